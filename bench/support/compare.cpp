@@ -1,0 +1,94 @@
+// Each side of a pair is timed several times in processor time and its best run counts: other
+// work on the machine can only make a run slower.
+#include "support/compare.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+#include <vector>
+
+#include "support/install_root.h"
+
+namespace tessel::bench {
+namespace {
+
+constexpr int kRepetitions = 5;
+constexpr double kSecondsARun = 0.03;
+
+struct Comparison {
+  std::string operation;
+  std::string peer_name;
+  double target;
+
+  std::string our_run() const { return operation + " [ours]"; }
+  std::string peer_run() const { return operation + " [" + peer_name + "]"; }
+};
+
+std::vector<Comparison> comparisons;
+
+std::string time_text(double nanoseconds) {
+  char text[32];
+  if (nanoseconds < 1e4) {
+    std::snprintf(text, sizeof text, "%.1f ns", nanoseconds);
+  } else if (nanoseconds < 1e7) {
+    std::snprintf(text, sizeof text, "%.1f us", nanoseconds / 1e3);
+  } else {
+    std::snprintf(text, sizeof text, "%.1f ms", nanoseconds / 1e6);
+  }
+  return text;
+}
+
+class RatioReporter : public benchmark::BenchmarkReporter {
+ public:
+  bool ReportContext(const Context&) override { return true; }
+
+  void ReportRuns(const std::vector<Run>& runs) override {
+    for (const Run& run : runs) {
+      if (run.run_type != Run::RT_Iteration) continue;
+      const double time = run.GetAdjustedCPUTime();
+      double& best = best_.try_emplace(run.run_name.function_name, time).first->second;
+      best = std::min(best, time);
+    }
+  }
+
+  void Finalize() override {
+    for (const Comparison& pair : comparisons) {
+      const auto ours = best_.find(pair.our_run());
+      const auto peer = best_.find(pair.peer_run());
+      if (ours == best_.end() || peer == best_.end()) continue;  // filtered out
+      const double ratio = ours->second / peer->second;
+      std::printf("| %s | %s | %s | %s | %.2f | %.2f%s |\n", pair.operation.c_str(),
+                  time_text(ours->second).c_str(), pair.peer_name.c_str(),
+                  time_text(peer->second).c_str(), ratio, pair.target,
+                  ratio > pair.target ? ", missed" : "");
+    }
+  }
+
+ private:
+  std::map<std::string, double> best_;  // nanoseconds, by name of the run
+};
+
+void add_run(const std::string& name, Loop loop) {
+  benchmark::RegisterBenchmark(name.c_str(), std::move(loop))
+      ->MinTime(kSecondsARun)
+      ->Repetitions(kRepetitions);
+}
+
+}  // namespace
+
+void compare_loops(const std::string& operation, const std::string& peer_name, double target,
+                   Loop ours, Loop peer) {
+  const Comparison& pair = comparisons.emplace_back(Comparison{operation, peer_name, target});
+  add_run(pair.our_run(), std::move(ours));
+  add_run(pair.peer_run(), std::move(peer));
+}
+
+}  // namespace tessel::bench
+
+int main(int argc, char** argv) {
+  tessel::test::use_install_root();
+  benchmark::Initialize(&argc, argv);
+  tessel::bench::add_comparisons();
+  tessel::bench::RatioReporter reporter;
+  benchmark::RunSpecifiedBenchmarks(&reporter);
+}
