@@ -1,0 +1,52 @@
+// The loaded objects that a handle names. Nothing else should index an object list.
+//
+//   const lxdcs* charset = locale::charset_of(*handle, *glo);
+//   if (charset == nullptr) return 0;   // the status is LX_STATUS_LOAD_FAILED
+//
+// Building a handle loads its objects, so these fail only for a handle that was not built against
+// the area's list.
+#pragma once
+
+#include <tesselcore/locale_names.h>
+
+#include "locale/area.h"
+
+namespace tessel::locale {
+
+// Character-set slots 1000 and 2002 are the built-in UTF16 and AL16UTF16LE objects; any other slot
+// beyond the list is a failure to load.
+inline const void* object_in_slot(ub2 slot, ub4 type, lxglo& glo) {
+  return lxdgetobj(slot, type, &glo);
+}
+
+inline const lxdcs* charset_in_slot(ub2 slot, lxglo& glo) {
+  return static_cast<const lxdcs*>(object_in_slot(slot, LX_OBJECT_CHARSET, glo));
+}
+
+// Null, without a status, for slot 0: the binary sort.
+inline const lxsortobj* sort_in_slot(ub2 slot, lxglo& glo) {
+  if (slot == 0) return nullptr;
+  return static_cast<const lxsortobj*>(object_in_slot(slot, LX_OBJECT_SORT, glo));
+}
+
+inline const lxdcs* charset_of(const lxhnd& handle, lxglo& glo) {
+  return charset_in_slot(handle.charset_slot, glo);
+}
+
+inline const lxsortobj* sort_of(const lxhnd& handle, lxglo& glo) {
+  return sort_in_slot(handle.sort_slot, glo);
+}
+
+inline bool has_flag(const lxhnd& handle, ub4 flag) { return (handle.flags & flag) != 0; }
+
+// The zero bytes that end a text of the handle.
+inline size_t terminator_width(const lxhnd& handle) {
+  return has_flag(handle, LX_HANDLE_16BIT_UNITS) ? 2 : 1;
+}
+
+// Whether lxhnmod has given the handle one of the two sets that have no slot.
+inline bool has_built_in_charset(const lxhnd& handle) {
+  return handle.charset_slot == LX_CHARSET_UTF16 || handle.charset_slot == LX_CHARSET_AL16UTF16LE;
+}
+
+}  // namespace tessel::locale
