@@ -7,7 +7,7 @@
 // the area's list.
 #pragma once
 
-#include <tesselcore/locale_names.h>
+#include <tesselcore/charset.h>
 
 #include "locale/area.h"
 
