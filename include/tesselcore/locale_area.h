@@ -30,6 +30,7 @@ enum {
   LX_STATUS_INVALID_ARGUMENT = 13,
   LX_STATUS_EXHAUSTED = 14,     /* the input ran out, or the name is not in the list */
   LX_STATUS_STREAM_FAILED = 15, /* a read or write callback failed */
+  LX_STATUS_UNREADABLE_ENVIRONMENT = 16,
   LX_STATUS_ENDS_SHIFTED = 17,
   LX_STATUS_UNKNOWN_LANGUAGE = 18,
   LX_STATUS_UNKNOWN_TERRITORY = 19,
@@ -42,6 +43,7 @@ enum {
   LX_STATUS_NOT_FOUND = 26,
   LX_STATUS_PADDING_INCOMPLETE = 28, /* no whole blank fits the columns that remain */
   LX_STATUS_BAD_COMPARISON = 29,
+  LX_STATUS_NO_ROOM_TO_RETURN = 30, /* ...to the first member of a second-generation set */
   LX_STATUS_BAD_LENGTH_SEMANTICS = 31,
   LX_STATUS_BAD_NCHAR_CONV_EXCP = 32,
   LX_STATUS_BAD_NCHAR_IMP_CONV = 33,
@@ -121,7 +123,8 @@ typedef struct lxgst {
   ub1 lxgstscs;    /* these three: the route cache of the counting converter */
   ub1 lxgstdcs;
   ub1 lxgstpcs;
-  ub1 lxgstpad[3];
+  ub1 lxgstsrx[1]; /* lxgstsrc and lxgstdst continued, for the eight bytes of a UTFE pair */
+  ub1 lxgstdsx[2];
 } lxgst;
 
 /* The part of an area that binds it to its data. */
