@@ -1,0 +1,36 @@
+// Threads by number. Callers keep a thread in 32 bits, which a pthread_t does not fit, so each
+// thread is numbered when it is started or first asks, and a table leads back to the system's name.
+// Numbers are not reused: a stale one finds no thread, where a stale pthread_t might find another.
+//
+// The functions that return an int return 0 or an error number, ESRCH for an unknown thread.
+#pragma once
+
+#include <tesselcore/threads.h>
+
+namespace tessel::platform {
+
+using ThreadNumber = uint32_t;
+inline constexpr ThreadNumber kNoThread = 0;
+
+ThreadNumber current_thread();
+
+struct ThreadOptions {
+  size_t stack_size = 0;  // bytes; 0 for the system's default
+  bool detached = false;
+};
+
+// `number` is set before the thread runs.
+int start_thread(SltsStart start, void* argument, ThreadOptions options, ThreadNumber& number);
+int join_thread(ThreadNumber number);
+int signal_thread(ThreadNumber number, int signal);
+
+// A priority from 0 to 127. It is only kept: ordinary threads have none on this system.
+int get_thread_priority(ThreadNumber number, int& priority);
+int set_thread_priority(ThreadNumber number, int priority);
+
+// The thread that an id names; kNoThread for the null id.
+inline ThreadNumber thread_of(const sltstid* id) {
+  return id == nullptr || *id == nullptr || !(*id)->valid ? kNoThread : (*id)->number;
+}
+
+}  // namespace tessel::platform
