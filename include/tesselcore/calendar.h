@@ -8,9 +8,8 @@
  * month and day; the time of day is never changed. "Gregorian" means the calendar of DATE values,
  * which is Julian before 15 October 1582. An output may be the same record as an input.
  *
- * The file nls/lxecal<code>.nlb under VELMAR_HOME, if there is one, adds eras to a calendar that has
- * eras and day adjustments to a Hijrah calendar. It holds, in the machine's byte order, an
- * lxecfile, its lxecfera records and its lxecadj records. */
+ * The file nls/lxecal<code>.nlb under VELMAR_HOME, if there is one, adds eras to a calendar that
+ * has eras and day adjustments to a Hijrah calendar. */
 #ifndef TESSELCORE_CALENDAR_H
 #define TESSELCORE_CALENDAR_H
 
@@ -77,32 +76,6 @@ typedef struct lxecmonth {
   sb2 leap_days; /* what it gains in a leap year */
 } lxecmonth;
 
-/* From `day` on, the observed months differ from the computed ones. On day 29 or 30 of a month the
- * difference grows by `days`, on day 1 by 10 - `days`. */
-typedef struct lxecadj {
-  sb4 day;
-  ub4 reserved;
-  ub4 days; /* the low 16 bits, signed */
-} lxecadj;
-TESSEL_STATIC_ASSERT(sizeof(lxecadj) == 12);
-
-enum { LX_CALENDAR_FILE_MAGIC = 12345678 };
-
-typedef struct lxecfile {
-  ub4 magic;
-  ub2 era_count;
-  ub2 adjustment_count;
-} lxecfile;
-TESSEL_STATIC_ASSERT(sizeof(lxecfile) == 8);
-
-typedef struct lxecfera {
-  char names[LX_ERA_NAMES][LX_ERA_NAME_SIZE];
-  ub1 lengths[LX_ERA_NAMES];
-  sb4 first_day;
-  sb4 last_day;
-} lxecfera;
-TESSEL_STATIC_ASSERT(sizeof(lxecfera) == 136);
-
 typedef boolean lxecconv(const lxhnd* handle, ldxdate* out, const ldxdate* in, ub4 direction,
                          sb4* era, lxglo* glo);
 
@@ -116,13 +89,11 @@ typedef struct lxecdesc {
   ub1 era_count;
   ub1 year_count; /* the length of its cycle of leap years, if that is a fixed one */
   ub1 month_count;
-  ub2 adjustment_count;
   const lxecera* eras;
   const lxecyear* years; /* the Hijrah calendars only */
   const lxecmonth* months;
   ub2 longest_month; /* bytes */
   ub2 longest_month_abbreviation;
-  const lxecadj* adjustments;
   lxecconv* convert;
 } lxecdesc;
 

@@ -38,9 +38,9 @@ struct ldxctx {
   void* callback_data;                            /* the caller's own */
   ldxfmt default_format[LDX_DEFAULT_FORMAT_SIZE]; /* the handle's date format, compiled */
   lxglo own_global;
-  ub4 format_exact;    /* the parsers': "FX" is in effect */
-  ldxdate fixed_date;  /* what sldxgd() returns unless the year is 0 */
-  lxglo* global;       /* `own_global` or the caller's area */
+  ub4 format_exact;      /* the parsers': "FX" is in effect */
+  ldxdate fixed_date;    /* what sldxgd() returns unless the year is 0 */
+  lxglo* global;         /* `own_global` or the caller's area */
   lxlobl* language_data; /* the object list that is held or borrowed, or NULL */
 };
 TESSEL_STATIC_ASSERT(sizeof(ldxctx) == 240);

@@ -157,8 +157,8 @@ ub4 ldxsto(ldxctx* context, const char* text, ub1 length, ldxfmt* model, ub1 siz
 
 /* Compiles the next item, advances the four positions and counts past it, and returns its code:
  * LDX_ELEMENT_LITERAL for any literal, LDX_ELEMENT_END at the end. The fill state is the context's.
- * ldxsnfcom() is told what the text is: in the handle's set (`native`), or UTF-16 whose literals are
- * to be stored in the set of `utf8`; its other arguments follow from these and are not read. */
+ * ldxsnfcom() is told what the text is: in the handle's set (`native`), or UTF-16 whose literals
+ * are to be stored in the set of `utf8`; its other arguments follow from these and are not read. */
 ub4 ldxsnf(ldxctx* context, const char** text, size_t* length, ldxfmt** model, size_t* room,
            ldxexpansion* expansion);
 ub4 ldxsnfcom(ldxctx* context, const char** text, size_t* length, ldxfmt** model, size_t* room,
@@ -248,8 +248,8 @@ void ldxstd_reset_stat(ldxx_parse_context* names);
 
 /* Whether a conversion depends on the reference date (1) or not (0). `text` may be NULL; otherwise
  * it is checked against the model and raises what a strict parse would. `ignored` has
- * LDX_DEFAULTED_YEAR or LDX_DEFAULTED_MONTH to leave that field out of the question; ldxsdd() leaves
- * out neither. An element for printing only raises LDX_ERROR_INTERNAL. */
+ * LDX_DEFAULTED_YEAR or LDX_DEFAULTED_MONTH to leave that field out of the question; ldxsdd()
+ * leaves out neither. An element for printing only raises LDX_ERROR_INTERNAL. */
 ub4 ldxcdc(ldxctx* context, const char* text, sb4 length, const ldxfmt* model, ub4 ignored);
 ub4 ldxsdd(ldxctx* context, const char* text, sb4 length, const ldxfmt* model);
 

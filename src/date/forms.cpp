@@ -64,8 +64,12 @@ void ldxeti(ldxctx*, const ldxedate* stored, ldxdate* date) {
 
 void ldxite(ldxctx*, const ldxdate* date, ldxedate* stored) {
   const auto byte = [](int value) { return static_cast<ub1>(value); };
-  *stored = {byte(100 + date->year / 100), byte(100 + date->year % 100), byte(date->month),
-             byte(date->day),              byte(date->hour + 1),         byte(date->minute + 1),
+  *stored = {byte(100 + date->year / 100),
+             byte(100 + date->year % 100),
+             byte(date->month),
+             byte(date->day),
+             byte(date->hour + 1),
+             byte(date->minute + 1),
              byte(date->second + 1)};
 }
 
