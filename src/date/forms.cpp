@@ -1,7 +1,7 @@
 // Conversions between the three forms, day numbers, weeks and comparison.
 #include <tesselcore/date.h>
 
-#include <tuple>
+#include <initializer_list>
 
 #include "date/context.h"
 
@@ -15,15 +15,19 @@ Error from_day_form(const ldxdays& days, ldxdate& date) {
   return kOk;
 }
 
-auto fields_of(const ldxdate& date) {
-  return std::tie(date.year, date.month, date.day, date.hour, date.minute, date.second);
+// The signed fields as the digits of one number, most significant first.
+int64_t rank_of(const ldxdate& date) {
+  int64_t rank = date.year;
+  for (const sb1 field : {date.month, date.day, date.hour, date.minute, date.second}) {
+    rank = rank * 256 + field;
+  }
+  return rank;
 }
 
 }  // namespace
 
 sword ldxcmp(const ldxdate* a, const ldxdate* b) {
-  const auto order = fields_of(*a) <=> fields_of(*b);
-  return (order > 0) - (order < 0);
+  return (rank_of(*a) > rank_of(*b)) - (rank_of(*a) < rank_of(*b));
 }
 
 sb4 ldxctj(ldxctx*, sword year, sword month, sword day) {
