@@ -25,10 +25,12 @@ struct MonthLengths {
   size_t leap_month;
 };
 
-constexpr MonthLengths<12> kGregorianLengths = {{31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31}, 2};
+constexpr MonthLengths<12> kGregorianLengths = {{31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31},
+                                                2};
 constexpr MonthLengths<12> kPersianLengths = {{31, 31, 31, 31, 31, 31, 30, 30, 30, 30, 30, 29}, 12};
 constexpr MonthLengths<12> kHijrahLengths = {{30, 29, 30, 29, 30, 29, 30, 29, 30, 29, 30, 29}, 12};
-constexpr MonthLengths<13> kEthiopianLengths = {{30, 30, 30, 30, 30, 30, 30, 30, 30, 30, 30, 30, 5}, 13};
+constexpr MonthLengths<13> kEthiopianLengths = {{30, 30, 30, 30, 30, 30, 30, 30, 30, 30, 30, 30, 5},
+                                                13};
 
 template <size_t kCount>
 constexpr std::array<lxecmonth, kCount> make_months(const MonthLengths<kCount>& lengths,
@@ -50,39 +52,58 @@ constexpr std::array<lxecmonth, kCount> make_months(const MonthLengths<kCount>& 
 }
 
 // The number, and the character for "month".
-constexpr MonthName kJapaneseNames[] = {{"1\xB7\xEE", "1"}, {"2\xB7\xEE", "2"}, {"3\xB7\xEE", "3"}, {"4\xB7\xEE", "4"}, {"5\xB7\xEE", "5"}, {"6\xB7\xEE", "6"}, {"7\xB7\xEE", "7"}, {"8\xB7\xEE", "8"}, {"9\xB7\xEE", "9"}, {"10\xB7\xEE", "10"}, {"11\xB7\xEE", "11"}, {"12\xB7\xEE", "12"},};
-constexpr MonthName kChineseNames[] = {{"1\xC5\xCC", "1"}, {"2\xC5\xCC", "2"}, {"3\xC5\xCC", "3"}, {"4\xC5\xCC", "4"}, {"5\xC5\xCC", "5"}, {"6\xC5\xCC", "6"}, {"7\xC5\xCC", "7"}, {"8\xC5\xCC", "8"}, {"9\xC5\xCC", "9"}, {"10\xC5\xCC", "10"}, {"11\xC5\xCC", "11"}, {"12\xC5\xCC", "12"},};
+constexpr MonthName kJapaneseNames[] = {
+    {"1\xB7\xEE", "1"}, {"2\xB7\xEE", "2"},   {"3\xB7\xEE", "3"},   {"4\xB7\xEE", "4"},
+    {"5\xB7\xEE", "5"}, {"6\xB7\xEE", "6"},   {"7\xB7\xEE", "7"},   {"8\xB7\xEE", "8"},
+    {"9\xB7\xEE", "9"}, {"10\xB7\xEE", "10"}, {"11\xB7\xEE", "11"}, {"12\xB7\xEE", "12"},
+};
+constexpr MonthName kChineseNames[] = {
+    {"1\xC5\xCC", "1"}, {"2\xC5\xCC", "2"},   {"3\xC5\xCC", "3"},   {"4\xC5\xCC", "4"},
+    {"5\xC5\xCC", "5"}, {"6\xC5\xCC", "6"},   {"7\xC5\xCC", "7"},   {"8\xC5\xCC", "8"},
+    {"9\xC5\xCC", "9"}, {"10\xC5\xCC", "10"}, {"11\xC5\xCC", "11"}, {"12\xC5\xCC", "12"},
+};
 constexpr MonthName kThaiNames[] = {
-    {"\xC1\xA1\xC3\xD2\xA4\xC1", "\xC1.\xA4."},  // มกราคม
+    {"\xC1\xA1\xC3\xD2\xA4\xC1", "\xC1.\xA4."},                  // มกราคม
     {"\xA1\xD8\xC1\xC0\xD2\xBE\xD1\xB9\xB8\xEC", "\xA1.\xBE."},  // กุมภาพันธ์
-    {"\xC1\xD5\xB9\xD2\xA4\xC1", "\xC1\xD5.\xA4."},  // มีนาคม
-    {"\xE0\xC1\xC9\xD2\xC2\xB9", "\xE0\xC1.\xC2."},  // เมษายน
-    {"\xBE\xC4\xC9\xC0\xD2\xA4\xC1", "\xBE.\xA4."},  // พฤษภาคม
-    {"\xC1\xD4\xB6\xD8\xB9\xD2\xC2\xB9", "\xC1\xD4.\xC2."},  // มิถุนายน
-    {"\xA1\xC3\xA1\xAE\xD2\xA4\xC1", "\xA1.\xA4."},  // กรกฎาคม
-    {"\xCA\xD4\xA7\xCB\xD2\xA4\xC1", "\xCA.\xA4."},  // สิงหาคม
-    {"\xA1\xD1\xB9\xC2\xD2\xC2\xB9", "\xA1.\xC2."},  // กันยายน
-    {"\xB5\xD8\xC5\xD2\xA4\xC1", "\xB5.\xA4."},  // ตุลาคม
-    {"\xBE\xC4\xC8\xA8\xD4\xA1\xD2\xC2\xB9", "\xBE.\xC2."},  // พฤศจิกายน
-    {"\xB8\xD1\xB9\xC7\xD2\xA4\xC1", "\xB8.\xA4."},  // ธันวาคม
+    {"\xC1\xD5\xB9\xD2\xA4\xC1", "\xC1\xD5.\xA4."},              // มีนาคม
+    {"\xE0\xC1\xC9\xD2\xC2\xB9", "\xE0\xC1.\xC2."},              // เมษายน
+    {"\xBE\xC4\xC9\xC0\xD2\xA4\xC1", "\xBE.\xA4."},              // พฤษภาคม
+    {"\xC1\xD4\xB6\xD8\xB9\xD2\xC2\xB9", "\xC1\xD4.\xC2."},      // มิถุนายน
+    {"\xA1\xC3\xA1\xAE\xD2\xA4\xC1", "\xA1.\xA4."},              // กรกฎาคม
+    {"\xCA\xD4\xA7\xCB\xD2\xA4\xC1", "\xCA.\xA4."},              // สิงหาคม
+    {"\xA1\xD1\xB9\xC2\xD2\xC2\xB9", "\xA1.\xC2."},              // กันยายน
+    {"\xB5\xD8\xC5\xD2\xA4\xC1", "\xB5.\xA4."},                  // ตุลาคม
+    {"\xBE\xC4\xC8\xA8\xD4\xA1\xD2\xC2\xB9", "\xBE.\xC2."},      // พฤศจิกายน
+    {"\xB8\xD1\xB9\xC7\xD2\xA4\xC1", "\xB8.\xA4."},              // ธันวาคม
 };
-constexpr MonthName kPersianNames[] = {{"Farvardin"}, {"Ordibehesht"}, {"Khordad"}, {"Tir"}, {"Mordad"}, {"Shahrivar"}, {"Mehr"}, {"Aban"}, {"Azar"}, {"Dey"}, {"Bahman"}, {"Esfand"},};
+constexpr MonthName kPersianNames[] = {
+    {"Farvardin"}, {"Ordibehesht"}, {"Khordad"}, {"Tir"}, {"Mordad"}, {"Shahrivar"},
+    {"Mehr"},      {"Aban"},        {"Azar"},    {"Dey"}, {"Bahman"}, {"Esfand"},
+};
 constexpr MonthName kArabicHijrahNames[] = {
-    {"\xE5\xCD\xD1\xE5"},  // Muharram
-    {"\xD5\xE1\xD1"},  // Safar
-    {"\xD1\xC8\xEA\xD9 \xC7\xE4\xC3\xE8\xE4"},  // Rabi' Awwal
-    {"\xD1\xC8\xEA\xD9 \xC7\xE4\xCB\xC7\xE6\xEA"},  // Rabi' Thani
-    {"\xCC\xE5\xC7\xCF\xEA \xC7\xE4\xC3\xE8\xE4\xE9"},  // Jamada El Oula
+    {"\xE5\xCD\xD1\xE5"},                                   // Muharram
+    {"\xD5\xE1\xD1"},                                       // Safar
+    {"\xD1\xC8\xEA\xD9 \xC7\xE4\xC3\xE8\xE4"},              // Rabi' Awwal
+    {"\xD1\xC8\xEA\xD9 \xC7\xE4\xCB\xC7\xE6\xEA"},          // Rabi' Thani
+    {"\xCC\xE5\xC7\xCF\xEA \xC7\xE4\xC3\xE8\xE4\xE9"},      // Jamada El Oula
     {"\xCC\xE5\xC7\xCF\xEA \xC7\xE4\xCB\xC7\xE6\xEA\xC9"},  // Jamada El Thaniah
-    {"\xD1\xCC\xC8"},  // Rajab
-    {"\xD4\xD9\xC8\xC7\xE6"},  // Sha'ban
-    {"\xD1\xE5\xD6\xC7\xE6"},  // Ramadan
-    {"\xD4\xE8\xC7\xE4"},  // Shawwal
-    {"\xD0\xE8 \xC7\xE4\xE2\xD9\xCF\xC9"},  // Thoul Ki'dah
-    {"\xD0\xE8 \xC7\xE4\xCD\xCC\xC9"},  // Thoul Hijjah
+    {"\xD1\xCC\xC8"},                                       // Rajab
+    {"\xD4\xD9\xC8\xC7\xE6"},                               // Sha'ban
+    {"\xD1\xE5\xD6\xC7\xE6"},                               // Ramadan
+    {"\xD4\xE8\xC7\xE4"},                                   // Shawwal
+    {"\xD0\xE8 \xC7\xE4\xE2\xD9\xCF\xC9"},                  // Thoul Ki'dah
+    {"\xD0\xE8 \xC7\xE4\xCD\xCC\xC9"},                      // Thoul Hijjah
 };
-constexpr MonthName kEnglishHijrahNames[] = {{"Muharram"}, {"Safar"}, {"Rabi' Awwal"}, {"Rabi' Thani"}, {"Jamada El Oula"}, {"Jamada El Thaniah"}, {"Rajab"}, {"Sha'ban"}, {"Ramadan"}, {"Shawwal"}, {"Thoul Ki'dah"}, {"Thoul Hijjah"},};
-constexpr MonthName kEthiopianNames[] = {{"መስከረም", "መስከ"}, {"ጥቅምት", "ጥቅም"}, {"ኅዳር"}, {"ታኅሣሥ", "ታኅሣ"}, {"ጥር"}, {"የካቲት", "የካቲ"}, {"መጋቢት", "መጋቢ"}, {"ሚያዝያ", "ሚያዝ"}, {"ግንቦት", "ግንቦ"}, {"ሰኔ"}, {"ሐምሌ"}, {"ነሐሴ"}, {"ጳጉሜን", "ጳጉሜ"},};
+constexpr MonthName kEnglishHijrahNames[] = {
+    {"Muharram"},          {"Safar"},        {"Rabi' Awwal"}, {"Rabi' Thani"}, {"Jamada El Oula"},
+    {"Jamada El Thaniah"}, {"Rajab"},        {"Sha'ban"},     {"Ramadan"},     {"Shawwal"},
+    {"Thoul Ki'dah"},      {"Thoul Hijjah"},
+};
+constexpr MonthName kEthiopianNames[] = {
+    {"መስከረም", "መስከ"}, {"ጥቅምት", "ጥቅም"}, {"ኅዳር"},         {"ታኅሣሥ", "ታኅሣ"}, {"ጥር"},
+    {"የካቲት", "የካቲ"},  {"መጋቢት", "መጋቢ"}, {"ሚያዝያ", "ሚያዝ"}, {"ግንቦት", "ግንቦ"}, {"ሰኔ"},
+    {"ሐምሌ"},          {"ነሐሴ"},         {"ጳጉሜን", "ጳጉሜ"},
+};
 
 constexpr auto kJapaneseMonths = make_months(kGregorianLengths, kJapaneseNames);
 constexpr auto kChineseMonths = make_months(kGregorianLengths, kChineseNames);
@@ -122,70 +143,123 @@ constexpr lxecera kJapaneseEras[] = {
     make_era("\xCA\xBF\xC0\xAE", "H", 2447535, 0),        // 平成, from 1989-01-08
 };
 // 中華民國, from 1912-01-01.
-constexpr lxecera kChineseEra = make_era("\xC4\xE3\xE1\xDE\xC6\xE1\xD9\xCF", "\xC6\xE1\xD9\xCF", 2419403, 0);
+constexpr lxecera kChineseEra =
+    make_era("\xC4\xE3\xE1\xDE\xC6\xE1\xD9\xCF", "\xC6\xE1\xD9\xCF", 2419403, 0);
 // พุทธศักราช, from -542-01-01.
-constexpr lxecera kThaiEra = make_era("\xBE\xD8\xB7\xB8\xC8\xD1\xA1\xC3\xD2\xAA", "\xBE.\xC8.", 1523093, 0);
+constexpr lxecera kThaiEra =
+    make_era("\xBE\xD8\xB7\xB8\xC8\xD1\xA1\xC3\xD2\xAA", "\xBE.\xC8.", 1523093, 0);
 
 constexpr lxecdesc kGregorian = {
-    .name = "", .code = "", .description = "", .date_format = "", .month_count = 12,
-    .months = kJapaneseMonths.data(), .longest_month = 4, .longest_month_abbreviation = 2,
+    .name = "",
+    .code = "",
+    .description = "",
+    .date_format = "",
+    .month_count = 12,
+    .months = kJapaneseMonths.data(),
+    .longest_month = 4,
+    .longest_month_abbreviation = 2,
 };
 
 constexpr lxecdesc kJapaneseImperial = {
-    .name = "Japanese Imperial", .code = "ji", .charset_id = LX_CHARSET_EUC_JP,
+    .name = "Japanese Imperial",
+    .code = "ji",
+    .charset_id = LX_CHARSET_EUC_JP,
     .description = "Japanese - Imperial Calendar",
     .date_format = "EEYY\"\xC7\xAF\"MM\"\xB7\xEE\"DD\"\xC6\xFC\"",
-    .era_count = std::size(kJapaneseEras), .month_count = 12, .eras = kJapaneseEras,
-    .months = kJapaneseMonths.data(), .longest_month = 4, .longest_month_abbreviation = 2,
+    .era_count = std::size(kJapaneseEras),
+    .month_count = 12,
+    .eras = kJapaneseEras,
+    .months = kJapaneseMonths.data(),
+    .longest_month = 4,
+    .longest_month_abbreviation = 2,
     .convert = lxecg2i,
 };
 
 constexpr lxecdesc kRocOfficial = {
-    .name = "ROC Official", .code = "co", .charset_id = kChineseCharset,
+    .name = "ROC Official",
+    .code = "co",
+    .charset_id = kChineseCharset,
     .description = "Republic of China - Official/Solar calendar",
     .date_format = "EEyy\"\xC8\xA1\"mm\"\xC5\xCC\"dd\"\xC5\xCA\"",
-    .era_count = 1, .month_count = 12, .eras = &kChineseEra,
-    .months = kChineseMonths.data(), .longest_month = 4, .longest_month_abbreviation = 2,
+    .era_count = 1,
+    .month_count = 12,
+    .eras = &kChineseEra,
+    .months = kChineseMonths.data(),
+    .longest_month = 4,
+    .longest_month_abbreviation = 2,
     .convert = lxecg2i,
 };
 
 constexpr lxecdesc kThaiBuddha = {
-    .name = "Thai Buddha", .code = "tb", .charset_id = kThaiCharset,
+    .name = "Thai Buddha",
+    .code = "tb",
+    .charset_id = kThaiCharset,
     .description = "Thailand - buddha calendar",
     .date_format = "\"\xC7\xD1\xB9\xB7\xD5\xE8\" dd month EE yyyy",
-    .era_count = 1, .month_count = 12, .eras = &kThaiEra,
-    .months = kThaiMonths.data(), .longest_month = 10, .longest_month_abbreviation = 5,
+    .era_count = 1,
+    .month_count = 12,
+    .eras = &kThaiEra,
+    .months = kThaiMonths.data(),
+    .longest_month = 10,
+    .longest_month_abbreviation = 5,
     .convert = lxecg2i,
 };
 
 constexpr lxecdesc kArabicHijrah = {
-    .name = "Arabic Hijrah", .code = "ah", .charset_id = kArabicCharset,
-    .description = "Arabic Hijrah - Lunar calendar", .date_format = "DD Month YYYY",
-    .year_count = kHijrahCycleYears, .month_count = 12, .years = kHijrahYears.data(),
-    .months = kArabicHijrahMonths.data(), .longest_month = 13, .longest_month_abbreviation = 13,
+    .name = "Arabic Hijrah",
+    .code = "ah",
+    .charset_id = kArabicCharset,
+    .description = "Arabic Hijrah - Lunar calendar",
+    .date_format = "DD Month YYYY",
+    .year_count = kHijrahCycleYears,
+    .month_count = 12,
+    .years = kHijrahYears.data(),
+    .months = kArabicHijrahMonths.data(),
+    .longest_month = 13,
+    .longest_month_abbreviation = 13,
     .convert = lxecg2l,
 };
 
 constexpr lxecdesc kEnglishHijrah = {
-    .name = "English Hijrah", .code = "eh", .charset_id = LX_CHARSET_US7ASCII,
-    .description = "English Hijrah - Lunar calendar", .date_format = "DD Month YYYY",
-    .year_count = kHijrahCycleYears, .month_count = 12, .years = kHijrahYears.data(),
-    .months = kEnglishHijrahMonths.data(), .longest_month = 17, .longest_month_abbreviation = 17,
+    .name = "English Hijrah",
+    .code = "eh",
+    .charset_id = LX_CHARSET_US7ASCII,
+    .description = "English Hijrah - Lunar calendar",
+    .date_format = "DD Month YYYY",
+    .year_count = kHijrahCycleYears,
+    .month_count = 12,
+    .years = kHijrahYears.data(),
+    .months = kEnglishHijrahMonths.data(),
+    .longest_month = 17,
+    .longest_month_abbreviation = 17,
     .convert = lxecg2l,
 };
 
 constexpr lxecdesc kPersian = {
-    .name = "Persian", .code = "pg", .charset_id = kPersianCharset,
-    .description = "Persian - Gregorian equivalent calendar", .date_format = "DD Month YYYY",
-    .month_count = 12, .months = kPersianMonths.data(), .longest_month = 11,
-    .longest_month_abbreviation = 11, .convert = lxecg2e,
+    .name = "Persian",
+    .code = "pg",
+    .charset_id = kPersianCharset,
+    .description = "Persian - Gregorian equivalent calendar",
+    .date_format = "DD Month YYYY",
+    .month_count = 12,
+    .months = kPersianMonths.data(),
+    .longest_month = 11,
+    .longest_month_abbreviation = 11,
+    .convert = lxecg2e,
 };
 
 constexpr lxecdesc kEthiopian = {
-    .name = "Ethiopian", .code = "ep", .charset_id = LX_CHARSET_AL32UTF8,
-    .description = "Ethiopian calendar", .date_format = "Month DD \"ቀን\" yyyy",
-    .year_count = 4, .month_count = 13, .months = kEthiopianMonths.data(), .longest_month = 15,
-    .longest_month_abbreviation = 15, .convert = lxecg2eth,
+    .name = "Ethiopian",
+    .code = "ep",
+    .charset_id = LX_CHARSET_AL32UTF8,
+    .description = "Ethiopian calendar",
+    .date_format = "Month DD \"ቀን\" yyyy",
+    .year_count = 4,
+    .month_count = 13,
+    .months = kEthiopianMonths.data(),
+    .longest_month = 15,
+    .longest_month_abbreviation = 15,
+    .convert = lxecg2eth,
 };
 
 }  // namespace
@@ -193,8 +267,9 @@ constexpr lxecdesc kEthiopian = {
 
 using namespace tessel::calendar;
 
-constinit const lxecdesc* const lxetbn[] = {&kGregorian, &kJapaneseImperial, &kRocOfficial, &kThaiBuddha, &kPersian,
-                                  &kArabicHijrah, &kEnglishHijrah, &kEthiopian, nullptr};
+constinit const lxecdesc* const lxetbn[] = {&kGregorian,     &kJapaneseImperial, &kRocOfficial,
+                                            &kThaiBuddha,    &kPersian,          &kArabicHijrah,
+                                            &kEnglishHijrah, &kEthiopian,        nullptr};
 
 ub2 lxedget(const char* name, size_t length, ub4* unknown) {
   const std::string_view wanted(name, name != nullptr ? length : 0);

@@ -51,7 +51,8 @@ class Adjustments {
     // Having no file is usual, and no failure.
     const Status status = locale::status(glo);
     const ub2 slot = lxpeget(calendar.name, locale::object_list(glo));
-    const auto* image = static_cast<const uint8_t*>(locale::object_in_slot(slot, LX_OBJECT_CALENDAR, glo));
+    const auto* image =
+        static_cast<const uint8_t*>(locale::object_in_slot(slot, LX_OBJECT_CALENDAR, glo));
     locale::set_status(glo, status);
     if (image == nullptr) return;
     const auto head = load<CalendarFileHead>(image);

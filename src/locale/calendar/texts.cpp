@@ -88,12 +88,14 @@ class Request {
     const size_t capacity = request_.length;
     if (capacity == 0) {
       uint8_t work[kWorkSize];
-      request_.length = static_cast<ub2>(convert ? to_handle_set(text, work, sizeof work) : text.size());
+      request_.length =
+          static_cast<ub2>(convert ? to_handle_set(text, work, sizeof work) : text.size());
       return true;
     }
     auto* out = static_cast<uint8_t*>(request_.out.buffer);
     const size_t length = convert ? to_handle_set(text, out, capacity - 1)
-                                  : lxsCpStr(out, capacity - 1, text.data(), text.size(), LX_TEXT_RAW, &handle_, &glo_);
+                                  : lxsCpStr(out, capacity - 1, text.data(), text.size(),
+                                             LX_TEXT_RAW, &handle_, &glo_);
     std::fill_n(out + length, std::min(locale::terminator_width(handle_), capacity - length), 0);
     request_.length = static_cast<ub2>(length);
     return true;
@@ -111,7 +113,8 @@ class Request {
     comparing_ = handle_;
     if (!sets_differ()) return true;
     if (!find_sets()) return false;
-    input_length_ = lxgcnv(input_, calendar_set_, kWorkSize, copy, handle_set_, input_length_, &glo_);
+    input_length_ =
+        lxgcnv(input_, calendar_set_, kWorkSize, copy, handle_set_, input_length_, &glo_);
     return lxpcset(handle_.calendar_charset_slot, &comparing_, &glo_);
   }
 
@@ -123,9 +126,11 @@ class Request {
       return false;
     }
     uint8_t work[kWorkSize];
-    request_.length = static_cast<ub2>(sets_differ() ? to_handle_set(name, work, sizeof work) : name.size());
+    request_.length =
+        static_cast<ub2>(sets_differ() ? to_handle_set(name, work, sizeof work) : name.size());
     request_.out.value = number;
-    const ub4 characters = lxsCntChar(name.data(), name.size(), LX_TEXT_NUL_ENDED | LX_UNIT_CHARACTER, &comparing_, &glo_);
+    const ub4 characters = lxsCntChar(name.data(), name.size(),
+                                      LX_TEXT_NUL_ENDED | LX_UNIT_CHARACTER, &comparing_, &glo_);
     lxoSkip(request_.in.cursor, characters, LX_TEXT_RAW | LX_UNIT_CHARACTER, &glo_);
     return true;
   }

@@ -1,0 +1,57 @@
+/* Comparing texts under a collation.
+ *
+ *   lxsCmpStr("Help", 4, "HELP", 4, LX_COMPARE_IGNORE_CASE, handle, &glo);       0
+ *
+ * A result is negative, 0 or positive as the first text orders before, with or after the second;
+ * only its sign is an order. Texts are in the handle's character set and lengths are in bytes. With
+ * LX_TEXT_NUL_ENDED each text also ends at its first NUL, and a length may be LX_UNBOUNDED.
+ *
+ * The plain forms compare under the handle's collation, the lxp... forms under a collation value
+ * that is already resolved (its sort is a slot). */
+#ifndef TESSELCORE_COLLATION_H
+#define TESSELCORE_COLLATION_H
+
+#include <tesselcore/collation_value.h>
+#include <tesselcore/locale_handle.h>
+#include <tesselcore/text_cursor.h>
+
+/* The flags of a comparison, beside LX_TEXT_NUL_ENDED. */
+#define LX_COMPARE_BINARY 0x1u     /* whatever the collation is */
+#define LX_COMPARE_LINGUISTIC 0x2u /* lxCmpStr and lxpCmpStr compare bytes unless it is set */
+#define LX_COMPARE_IGNORE_CASE 0x10u
+#define LX_COMPARE_IGNORE_ACCENTS 0x200u /* and case */
+
+TESSEL_BEGIN_DECLS
+
+/* Compare two texts. An empty first text gives -1 against any other, an empty second one 2. */
+sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
+              const lxhnd* handle, lxglo* glo);
+sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
+               const lxhnd* handle, lxcollid collation, lxglo* glo);
+
+/* The same for the texts at two cursors of one handle, which stay put; lxoCmpNStr takes the second
+ * as a plain text. They clear the status. */
+sb4 lxoCmpStr(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
+              lxglo* glo);
+sb4 lxpoCmpStr(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
+               lxcollid collation, lxglo* glo);
+sb4 lxoCmpNStr(lxmcur* cursor, size_t cursor_length, const void* text, size_t length, ub4 flags,
+               lxglo* glo);
+
+/* The same for texts of a single-byte set that end at their length or their first zero byte,
+ * whichever comes first. Both texts come before both lengths. */
+sb4 lxCmpStr(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
+             const lxhnd* handle, lxglo* glo);
+sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
+              const lxhnd* handle, lxcollid collation, lxglo* glo);
+
+/* Compares in binary order, character by character; unless the set's byte order is its character
+ * order, a shorter character comes first. When a text ends before a difference is found, the bytes
+ * consumed of each are stored and the result is -1 (the first ended), 0, or 1 (all of the second
+ * has matched the start of the first). A plain comparison of bytes stores no counts. */
+sb4 lxoBinCmpMutl(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
+                  size_t* consumed1, size_t* consumed2, lxcollid collation, lxglo* glo);
+
+TESSEL_END_DECLS
+
+#endif
