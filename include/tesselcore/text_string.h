@@ -58,12 +58,12 @@ size_t lxsCntXExc(const void* text, size_t* length, size_t* count, ub4 flags,
 size_t lxsCpStr(void* out, size_t size, const void* text, size_t length, ub4 flags,
                 const struct lxhnd* handle, struct lxglo* glo);
 
-/* Copies between cursors of one set. A NUL that ends the input is copied; none is added. `room` and
- * `length` alone bound the copy. The character counts are 0 where a raw copy did not need them. */
+/* Copies between cursors of one set. A NUL that ends the input is copied; none is added. The
+ * character counts are 0 where a raw copy did not need them. */
 size_t lxoCpStr(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flags, struct lxglo* glo);
 
 /* Copies a text that is already in the cursor's set, joining it to the cursor's shift state. A NUL
- * that ends it is read but not copied. `room` alone bounds the output. `length` counts characters
+ * that ends it is read but not copied. `length` counts characters
  * when neither LX_TEXT_RAW nor LX_TEXT_NUL_ENDED is set; in a shift-sensitive set, when
  * LX_TEXT_LENGTH_IN_CHARACTERS is. */
 size_t lxoCpToOp(lxmcur* out, size_t room, const void* text, size_t length, ub4 flags,

@@ -1,0 +1,82 @@
+// One character by value, and its code: its bytes read as a big-endian number.
+//
+//   const Character yen = Character::from_code(0xA1EF);   // A1 EF
+//   writer.put(yen);
+//   code_of(yen);                                         // 0xA1EF
+#pragma once
+
+#include <tesselcore/text_character.h>
+
+#include "base/byte_order.h"
+#include "base/bytes.h"
+
+namespace tessel::text {
+
+// Copies 1 to 8 bytes, which may overlap their target, without a call or a loop.
+inline size_t copy_character(uint8_t* target, ByteSpan character) {
+  const size_t size = character.size();
+  if (size >= 4) {
+    const auto head = load<uint32_t>(character.data());
+    const auto tail = load<uint32_t>(&character[size - 4]);
+    store<uint32_t>(target, head);
+    store<uint32_t>(target + size - 4, tail);
+  } else {
+    const uint8_t first = character[0];
+    const uint8_t middle = character[size / 2];
+    const uint8_t last = character[size - 1];
+    target[0] = first;
+    target[size / 2] = middle;
+    target[size - 1] = last;
+  }
+  return size;
+}
+
+// 0 for no character.
+inline uint32_t code_of(ByteSpan character) {
+  uint32_t code = 0;
+  for (const uint8_t byte : character) code = code << 8 | byte;
+  return code;
+}
+
+// The bytes that a code needs; in a set of 16-bit units, 2 or 4.
+constexpr size_t code_width(uint32_t code, bool in_units = false) {
+  if (code < 0x10000) return code < 0x100 && !in_units ? 1 : 2;
+  return code < 0x1000000 && !in_units ? 3 : 4;
+}
+
+inline size_t store_code(uint8_t* target, uint32_t code, size_t width) {
+  for (size_t at = width; at-- > 0; code >>= 8) target[at] = static_cast<uint8_t>(code);
+  return width;
+}
+
+class Character {
+ public:
+  Character() = default;
+  explicit Character(uint8_t byte) : bytes_{byte}, size_(1) {}
+  explicit Character(ByteSpan bytes) : size_(bytes.empty() ? 0 : copy_character(bytes_, bytes)) {}
+
+  static Character from_code(uint32_t code, bool in_units = false) {
+    return written_by(
+        [&](uint8_t* out) { return store_code(out, code, code_width(code, in_units)); });
+  }
+  // `write` is given room for any character and returns the length.
+  template <typename Write>
+  static Character written_by(Write&& write) {
+    Character character;
+    character.size_ = write(character.bytes_);
+    return character;
+  }
+
+  // With these a Character converts to a ByteSpan, which must not outlive it.
+  const uint8_t* begin() const { return bytes_; }
+  const uint8_t* end() const { return bytes_ + size_; }
+  const uint8_t* data() const { return bytes_; }
+  size_t size() const { return size_; }
+  bool empty() const { return size_ == 0; }
+
+ private:
+  uint8_t bytes_[LX_MAX_CHARACTER_BYTES] = {};
+  size_t size_ = 0;
+};
+
+}  // namespace tessel::text

@@ -1,0 +1,166 @@
+#include "text/charset.h"
+
+#include "locale/format/unicode_database.h"
+#include "text/codec.h"
+
+namespace tessel::text {
+namespace {
+
+constexpr lxdcs make_tableless_charset() {
+  lxdcs set{};
+  set.lxdcsfl = locale::kCharsetAsciiBased | locale::kCharsetEscapeSwitched;
+  set.lxdcsmx = 1;
+  set.lxdcspad = ' ';
+  for (unsigned byte = 0; byte < locale::kByteValues; ++byte) {
+    set.lxdcsbyte.lxdcsusu[byte] = byte;
+    set.lxdcsbyte.lxdcsusl[byte] = byte;
+    set.lxdcsusw[byte] = kReplacementCharacter;
+  }
+  return set;
+}
+
+EncodingKind encoding_kind(locale::CharsetView set) {
+  if (set.id() == LX_CHARSET_UTF16 || set.id() == LX_CHARSET_AL16UTF16LE) {
+    return EncodingKind::kLittleUtf16;
+  }
+  if (set.has(locale::kCharsetEscapeSwitched)) return EncodingKind::kTable;
+  if (set.is_single_byte()) return EncodingKind::kSingleByte;
+  if (set.has(locale::kCharsetUtf8Family)) return EncodingKind::kUtf8;
+  if (set.has(locale::kCharsetUnits)) return EncodingKind::kBigUtf16;
+  if (set.id() == LX_CHARSET_GB18030) return EncodingKind::kGb18030;
+  return set.has(locale::kCharsetShiftSensitive) ? EncodingKind::kShift : EncodingKind::kTable;
+}
+
+// Japanese, Korean, the two Chinese and Vietnamese, whose terminals draw ambiguous characters wide.
+constexpr bool is_east_asian(uint16_t language_slot) {
+  return (language_slot >= 33 && language_slot <= 36) || language_slot == 43;
+}
+
+// Sets in which a letter and its other case may differ in length.
+constexpr bool has_unequal_case_pairs(uint16_t id) {
+  return id >= LX_CHARSET_UTF8 && id <= LX_CHARSET_AL32UTF8;
+}
+
+}  // namespace
+
+constinit const lxdcs kTablelessCharset = make_tableless_charset();
+
+Charset::Charset(const lxdcs* object, lxglo* glo)
+    : object_(object), tables_(object), kind_(encoding_kind(object)) {
+  if (is_shift_sensitive()) shifts_ = {true, object->lxdcssi, object->lxdcsso, object->lxdcsmx};
+  if (lacks_tables(object)) find_tables(glo);
+}
+
+void Charset::find_tables(lxglo* glo) {
+  if (object_ == nullptr) object_ = &kTablelessCharset;
+  const bool borrows = kind_ == EncodingKind::kLittleUtf16 && glo != nullptr;
+  tables_ = borrows ? lxhci2h(LX_CHARSET_AL16UTF16, glo) : nullptr;
+  if (tables_ == nullptr) tables_ = &kTablelessCharset;
+}
+
+// The tables are big-endian. Swapping is its own inverse, so this also leads back.
+Character Charset::in_table_order(ByteSpan character) const {
+  if (kind_ != EncodingKind::kLittleUtf16) return Character(character);
+  return Character::written_by([&](uint8_t* out) {
+    for (size_t at = 0; at < character.size(); ++at) out[at ^ 1] = character[at];
+    return character.size();
+  });
+}
+
+uint16_t Charset::class_of_multibyte(ByteSpan character) const {
+  if (character.empty()) return 0;
+  if (kind_ == EncodingKind::kGb18030 && character.size() == 4) {
+    return tables().class_of_four_bytes(gb18030_index(character.data()));
+  }
+  if (kind_ == EncodingKind::kLittleUtf16) {
+    return tables().class_of(in_table_order(character).data(), character.size());
+  }
+  return tables().class_of(character.data(), character.size());
+}
+
+unsigned Charset::stored_columns(ByteSpan character) const {
+  if (character.size() < 2) return 1;
+  const locale::CharsetView set = tables();
+  if (set.has(locale::kCharsetUnits)) {
+    const uint16_t property = locale::UnicodeDatabase(tables_).property(to_unicode(character));
+    return static_cast<unsigned>(locale::width_class_of(property));
+  }
+  if (!set.has_item(locale::kClassTrieItem)) return 1;
+  const bool in_trie = kind_ != EncodingKind::kGb18030 || character.size() != 4;
+  if (in_trie && set.class_trie().leaf_of(character.data(), character.size()) == nullptr) return 2;
+  return (class_of(character) & LX_CLASS_WIDE) != 0 ? 2 : 1;
+}
+
+unsigned Charset::settle_columns(unsigned stored) const {
+  if (stored != LX_WIDTH_AMBIGUOUS) return stored;
+  return is_east_asian(language_slot_) ? 2 : 1;
+}
+
+Character Charset::change_multibyte_case(LetterCase to, ByteSpan character) const {
+  const locale::CharsetView set = tables();
+  const bool units = set.has(locale::kCharsetUnits);
+  const uint32_t code = code_of(in_table_order(character));
+  const uint32_t changed = units && code < locale::kByteValues
+                               ? set.unit_case_table(to)[code]
+                               : set.change_case(to, code, class_of(character));
+  if (changed == code) return Character(character);
+  return in_table_order(Character::from_code(changed, units));
+}
+
+bool Charset::equal_ignoring_case(ByteSpan a, ByteSpan b) const {
+  if (a.size() == 1 && b.size() == 1) {
+    return tables().lower_of_byte(a[0]) == tables().lower_of_byte(b[0]);
+  }
+  if (a.empty() || b.empty()) return false;
+  if (a.size() != b.size() && !has_unequal_case_pairs(id())) return false;
+  return same_bytes(change_case(LetterCase::kLower, a), change_case(LetterCase::kLower, b));
+}
+
+Character Charset::multibyte_form(uint8_t basic_code) const {
+  const uint32_t code = tables().multibyte_form(basic_code);
+  if (code == 0) return {};
+  return in_table_order(Character::from_code(code, in_units()));
+}
+
+uint8_t Charset::basic_code_of(ByteSpan multibyte_character) const {
+  const auto codes = tables().item<uint32_t>(locale::kBasicCodesItem);
+  const uint32_t code = code_of(in_table_order(multibyte_character));
+  if (code == 0) return 0;
+  const size_t end = std::min<size_t>(codes.size(), tables_->lxdcs2u + 1);
+  for (size_t basic_code = tables_->lxdcs2l; basic_code < end; ++basic_code) {
+    if (codes[basic_code] == code) return basic_code;
+  }
+  return 0;
+}
+
+Character Charset::change_form(ByteSpan character, bool to_multibyte, bool to_single_byte) const {
+  if (character.size() == 1 && to_multibyte && !is_single_byte()) {
+    if (const Character form = multibyte_form(character[0]); !form.empty()) return form;
+  } else if (character.size() > 1 && to_single_byte) {
+    const uint8_t code = basic_code_of(character);
+    // A lone byte would put 16-bit text out of step.
+    if (code != 0) return in_units() ? from_unicode(code) : Character(code);
+  }
+  return Character(character);
+}
+
+uint32_t Charset::to_unicode(ByteSpan character) const {
+  return with_codec(object_, [&](auto codec) { return codec.decode(character); });
+}
+
+Character Charset::from_unicode(uint32_t value) const {
+  return Character::written_by([&](uint8_t* out) {
+    return with_codec(object_, [&](auto codec) { return codec.encode(value, out); });
+  });
+}
+
+Character Charset::from_unicode(uint32_t value, unsigned replacement, lxglo& glo) const {
+  const Character character = from_unicode(value);
+  if (!character.empty()) return character;
+  locale::note_replacement(glo);
+  return Character::written_by([&](uint8_t* out) {
+    return with_codec(object_, [&](auto codec) { return codec.replace(value, replacement, out); });
+  });
+}
+
+}  // namespace tessel::text

@@ -1,0 +1,103 @@
+// Characters from and to byte streams that the caller's callbacks serve.
+#include "text/cursor.h"
+#include "text/outcome.h"
+
+using namespace tessel;
+using namespace tessel::text;
+
+namespace {
+
+class InputStream {
+ public:
+  InputStream(lxmgetf get, void* context, ub4& ended, lxglo& glo)
+      : get_(get), context_(context), ended_(ended), glo_(glo) {}
+
+  // The next character; empty when the stream ends first.
+  Character read(const Charset& charset) {
+    const ShiftBytes shifts = charset.shift_bytes();
+    ub1& shifted = results(glo_).lxlocnss;
+    uint8_t bytes[4] = {};
+    if (!read_byte(bytes[0])) return {};
+    while (shifts.contains(bytes[0])) {
+      shifted = bytes[0] == shifts.out;
+      if (read_byte(bytes[0])) continue;
+      if (shifted != 0) set_status(glo_, LX_STATUS_ENDS_SHIFTED);
+      return {};
+    }
+    // The width is asked again after each byte: GB18030 and UTF-16 tell it only with the second.
+    const AnyEncoding encoding = charset.encoding(shifted != 0);
+    size_t size = 1;
+    for (; size < sizeof bytes && size < encoding.announced_width({bytes, size}); ++size) {
+      if (!read_byte(bytes[size])) return locale::fail<Character>(glo_, LX_STATUS_ENDS_SHIFTED);
+    }
+    return Character(ByteSpan(bytes, size));
+  }
+
+ private:
+  bool read_byte(uint8_t& byte) {
+    const ub2 value = get_(context_);
+    ended_ = value == LX_END_OF_STREAM;
+    if (ended_ != 0) return false;
+    byte = static_cast<uint8_t>(value);
+    ++results(glo_).lxlocbrd;
+    return true;
+  }
+
+  lxmgetf get_;
+  void* context_;
+  ub4& ended_;
+  lxglo& glo_;
+};
+
+// Sends a character, or with none only the closing shift-in byte.
+size_t send(ByteSpan character, lxmputf put, void* context, const lxhnd& handle, lxglo& glo) {
+  clear_status(glo);
+  uint8_t bytes[1 + LX_MAX_CHARACTER_BYTES];
+  const ShiftBytes shifts = shift_bytes_of(handle);
+  ub1& shifted = results(glo).lxlocnps;
+  TextWriter writer(bytes, sizeof bytes, shifts, shifted != 0);
+  if (character.empty()) {
+    writer.close();
+  } else {
+    writer.put(character);
+  }
+  if (shifts.used) shifted = writer.shifted();
+  if (writer.size() == 0) return 0;
+  const size_t accepted = put(context, bytes, writer.size());
+  if (accepted != writer.size()) set_status(glo, LX_STATUS_SHORT_WRITE);
+  return accepted;
+}
+
+}  // namespace
+
+lxwchar lxmnsg(lxmgetf get, void* context, lxmcur* out, size_t room, lxglo* glo, ub4* ended) {
+  *ended = 0;
+  clear_status(*glo);
+  note_bytes_read(*glo, 0);
+  note_bytes_written(*glo, 0);
+  const Charset charset(*out->handle, *glo);
+  TextWriter writer = writer_at(*out, room);
+  if (writer.room() < out->handle->max_width + out->shift_sensitive) {
+    return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  }
+
+  const Character character = InputStream(get, context, *ended, *glo).read(charset);
+  if (character.empty()) {
+    const bool after_shift_in = results(*glo).lxlocbrd != 0 && locale::status(*glo) == LX_STATUS_OK;
+    if (after_shift_in) writer.close();
+  } else if (!writer.put(character)) {
+    return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);  // a surrogate pair, in room for a unit
+  }
+  note_bytes_written(*glo, catch_up(*out, writer));
+  return code_of(character);
+}
+
+size_t lxmnsp(lxwchar code, lxmputf put, void* context, const lxhnd* handle, lxglo* glo) {
+  const Character character = Character::from_code(code, Charset(*handle, *glo).in_units());
+  note_bytes_read(*glo, character.size());
+  return send(character, put, context, *handle, *glo);
+}
+
+size_t lxmnspt(lxmputf put, void* context, const lxhnd* handle, lxglo* glo) {
+  return send({}, put, context, *handle, *glo);
+}

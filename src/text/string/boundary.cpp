@@ -1,0 +1,80 @@
+#include "text/string/boundary.h"
+
+#include <tesselcore/text_validation.h>
+
+#include <optional>
+
+#include "text/outcome.h"
+#include "text/unicode_codecs.h"
+
+namespace tessel::text {
+namespace {
+
+constexpr size_t kEndCheckBytes = 3;
+
+// A trail byte may look like a lead byte, but a byte that announces no more than itself ends a
+// character unless one of those before it announces more. That often settles the end of a text.
+std::optional<size_t> length_by_last_bytes(const Charset& charset, ByteSpan text) {
+  if (charset.kind() > EncodingKind::kUtf8 || text.size() < kEndCheckBytes) return std::nullopt;
+  const locale::CharsetView set = charset.tables();
+  const size_t last = set.lead_length(text[text.size() - 1]);
+  const size_t second_last = set.lead_length(text[text.size() - 2]);
+  const size_t third_last = set.lead_length(text[text.size() - 3]);
+  if (last == 1 && second_last < 3 && third_last < 4) return text.size();
+  if (set.max_width() < 4 && second_last == 1 && third_last < 3) return text.size() - 1;
+  return std::nullopt;
+}
+
+Extent walk(const Charset& charset, ByteSpan text) {
+  return with_encoding(charset.encoding(), [&](auto encoding) { return measure(encoding, text); });
+}
+
+}  // namespace
+
+size_t whole_utf8_length(ByteSpan text) {
+  size_t end = text.size();
+  while (end > 0 && is_continuation(text[end - 1])) --end;
+  if (end == 0) return 0;
+  const size_t lead = end - 1;
+  const size_t announced = std::min(std::countl_one(text[lead]), 4);
+  return text.size() - lead >= announced ? text.size() : lead;
+}
+
+Extent whole_characters(const Charset& charset, ByteSpan text) {
+  if (charset.is_single_byte()) return {text.size(), text.size()};
+  if (charset.in_units()) return {text.size() & ~size_t{1}, text.size() / 2};
+  if (charset.kind() == EncodingKind::kUtf8 && text.size() >= kEndCheckBytes) {
+    return {whole_utf8_length(text), 0};
+  }
+  const std::optional<size_t> length = length_by_last_bytes(charset, text);
+  return length ? Extent{*length, 0} : walk(charset, text);
+}
+
+Extent whole_characters(const Charset& charset, ByteSpan text, Ending ending) {
+  if (ending == Ending::kLength) return whole_characters(charset, text);
+  text = before_nul(text, charset.nul_width());
+  const bool fixed_width = charset.is_single_byte() || charset.in_units();
+  return fixed_width ? whole_characters(charset, text) : walk(charset, text);
+}
+
+}  // namespace tessel::text
+
+using namespace tessel;
+using namespace tessel::text;
+
+ub1* lxptmutf8(const void* start, const void* end) {
+  const auto* first = static_cast<const ub1*>(start);
+  const ByteSpan text(first, static_cast<const ub1*>(end));
+  return const_cast<ub1*>(first) + whole_utf8_length(text);
+}
+
+ub1* lxptmult(const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
+  const Charset charset(*handle, *glo);
+  const ByteSpan bytes = input_span(text, length);
+  const std::optional<size_t> settled =
+      length > kEndCheckBytes ? length_by_last_bytes(charset, bytes) : std::nullopt;
+  const Extent whole = settled ? Extent{*settled, 0} : walk(charset, bytes);
+  note_bytes_read(*glo, length);
+  note_characters(*glo, whole.characters, whole.characters);
+  return const_cast<ub1*>(bytes.data()) + whole.bytes;
+}
