@@ -1,0 +1,92 @@
+// Reading and setting variables.
+#include <tesselcore/environment.h>
+
+#include <cstdlib>
+
+#include "base/byte_writer.h"
+#include "platform/environment/env_file.h"
+#include "platform/environment/settings_file.h"
+
+namespace tessel::platform {
+namespace {
+
+constexpr int kLongestChain = 255;
+
+int fail(ub4& error, ub4 code) {
+  error = code;
+  return code == SLZ_ERROR_NOT_FOUND ? SLZ_NOT_FOUND : SLZ_FAILED;
+}
+
+// The value that names no further variable; null when there is none, as in a circle.
+const char* end_of_chain(const char* value) {
+  for (int steps = 1; steps <= kLongestChain; ++steps) {
+    const char* next = std::getenv(value);
+    if (next == nullptr) return value;
+    value = next;
+  }
+  return nullptr;
+}
+
+size_t assignment_size(size_t name_length, const char* value, size_t value_length) {
+  return name_length + (value == nullptr ? 0 : value_length) + sizeof "=";
+}
+
+}  // namespace
+}  // namespace tessel::platform
+
+using namespace tessel;
+using namespace tessel::platform;
+
+int slzgetevar(ub4* error, const char* name, size_t name_length, char* value, size_t size,
+               ub4 flags) {
+  if (error == nullptr) return SLZ_FAILED;
+  if (name == nullptr || name_length == 0 || *name == '\0' || value == nullptr || size == 0) {
+    return fail(*error, SLZ_ERROR_BAD_ARGUMENT);
+  }
+  if (name_length > kLongestSettingName) return fail(*error, SLZ_ERROR_TOO_LONG);
+  char key[kLongestSettingName + 1];
+  copy_terminated(key, {name, strnlen(name, name_length)});
+
+  const char* variable = std::getenv(key);
+  if (variable == nullptr) return deliver_file_value(env_file_value(key), *error, value, size);
+  if ((flags & SLZ_CHAIN) != 0) variable = end_of_chain(variable);
+  if (variable == nullptr) return fail(*error, SLZ_ERROR_BAD_ARGUMENT);
+
+  const std::string_view text = variable;
+  if (text.empty()) return fail(*error, SLZ_ERROR_NOT_FOUND);
+  text.copy(value, size);
+  if (text.size() > size || text.size() > kLongestVariable) return fail(*error, SLZ_ERROR_TOO_LONG);
+  *error = 0;
+  return static_cast<int>(text.size());
+}
+
+boolean slzubsetevar(ub4* error, const char* name, size_t name_length, const char* value,
+                     size_t value_length, char* buffer, size_t size) {
+  if (error == nullptr) return false;
+  *error = SLZ_ERROR_BAD_ARGUMENT;
+  if (name == nullptr || name_length == 0 || buffer == nullptr) return false;
+  // Checked first: the buffer may be in the environment from an earlier call.
+  if (size < assignment_size(name_length, value, value_length)) return false;
+  ByteWriter assignment(buffer, size);
+  assignment.append(std::string_view(name, strnlen(name, name_length)));
+  assignment.put('=');
+  if (value != nullptr) assignment.append(std::string_view(value, strnlen(value, value_length)));
+  if (!assignment.terminate() || putenv(buffer) != 0) return false;
+  *error = 0;
+  return true;
+}
+
+boolean slzsetevar(ub4* error, const char* name, size_t name_length, const char* value,
+                   size_t value_length) {
+  if (error == nullptr) return false;
+  // The environment keeps the text, so it must outlive any allocator of the host's.
+  const size_t size = assignment_size(name_length, value, value_length);
+  auto* buffer = static_cast<char*>(std::malloc(size));
+  if (buffer == nullptr) {
+    *error = SLZ_ERROR_NO_MEMORY;
+    return false;
+  }
+  if (slzubsetevar(error, name, name_length, value, value_length, buffer, size)) return true;
+  std::free(buffer);
+  return false;
+}

@@ -1,0 +1,28 @@
+// What the calls that make stream handles share.
+#pragma once
+
+#include <tesselcore/os_file.h>
+
+#include <cstdio>
+
+namespace tessel::platform {
+
+// A mode and its flags, as fopen() and open() want them.
+struct StreamMode {
+  const char* letters;
+  int open_flags;
+};
+
+StreamMode stream_mode(ub4 mode, ub4 mode_flags);
+
+inline bool is_standard_stream(sb4 which) {
+  return which >= SLF_STANDARD_INPUT && which <= SLF_STANDARD_ERROR;
+}
+
+// Gives an open stream a handle. Without memory it closes the stream and reports from `location`.
+SlfStream* wrap_stream(FILE* file, SlosError* error, const char* location);
+
+// The packed-file layer's flags for a call's packed flags.
+ub4 packed_lookup_flags(ub4 packed_flags);
+
+}  // namespace tessel::platform

@@ -1,0 +1,82 @@
+#include "platform/packed/layer.h"
+
+#include <tesselcore/environment.h>
+#include <tesselcore/system_memory.h>
+
+#include "base/ascii.h"
+#include "base/bytes.h"
+#include "platform/environment/settings_file.h"
+
+namespace tessel::platform {
+namespace {
+
+constinit PackedLayer process_layer;
+constinit thread_local PackedLayer thread_layer;
+
+LfvRecord* next_record(LfvRecord& record) { return std::atomic_ref(record.next); }
+
+}  // namespace
+
+PackedLayer& packed_layer() {
+  return slts_runmode == SLTS_RUN_PER_THREAD ? thread_layer : process_layer;
+}
+
+}  // namespace tessel::platform
+
+using namespace tessel;
+using namespace tessel::platform;
+
+int lfvSetOHome(const char* home) {
+  char setting[LFV_NAME_SIZE] = {};
+  ub4 error;
+  const int length = slzgetevar(&error, kHomeVariable.data(), kHomeVariable.size(), setting,
+                                sizeof setting - 1, 0);
+  if (length == SLZ_FAILED) return LFV_ERROR_REFUSED;
+  if (length == SLZ_NOT_FOUND) {
+    if (home == nullptr || std::strlen(home) >= sizeof setting) return LFV_ERROR_REFUSED;
+    const size_t home_length = copy_terminated(setting, home);
+    slzsetevar(&error, kHomeVariable.data(), kHomeVariable.size(), home, home_length);
+  }
+  PackedLayer& layer = packed_layer();
+  copy_terminated(layer.home, setting);
+  layer.home_is_set = true;
+  return 0;
+}
+
+boolean lfvIsOHSet() { return packed_layer().home_is_set; }
+boolean lfvIsDefault() { return packed_layer().switched_off; }
+
+int lfvtlinsert(LfvRecord* list, LfvRecord* record) {
+  LfvRecord* last = nullptr;
+  for (LfvRecord* member = list; member != nullptr; member = member->next) {
+    if (ascii::equal_ignoring_case(member->name, record->name)) return LFV_LIST_DUPLICATE;
+    last = member;
+  }
+  if (last == nullptr) return LFV_LIST_NOT_FOUND;
+  record->next = nullptr;
+  std::atomic_ref(last->next).store(record);
+  return 0;
+}
+
+int lfvtlsearch(LfvRecord* list, const char* name, LfvRecord** record) {
+  for (LfvRecord* member = list; member != nullptr; member = next_record(*member)) {
+    if (std::strcmp(member->name, name) != 0) continue;
+    *record = member;
+    return 0;
+  }
+  return LFV_LIST_NOT_FOUND;
+}
+
+int lfvtlremove(LfvRecord** list, const char* name, LfvRecord** record) {
+  if (lfvtlsearch(*list, name, record) != 0) return LFV_LIST_NOT_FOUND;
+  LfvRecord** link = list;
+  while (*link != *record) link = &(*link)->next;
+  *link = (*record)->next;
+  (*record)->next = nullptr;
+  return 0;
+}
+
+void* slfvMalloc(size_t size) { return ssMemMalloc(size); }
+void* slfvCalloc(size_t count, size_t size) { return ssMemCalloc(count, size); }
+void* slfvRealloc(void* block, size_t size) { return ssMemRealloc(block, size); }
+void slfvFree(void* block) { ssMemFree(block); }

@@ -1,0 +1,40 @@
+// The state of the packed-file layer. Registration holds the lock; everything else reads without
+// it, which is safe because a record is complete before it is linked, and never changes after.
+#pragma once
+
+#include <tesselcore/locks.h>
+#include <tesselcore/packed_file.h>
+
+#include <atomic>
+
+#include "platform/threads/native_thread.h"
+
+namespace tessel::platform {
+
+struct PackedLayer {
+  std::atomic<bool> switched_off = false;
+  std::atomic<bool> home_is_set = false;
+  char home[LFV_NAME_SIZE] = {};
+
+  std::atomic<LfvRecord*> components = nullptr;
+  std::atomic<LfvRecord*> packages = nullptr;
+  // The latest component to be made the default, in either way.
+  std::atomic<const LfvRecord*> default_component = nullptr;
+  std::atomic<bool> has_default = false;
+  bool has_caller_default = false;
+
+  SltsFirstUseMutex lock = {};
+  std::atomic<ThreadNumber> registering_thread = kNoThread;
+  sltsctx* thread_context = nullptr;
+};
+
+// The process's or, in run mode SLTS_RUN_PER_THREAD, the calling thread's.
+PackedLayer& packed_layer();
+
+inline const LfvRecord* find_record(LfvRecord* list, const char* name) {
+  LfvRecord* record = nullptr;
+  lfvtlsearch(list, name, &record);
+  return record;
+}
+
+}  // namespace tessel::platform
