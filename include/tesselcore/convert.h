@@ -53,7 +53,8 @@ enum {
   LXG_PIECEWISE = 0x1000
 };
 
-/* How lxgt2uc() and lxgu2tc() may be told the kind of their character set. */
+/* The kinds of character sets, as lxgt2uc() and lxgu2tc() may be told them. That is only a hint:
+ * the set itself decides. */
 enum {
   LXG_PATH_CHOOSE = 0,
   LXG_PATH_SINGLE_BYTE = 1,

@@ -5,12 +5,10 @@
 #define TESSELCORE_CONVERT_XML_H
 
 #include <tesselcore/convert.h>
+#include <tesselcore/text_character.h>
 
 /* The longest reference, in bytes. */
 enum { LXG_REFERENCE_SIZE = 10, LXG_REFERENCE_SIZE_UTF16 = 20 };
-
-/* One of the lxcsu2m* functions. */
-typedef ub2 (*lxgencodef)(const lxcsobj* set, ub1* output, lxu4char value, ub1 width, lxglo* glo);
 
 TESSEL_BEGIN_DECLS
 
@@ -49,9 +47,9 @@ ub2 lxgXmlEscChar(const ub1* markers, ub1* output, lxu4char value, const lxcsobj
 ub2 lxgXmlEscChar_utf16(ub1* output, lxu4char value, const lxcsobj* set, lxglo* glo);
 
 /* Writes `value` through `encode` or, when that had to replace it, as a reference. */
-ub2 lxgXmlcsu2m(lxgencodef encode, const ub1* markers, const lxcsobj* set, ub1* output,
+ub2 lxgXmlcsu2m(lxcsu2mf encode, const ub1* markers, const lxcsobj* set, ub1* output,
                 lxu4char value, ub1 width, lxglo* glo);
-ub2 lxgXmlcsu2m_utf16(lxgencodef encode, const lxcsobj* set, ub1* output, lxu4char value, ub1 width,
+ub2 lxgXmlcsu2m_utf16(lxcsu2mf encode, const lxcsobj* set, ub1* output, lxu4char value, ub1 width,
                       lxglo* glo);
 
 /* The markers for ASCII-based sets and for AL16UTF16. */

@@ -1,0 +1,38 @@
+// What a caller asks before converting: how large a buffer it needs, and whether to convert at all.
+#include <tesselcore/convert.h>
+#include <tesselcore/environment.h>
+
+#include "base/ascii.h"
+#include "convert/form.h"
+#include "locale/area.h"
+#include "locale/format/escape_charset.h"
+
+using namespace tessel;
+using namespace tessel::convert;
+
+size_t lxgratio(const lxcsobj* destination_set, const lxcsobj* source_set, lxglo* glo) {
+  if (destination_set == nullptr || source_set == nullptr) {
+    return locale::fail(*glo, LX_STATUS_BAD_CHARSET);
+  }
+  locale::set_status(*glo, LX_STATUS_OK);
+  const Side to = destination_set;
+  const Side from = source_set;
+  if (to.set().id() == from.set().id() || to.set().is_single_byte()) return 1;
+  if (to.is(Form::kUtf8)) return from.set().id() == LX_CHARSET_AL16UTF16 ? 2 : 3;
+
+  const size_t narrowest = from.is(Form::kIso2022) ? 1 : std::max<ub4>(lxhnsize(source_set), 1);
+  const size_t widest = to.is(Form::kIso2022) ? locale::as_escape_charset(destination_set).max_width
+                                              : to.set().max_width();
+  const size_t shift_bytes = to.set().has(locale::kCharsetShiftSensitive) ? 1 : 0;
+  return (widest + narrowest - 1) / narrowest + shift_bytes;
+}
+
+boolean lxgncc(lxglo* glo) {
+  constexpr std::string_view kName = "VLM_NLS_CHARACTERSET_CONVERSION";
+  char value[4096];
+  ub4 error = 0;
+  const int length = slzgetevar(&error, kName.data(), kName.size(), value, sizeof value, 0);
+  if (length == SLZ_FAILED) locale::set_status(*glo, LX_STATUS_UNREADABLE_ENVIRONMENT);
+  return length <= 0 || !ascii::equal_ignoring_case({value, static_cast<size_t>(length)},
+                                                    "NO_CHARACTER_SET_CONVERSION");
+}

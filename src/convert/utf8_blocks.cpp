@@ -1,0 +1,154 @@
+// Both directions compute a result for every lane as if it were needed, and then squeeze out the
+// lanes that are not with one table-driven shuffle. Nothing branches on a single character.
+#include "convert/utf8_blocks.h"
+
+#include <tmmintrin.h>
+
+#include <bit>
+
+#include "convert/processor.h"
+
+namespace tessel::convert {
+namespace {
+
+constexpr size_t kBlock = 16;
+
+// For each 8-bit mask, the bytes to keep and how many they are.
+struct Squeezes {
+  alignas(16) uint8_t order[256][kBlock];
+  uint8_t size[256];
+};
+
+template <typename Keeps>
+constexpr Squeezes make_squeezes(Keeps keeps) {
+  Squeezes table{};
+  for (unsigned mask = 0; mask < 256; ++mask) {
+    for (uint8_t byte = 0; byte < kBlock; ++byte) {
+      if (keeps(mask, byte)) table.order[mask][table.size[mask]++] = byte;
+    }
+  }
+  return table;
+}
+
+// Eight units: a bit for each that is kept.
+constexpr Squeezes kKeepUnits =
+    make_squeezes([](unsigned mask, unsigned byte) { return (mask >> (byte / 2) & 1) != 0; });
+
+// Four characters in lanes of four bytes, each ending at the third. Two bits for each say whether
+// it has a second byte, and a third.
+constexpr Squeezes kKeepBytes = make_squeezes([](unsigned mask, unsigned byte) {
+  const unsigned width = 1 + std::popcount(mask >> (byte / 4 * 2) & 3);
+  return byte % 4 < 3 && byte % 4 >= 3 - width;
+});
+
+[[gnu::target("ssse3")]] size_t store_squeezed(uint8_t* out, __m128i lanes, const Squeezes& table,
+                                               unsigned mask) {
+  store<__m128i>(out, _mm_shuffle_epi8(lanes, load<__m128i>(table.order[mask])));
+  return table.size[mask];
+}
+
+__m128i bytes_of(unsigned byte) { return _mm_set1_epi8(static_cast<char>(byte)); }
+__m128i units_of(unsigned unit) { return _mm_set1_epi16(static_cast<int16_t>(unit)); }
+__m128i masked(__m128i bytes, unsigned mask) { return bytes & bytes_of(mask); }
+__m128i equal(__m128i bytes, unsigned byte) { return _mm_cmpeq_epi8(bytes, bytes_of(byte)); }
+__m128i choose(__m128i where, __m128i these, __m128i others) {
+  return (where & these) | _mm_andnot_si128(where, others);
+}
+unsigned bits(__m128i lanes) { return _mm_movemask_epi8(lanes); }
+
+// As signed bytes, 80 to BF are the lowest.
+__m128i continuations(__m128i bytes) { return _mm_cmplt_epi8(bytes, bytes_of(0xC0)); }
+
+// A character belongs to the block in which it begins, and may end up to two bytes after it.
+[[gnu::target("ssse3")]] Progress decode_blocks(ByteSpan in, uint8_t* buffer, size_t limit) {
+  constexpr size_t kLookedAt = kBlock + 2;
+  size_t at = 0;
+  size_t filled = 0;     // bytes of the buffer
+  unsigned spilled = 0;  // a bit for each byte that the previous block has taken of this one
+  for (; at + kLookedAt <= in.size() && filled / kUnitSize + kLookedAt <= limit; at += kBlock) {
+    const auto first = load<__m128i>(&in[at]);
+    const unsigned high = bits(first);
+    if (high == 0) {
+      store_widened(buffer + filled, first);
+      filled += kBlock * kUnitSize;
+      continue;
+    }
+    const auto second = load<__m128i>(&in[at + 1]);
+    const auto third = load<__m128i>(&in[at + 2]);
+    const __m128i leads_two = equal(masked(first, 0xE0), 0xC0);
+    const __m128i leads_three = equal(masked(first, 0xF0), 0xE0);
+    const __m128i leads = leads_two | leads_three;
+
+    // The low and the high byte of each value. Shifts cross the bytes, hence the masks.
+    const __m128i last = choose(leads_three, third, second);
+    const __m128i middle = choose(leads_three, second, first);
+    const __m128i low =
+        choose(leads, masked(_mm_slli_epi16(middle, 6), 0xC0) | masked(last, 0x3F), first);
+    const __m128i top = (leads & masked(_mm_srli_epi16(middle, 2), 0x0F)) |
+                        (leads_three & masked(_mm_slli_epi16(first, 4), 0xF0));
+
+    // Overlong forms, surrogates and U+FFFD; then leads that lack continuations, and the reverse.
+    const __m128i top_five = masked(top, 0xF8);
+    const __m128i unusual = equal(masked(first, 0xFE), 0xC0) | (leads_three & equal(top_five, 0)) |
+                            equal(top_five, 0xD8) | (equal(top, 0xFF) & equal(low, 0xFD));
+    const unsigned expected = spilled | bits(leads) << 1 | bits(leads_three) << 2;
+    const unsigned found = bits(continuations(first)) | bits(continuations(third)) << 2;
+    const unsigned trailing = high & ~bits(leads);
+    if ((bits(unusual) | (expected & ~found) | (trailing & ~expected)) != 0) break;
+
+    const unsigned kept = ~trailing;
+    filled += store_squeezed(buffer + filled, _mm_unpacklo_epi8(low, top), kKeepUnits, kept & 0xFF);
+    filled +=
+        store_squeezed(buffer + filled, _mm_unpackhi_epi8(low, top), kKeepUnits, kept >> 8 & 0xFF);
+    spilled = expected >> kBlock;
+  }
+  return {at + (spilled & 1) + (spilled >> 1), filled / kUnitSize};
+}
+
+[[gnu::target("ssse3")]] size_t encode_eight(uint8_t* out, __m128i units) {
+  const __m128i zero = _mm_setzero_si128();
+  const __m128i has_one = _mm_cmpeq_epi16(units & units_of(0xFF80), zero);
+  const __m128i under_three = _mm_cmpeq_epi16(units & units_of(0xF800), zero);
+
+  // The three bytes of the longest form. The middle one leads the two-byte form.
+  const __m128i lead = _mm_srli_epi16(units, 12) | units_of(0xE0);
+  const __m128i middle = (_mm_slli_epi16(units, 2) & units_of(0x3F00)) | units_of(0x8000) |
+                         (under_three & units_of(0x4000));
+  const __m128i last = choose(has_one, units, (units & units_of(0x3F)) | units_of(0x80));
+  const __m128i front = lead | middle;
+
+  const unsigned widths = ~bits((has_one & units_of(0x00FF)) | (under_three & units_of(0xFF00)));
+  const size_t size =
+      store_squeezed(out, _mm_unpacklo_epi16(front, last), kKeepBytes, widths & 0xFF);
+  return size + store_squeezed(out + size, _mm_unpackhi_epi16(front, last), kKeepBytes,
+                               widths >> 8 & 0xFF);
+}
+
+[[gnu::target("ssse3")]] Progress encode_blocks(Units units, MutableByteSpan out) {
+  // After a block there must be sixteen more units, and room for sixteen bytes of them even if the
+  // last one that fits leaves two bytes unused.
+  constexpr size_t kRoomNeeded = 3 * kBlock + kBlock + 2;
+  size_t at = 0;
+  size_t written = 0;
+  for (; at + 2 * kBlock <= units.size() && written + kRoomNeeded <= out.size(); at += kBlock) {
+    if (store_if_ascii(&out[written], units, at)) {
+      written += kBlock;
+    } else {
+      written += encode_eight(&out[written], units.block(at));
+      written += encode_eight(&out[written], units.block(at + 8));
+    }
+  }
+  return {written, at};
+}
+
+}  // namespace
+
+Progress decode_utf8_blocks(ByteSpan in, uint8_t* buffer, size_t limit) {
+  return has_shuffle_and_popcount() ? decode_blocks(in, buffer, limit) : Progress{};
+}
+
+Progress encode_utf8_blocks(Units units, MutableByteSpan out) {
+  return has_shuffle_and_popcount() ? encode_blocks(units, out) : Progress{};
+}
+
+}  // namespace tessel::convert
