@@ -2,7 +2,7 @@
 #ifndef TESSELCORE_COLLATION_VALUE_H
 #define TESSELCORE_COLLATION_VALUE_H
 
-#include <tesselcore/types.h>
+#include <tesselcore/locale_handle.h>
 
 TESSEL_BEGIN_DECLS
 
@@ -59,6 +59,30 @@ enum {
   LX_COLL_USING_NLS_SORT_VAR1_AI = 16375,
   LX_COLL_USING_NLS_SORT_VAR1_CS = 16374
 };
+
+/* What resolving an id gives for a collation that cannot be used. */
+enum { LX_COLL_UNUSABLE = LX_COLL_USING_NLS_COMP };
+
+/* Turns a stored or pseudo id into the value that is applied, loading its sort. USING_NLS_COMP is
+ * the handle's collation only under linguistic comparison, and the VAR1 ids are binary. Gives
+ * LX_COLL_UNUSABLE, with LX_STATUS_UNKNOWN_COLLATION or LX_STATUS_LOAD_FAILED, on failure. */
+lxcollid lxpGetInternalCollationID(const lxhnd* handle, lxcollid id, lxglo* glo);
+
+/* Options of lxpPseudoToNamedCollation. USING_NLS_COMP is `own`; with one of the first two, only if
+ * the handle's comparison is that. The VAR1 ids mean `alternative`, unless they are to mean `own`.
+ */
+#define LX_PSEUDO_COMP_IF_ANSI 0x1u
+#define LX_PSEUDO_COMP_IF_LINGUISTIC 0x2u
+#define LX_PSEUDO_VAR1_IS_ALTERNATIVE 0x4u
+#define LX_PSEUDO_VAR1_IS_OWN 0x8u
+
+/* What a pseudo id stands for, given the handle's `own` collation. Any other id or option gives
+ * `unusable` with LX_STATUS_UNKNOWN_COLLATION. */
+lxcollid lxpPseudoToNamedCollation(lxcollid own, lxcollid alternative, lxcollid unusable,
+                                   const lxhnd* handle, lxcollid id, ub2 options, lxglo* glo);
+
+/* Orders two characters: the shorter first, else by their bytes. */
+sb4 lxpChrMatch(const void* first, size_t first_length, const void* second, size_t second_length);
 
 /* Bytes that hold any collation type with its NUL, and any parameter suffix with a NUL. */
 enum { LX_UCA_TYPE_SIZE = 12, LX_UCA_SUFFIX_SIZE = 28 };

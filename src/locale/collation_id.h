@@ -1,0 +1,19 @@
+// From the collation id that a caller passes to the value that is applied.
+#pragma once
+
+#include <tesselcore/collation_value.h>
+
+namespace tessel::locale {
+
+// The handle's own sort, with its parameters.
+inline lxcollid own_collation(const lxhnd& handle) {
+  return (handle.options & ~LX_COLL_SORT_MASK) | handle.sort_slot;
+}
+
+// Here USING_NLS_COMP is the handle's own, whatever its comparison. May give LX_COLL_UNUSABLE.
+inline lxcollid resolve_collation(const lxhnd& handle, lxcollid id, lxglo& glo) {
+  if (id == LX_COLL_USING_NLS_COMP || id == LX_COLL_USING_NLS_SORT) return own_collation(handle);
+  return id == LX_COLL_BINARY ? 0 : lxpGetInternalCollationID(&handle, id, &glo);
+}
+
+}  // namespace tessel::locale
