@@ -172,8 +172,9 @@ class UnicodeDatabase {
     return ByteTrie(set_.item_start(kPropertyTrieItem)).find_unicode(value);
   }
 
-  LineBreakClass line_break_class(uint32_t value) const {
-    const uint16_t data = ByteTrie(set_.item_start(kLineBreakTrieItem)).find_unicode(value);
+  // By unit: a high surrogate is kSG, and a low one kCM, which keeps it with the high one.
+  LineBreakClass line_break_class(uint16_t unit) const {
+    const uint16_t data = ByteTrie(set_.item_start(kLineBreakTrieItem)).find_unicode(unit);
     return static_cast<LineBreakClass>(data & kLineBreakClassMask);
   }
 

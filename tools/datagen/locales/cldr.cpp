@@ -1,0 +1,112 @@
+#include "locales/cldr.h"
+
+#include <unicode/ucal.h>
+#include <unicode/uchar.h>
+#include <unicode/ucurr.h>
+#include <unicode/uloc.h>
+#include <unicode/ustring.h>
+
+#include <algorithm>
+
+#include "base/scope_guard.h"
+#include "support/files.h"
+#include "support/icu.h"
+#include "support/sources.h"
+#include "support/strings.h"
+
+namespace tessel::datagen {
+namespace {
+
+std::u16string plain(std::u16string_view text) {
+  std::u16string result;
+  for (const char16_t unit : text) {
+    if (u_hasBinaryProperty(unit, UCHAR_BIDI_CONTROL)) continue;
+    const bool apostrophe = unit == u'\u2019' || unit == u'\u02BC';
+    result += u_charType(unit) == U_SPACE_SEPARATOR ? u' ' : apostrophe ? u'\'' : unit;
+  }
+  return result;
+}
+
+UDateFormat* open_dates(UDateFormatStyle time, UDateFormatStyle date, const std::string& locale) {
+  return icu_call(udat_open, time, date, locale.c_str(), u"UTC", -1, nullptr, 0);
+}
+
+std::u16string pattern(UDateFormatStyle time, UDateFormatStyle date, const std::string& locale) {
+  UDateFormat* format = open_dates(time, date, locale);
+  ScopeGuard close_format([&] { udat_close(format); });
+  return plain(icu_text(udat_toPattern, format, false));
+}
+
+}  // namespace
+
+CldrLocale::CldrLocale(std::string name)
+    : name_(std::move(name)),
+      full_name_(name_ + "@calendar=gregorian;numbers=latn"),
+      dates_(open_dates(UDAT_NONE, UDAT_SHORT, full_name_)),
+      numbers_(icu_call(unum_open, UNUM_DECIMAL, nullptr, 0, full_name_.c_str(), nullptr)) {
+  // ICU would quietly answer for the builder's own locale.
+  const std::string_view found = icu_call(udat_getLocaleByType, dates_, ULOC_VALID_LOCALE);
+  if (found.substr(0, 2) != name_.substr(0, 2)) fail("CLDR has no locale " + name_);
+}
+
+CldrLocale::~CldrLocale() {
+  udat_close(dates_);
+  unum_close(numbers_);
+}
+
+std::u16string CldrLocale::date_symbol(UDateFormatSymbolType type, int index) const {
+  return plain(icu_text(udat_getSymbols, dates_, type, index));
+}
+
+std::u16string CldrLocale::date_pattern(UDateFormatStyle style) const {
+  return pattern(UDAT_NONE, style, full_name_);
+}
+
+std::u16string CldrLocale::time_pattern(UDateFormatStyle style) const {
+  return pattern(style, UDAT_NONE, full_name_);
+}
+
+int CldrLocale::first_day_of_week() const {
+  return ucal_getAttribute(udat_getCalendar(dates_), UCAL_FIRST_DAY_OF_WEEK) - UCAL_SUNDAY;
+}
+
+std::u16string CldrLocale::number_symbol(UNumberFormatSymbol symbol) const {
+  return plain(icu_text(unum_getSymbol, numbers_, symbol));
+}
+
+int CldrLocale::number_attribute(UNumberFormatAttribute attribute) const {
+  return unum_getAttribute(numbers_, attribute);
+}
+
+std::u16string CldrLocale::currency_symbol(std::string_view iso_code) const {
+  const std::u16string code = to_utf16(iso_code);
+  int32_t length = 0;
+  const UChar* symbol =
+      icu_call(ucurr_getName, code.c_str(), name_.c_str(), UCURR_SYMBOL_NAME, nullptr, &length);
+  return plain({symbol, static_cast<size_t>(length)});
+}
+
+// ICU leaves these messages out, so they are read from CLDR's own file for the language.
+std::u16string CldrLocale::answer(std::string_view element) const {
+  const std::string language = name_.substr(0, name_.find('_'));
+  const std::string xml = read_file(kCldrFolder + ("main/" + language) + ".xml");
+  const size_t tag = xml.find("<" + std::string(element));
+  if (tag == std::string::npos) fail("CLDR has no " + std::string(element) + " for " + language);
+  const size_t start = xml.find('>', tag) + 1;
+  return to_utf16(xml.substr(start, xml.find_first_of(":<", start) - start));
+}
+
+bool CldrLocale::is_right_to_left() const { return uloc_isRightToLeft(name_.c_str()); }
+
+std::u16string CldrLocale::lower_case(const std::u16string& text) const {
+  return icu_text([&](UChar* out, int32_t room, UErrorCode* status) {
+    return u_strToLower(out, room, text.c_str(), -1, name_.c_str(), status);
+  });
+}
+
+size_t widest_encoding(std::u16string_view text) {
+  const size_t ascii = std::count_if(text.begin(), text.end(), [](char16_t c) { return c < 0x80; });
+  return std::max(2 * text.size(), ascii + 4 * (text.size() - ascii));
+}
+
+}  // namespace tessel::datagen

@@ -1,0 +1,52 @@
+// Builds the library's data from the catalogues under data/ and the system's copies of Unicode,
+// CLDR, the code pages and the time-zone database. The output depends on nothing else.
+#include <cstdio>
+
+#include "builtin.h"
+#include "language_data.h"
+#include "support/files.h"
+
+namespace tessel::datagen {
+namespace {
+
+constexpr char kUsage[] =
+    "usage: datagen COMMAND CATALOGUES TARGET [--big-endian] [--ebcdic]\n"
+    "  nls      writes the language data below the install root TARGET\n"
+    "  builtin  writes the compiled-in objects as the C++ source TARGET";
+
+void run(const std::vector<std::string>& arguments) {
+  if (arguments.size() < 3) fail(kUsage);
+  Dialect dialect;
+  for (size_t i = 3; i < arguments.size(); ++i) {
+    if (arguments[i] == "--big-endian") {
+      dialect.big_endian = true;
+    } else if (arguments[i] == "--ebcdic") {
+      dialect.ebcdic = true;
+    } else {
+      fail(kUsage);
+    }
+  }
+  const std::string& command = arguments[0];
+  const Catalogue catalogue(arguments[1]);
+  const std::string& target = arguments[2];
+  if (command == "nls") {
+    write_language_data(catalogue, dialect, target);
+  } else if (command == "builtin") {
+    write_file(target, builtin_source(catalogue));
+  } else {
+    fail(kUsage);
+  }
+}
+
+}  // namespace
+}  // namespace tessel::datagen
+
+int main(int count, char** arguments) {
+  try {
+    tessel::datagen::run({arguments + 1, arguments + count});
+    return 0;
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "datagen: %s\n", error.what());
+    return 1;
+  }
+}
