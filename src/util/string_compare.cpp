@@ -1,0 +1,87 @@
+// Comparisons of byte strings.
+#include <tesselcore/byte_string.h>
+
+#include <algorithm>
+#include <bit>
+#include <cctype>
+
+#include "base/byte_order.h"
+#include "base/bytes.h"
+
+namespace tessel::util {
+namespace {
+
+// How many bytes the two begin with in common.
+size_t common_length(ByteSpan a, ByteSpan b) {
+  const size_t length = std::min(a.size(), b.size());
+  size_t at = 0;
+  for (; length - at >= sizeof(uint64_t); at += sizeof(uint64_t)) {
+    const uint64_t difference = load<uint64_t>(&a[at]) ^ load<uint64_t>(&b[at]);
+    if (difference != 0) return at + std::countr_zero(difference) / 8;
+  }
+  while (at < length && a[at] == b[at]) ++at;
+  return at;
+}
+
+// Compares as if both went on for ever with `pad`; the result is a signed position.
+int compare_padded(ByteSpan a, ByteSpan b, int pad) {
+  const size_t length = std::max(a.size(), b.size());
+  for (size_t at = common_length(a, b); at < length; ++at) {
+    const int from_a = at < a.size() ? a[at] : pad;
+    const int from_b = at < b.size() ? b[at] : pad;
+    const int position = static_cast<int>(std::min<size_t>(at + 1, INT32_MAX));
+    if (from_a != from_b) return from_a > from_b ? position : -position;
+  }
+  return 0;
+}
+
+int folded_difference(uint8_t a, uint8_t b) {
+  return a == b ? 0 : std::tolower(a) - std::tolower(b);
+}
+
+}  // namespace
+}  // namespace tessel::util
+
+using namespace tessel;
+using namespace tessel::util;
+
+int lstcppad(const void* a, size_t a_length, const void* b, size_t b_length, int pad) {
+  return compare_padded(byte_span(a, a_length), byte_span(b, b_length), static_cast<uint8_t>(pad));
+}
+
+int lstcpad(const void* a, size_t a_length, const void* b, size_t b_length) {
+  return lstcppad(a, a_length, b, b_length, ' ');
+}
+
+int lstczpad(const void* a, size_t a_length, const void* b, size_t b_length) {
+  return lstcppad(a, a_length, b, b_length, 0);
+}
+
+int lmebucp(const void* a, size_t a_length, const void* b, size_t b_length) {
+  constexpr int kBelowEveryByte = -1;
+  return compare_padded(byte_span(a, a_length), byte_span(b, b_length), kBelowEveryByte);
+}
+
+int lmebco(const void* a, size_t a_length, const void* b, size_t b_length) {
+  const ByteSpan first = byte_span(a, a_length);
+  const ByteSpan second = byte_span(b, b_length);
+  const size_t at = common_length(first, second);
+  if (at < a_length && at < b_length) return first[at] - second[at];
+  return static_cast<int>(a_length - b_length);
+}
+
+int lstclo(const char* a, const char* b) {
+  for (;; ++a, ++b) {
+    const int difference = folded_difference(*a, *b);
+    if (difference != 0 || *a == '\0') return difference;
+  }
+}
+
+int lstmclo(const void* a, const void* b, size_t length) {
+  const ByteSpan first = byte_span(a, length);
+  const ByteSpan second = byte_span(b, length);
+  for (size_t at = 0; at < length; ++at) {
+    if (const int difference = folded_difference(first[at], second[at])) return difference;
+  }
+  return 0;
+}

@@ -1,0 +1,127 @@
+// Finding and replacing patterns in byte strings.
+#include <tesselcore/byte_string.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "base/byte_writer.h"
+#include "base/owned_memory.h"
+
+namespace tessel::util {
+namespace {
+
+size_t find(ByteSpan text, ByteSpan pattern) {
+  if (pattern.empty()) return 0;
+  if (pattern.size() > text.size()) return text.size();
+  const void* found = memmem(text.data(), text.size(), pattern.data(), pattern.size());
+  return found == nullptr ? text.size() : static_cast<const uint8_t*>(found) - text.data();
+}
+
+// shifts[i] is how far the pattern may move when its bytes from i on have matched and the one
+// before has not. border[i] is where the longest proper border of that suffix begins.
+void fill_good_suffix_shifts(ByteSpan pattern, ub4* border, ub4* shifts) {
+  const size_t length = pattern.size();
+  std::fill_n(shifts, length + 1, 0);
+  size_t j = length + 1;
+  border[length] = j;
+  for (size_t i = length; i > 0; --i) {
+    for (; j <= length && pattern[i - 1] != pattern[j - 1]; j = border[j]) {
+      if (shifts[j] == 0) shifts[j] = j - i;
+    }
+    border[i - 1] = --j;
+  }
+  // A suffix that does not recur moves to the widest border of the whole pattern that it holds.
+  j = border[0];
+  for (size_t i = 0; i <= length; ++i) {
+    if (shifts[i] == 0) shifts[i] = j;
+    if (i == j) j = border[j];
+  }
+}
+
+}  // namespace
+}  // namespace tessel::util
+
+using namespace tessel;
+using namespace tessel::util;
+
+size_t lstss(const void* text, size_t length, const void* pattern, size_t pattern_length) {
+  return find(byte_span(text, length), byte_span(pattern, pattern_length));
+}
+
+void lstpmpbm(const void* pattern, ub4 pattern_length, ub4* bad_character, ub4* good_suffix) {
+  const ByteSpan bytes = byte_span(pattern, pattern_length);
+  std::fill_n(bad_character, LST_BYTE_VALUES, pattern_length);
+  for (size_t i = 0; i + 1 < bytes.size(); ++i) bad_character[bytes[i]] = bytes.size() - 1 - i;
+
+  if (const Owned<ub4> border = allocate_array<ub4>(bytes.size() + 1)) {
+    fill_good_suffix_shifts(bytes, border.get(), good_suffix);
+  } else {
+    std::fill_n(good_suffix, bytes.size() + 1, 1);  // a step of one passes over nothing
+  }
+}
+
+boolean lstpmbm(const void* text, ub4 length, const void* pattern, ub4 pattern_length, ub4* count,
+                ub4* position, const ub4* bad_character, const ub4* good_suffix) {
+  const ByteSpan bytes = byte_span(text, length);
+  const ByteSpan sought = byte_span(pattern, pattern_length);
+  const ub4 wanted = std::exchange(*count, 0);
+  *position = 0;
+  if (wanted == 0) return false;
+
+  ub4 found = 0;
+  for (size_t at = 0; at + sought.size() <= bytes.size();) {
+    size_t unmatched = sought.size();
+    while (unmatched != 0 && sought[unmatched - 1] == bytes[at + unmatched - 1]) --unmatched;
+    int64_t shift = good_suffix[unmatched];
+    if (unmatched != 0) {
+      const int64_t matched = sought.size() - unmatched;
+      shift = std::max(shift, bad_character[bytes[at + unmatched - 1]] - matched);
+    } else if (++found == wanted) {
+      *position = at;
+      return true;
+    }
+    at += shift;
+  }
+  *count = found;
+  return false;
+}
+
+size_t lstcpyr(void* target, size_t size, const void* source, size_t length, const void* pattern,
+               size_t pattern_length, const void* replacement, size_t replacement_length,
+               size_t* left) {
+  ByteWriter output(target, size);
+  ByteSpan rest = byte_span(source, length);
+  const ByteSpan sought = byte_span(pattern, pattern_length);
+  while (true) {
+    const size_t before = sought.empty() ? rest.size() : find(rest, sought);
+    const size_t copied = std::min(before, output.room());
+    output.append(rest.first(copied));
+    rest = rest.subspan(copied);
+    if (rest.empty() || output.room() == 0) break;
+    if (!output.append(byte_span(replacement, replacement_length))) break;
+    rest = rest.subspan(sought.size());
+  }
+  if (left != nullptr) *left = rest.size();
+  return output.size();
+}
+
+size_t lstrep(void* text, size_t length, size_t capacity, const void* pattern,
+              size_t pattern_length, const void* replacement, size_t replacement_length,
+              ub1** stop) {
+  *stop = nullptr;
+  if (pattern_length == 0) return length;
+  auto* bytes = static_cast<ub1*>(text);
+  for (size_t at = 0;; at += replacement_length) {
+    at += lstss(bytes + at, length - at, pattern, pattern_length);
+    if (at == length) return length;
+    const size_t new_length = length - pattern_length + replacement_length;
+    if (new_length > capacity) {
+      *stop = bytes + at;
+      return length;
+    }
+    const ByteSpan tail = byte_span(bytes, length).subspan(at + pattern_length);
+    copy_bytes(bytes + at + replacement_length, tail);
+    copy_bytes(bytes + at, byte_span(replacement, replacement_length));
+    length = new_length;
+  }
+}
