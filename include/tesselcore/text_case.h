@@ -27,8 +27,9 @@ size_t lxpsCnvCase(void* out, size_t size, const void* text, size_t length, ub4 
 size_t lxpsCnvCase0(void* out, size_t size, const void* text, size_t length, ub4 flags,
                     const struct lxhnd* handle, ub4 collation, struct lxglo* glo);
 
-/* The same between cursors, bounded by `room` and `length` alone. A NUL that ends the input is
- * copied; none is added, and the shift state is left open. */
+/* The same between cursors. A NUL that ends the input is copied; none is added, and the shift state
+ * is left open. After folding, and after base letters that are not a sort's own, `in` has moved
+ * only in a shift-sensitive set: the bytes read tell how far to move it. */
 size_t lxoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flags,
                   struct lxglo* glo);
 size_t lxoCnvCase2(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flags, ub4 collation_id,

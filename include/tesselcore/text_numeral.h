@@ -19,7 +19,7 @@
 /* Writing. */
 #define LX_NUMERAL_UNSIGNED 0x800u
 #define LX_NUMERAL_UNSIGNED_UPPER 0x2000u /* unsigned, with the digits A to F */
-#define LX_NUMERAL_AFTER_SHIFT 0x8000000u /* the first byte is taken; the room has been checked */
+#define LX_NUMERAL_AFTER_SHIFT 0x8000000u /* digits go after a shift-in byte already there */
 
 /* Reading: the largest magnitude, by the first of these that is set. By default, and for the two
  * FULL flags, it is that of the result's type. */

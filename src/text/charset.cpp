@@ -67,6 +67,11 @@ Character Charset::in_table_order(ByteSpan character) const {
   });
 }
 
+Character Charset::pad_character() const {
+  if (kind_ == EncodingKind::kLittleUtf16) return from_unicode(' ');
+  return Character::from_code(tables().blank_code(), in_units());
+}
+
 uint16_t Charset::class_of_multibyte(ByteSpan character) const {
   if (character.empty()) return 0;
   if (kind_ == EncodingKind::kGb18030 && character.size() == 4) {

@@ -78,6 +78,7 @@ class Charset {
   }
   ShiftBytes shift_bytes() const { return shifts_; }
   size_t nul_width() const { return in_units() ? 2 : 1; }
+  Character pad_character() const;
 
   // LX_CLASS_*.
   uint16_t class_of(ByteSpan character) const {

@@ -43,6 +43,13 @@ struct Cesu8Codec : UnicodeCodec<Cesu8Codec> {
     return pack_surrogates(bits_of_three(bytes), bits_of_three(bytes + 3));
   }
 
+  // The six bytes of the surrogate pair that `text` begins with; empty when it has none.
+  static ByteSpan leading_pair(ByteSpan text) {
+    if (text.size() < 6 || text[0] != 0xED || text[3] != 0xED) return {};
+    const uint32_t pair = pack_surrogates(decode_three(text.data()), decode_three(&text[3]));
+    return is_surrogate_pair(pair) ? text.first(6) : ByteSpan();
+  }
+
   static uint32_t decode_two(const uint8_t* bytes) {
     const uint32_t value = (bytes[0] & 0x1FU) << 6 | (bytes[1] & 0x3FU);
     return is_continuation(bytes[1]) && value >= 0x80 ? value : kReplacementCharacter;

@@ -22,11 +22,6 @@ bool has_shaping_class(locale::CharsetView set, uint8_t byte, locale::ShapingCla
   return byte < classes.size() && (classes[byte] & wanted) != 0;
 }
 
-Character pad_character(const Charset& charset) {
-  if (charset.kind() == EncodingKind::kLittleUtf16) return charset.from_unicode(' ');
-  return Character::from_code(charset.tables().blank_code(), charset.in_units());
-}
-
 }  // namespace
 
 const void* lxmbctype(const lxhnd* handle, lxglo* glo) {
@@ -93,7 +88,7 @@ ub1 lxcsglg(const lxdcs* set, ub1 first, ub1 second) {
 
 size_t lxnpdpc(void* out, size_t* bytes, size_t* characters, const lxdcs* set) {
   const Charset charset(set);
-  const Character pad = pad_character(charset);
+  const Character pad = charset.pad_character();
   const bool misaligned =
       charset.id() == LX_CHARSET_UTF16 && reinterpret_cast<uintptr_t>(out) % 2 != 0;
   *characters = misaligned ? 0 : std::min(*characters, *bytes / pad.size());

@@ -1,0 +1,303 @@
+// Case conversion of whole texts, by the character set's maps and a linguistic sort's special rows.
+#include <tesselcore/locale_names.h>
+#include <tesselcore/locale_tables.h>
+#include <tesselcore/normalization.h>
+#include <tesselcore/text_case.h>
+
+#include "locale/collation_id.h"
+#include "locale/format/named_object.h"
+#include "locale/format/sort.h"
+#include "text/case/tally.h"
+#include "text/case/utf8_case.h"
+#include "text/case/word_case.h"
+#include "text/string/copy.h"
+
+using namespace tessel;
+using namespace tessel::text;
+
+namespace {
+
+constexpr ub4 kCaseOperations = LX_CASE_LOWER | LX_CASE_UPPER | LX_CASE_INITIAL_CAPITALS;
+constexpr size_t kBaseLetterPagesItem = 7;
+
+ub4 operation_of(ub4 flags, const Charset& charset) {
+  if ((flags & LX_CASE_BASE_LETTERS) != 0) return LX_CASE_BASE_LETTERS;
+  if (charset.is_single_byte()) {
+    return first_set(flags, {LX_CASE_UPPER, LX_CASE_LOWER, LX_CASE_INITIAL_CAPITALS});
+  }
+  return first_set(flags, {LX_CASE_UPPER, LX_CASE_INITIAL_CAPITALS});
+}
+
+bool has_special_rows(const lxsortobj* sort, ub4 operation, const Charset& charset) {
+  if (sort == nullptr || !(charset.is_single_byte() || charset.is_unicode_in_bytes())) return false;
+  switch (operation) {
+    case LX_CASE_UPPER: return (sort->flags & locale::kSortSpecialUpperCase) != 0;
+    case LX_CASE_LOWER: return (sort->flags & locale::kSortSpecialLowerCase) != 0;
+    case LX_CASE_BASE_LETTERS: return (sort->flags & locale::kSortSpecialBaseLetters) != 0;
+    default:
+      return (sort->flags & (locale::kSortSpecialUpperCase | locale::kSortSpecialLowerCase)) != 0;
+  }
+}
+
+void map_bytes(const uint8_t* table, ByteSpan text, uint8_t* out) {
+  for (size_t at = 0; at < text.size(); ++at) out[at] = table[text[at]];
+}
+
+class CaseConverter {
+ public:
+  CaseConverter(const Charset& charset, ub4 operation, const lxsortobj* sort, AnyReader& reader,
+                TextWriter& writer, lxglo& glo)
+      : charset_(charset),
+        operation_(operation),
+        sort_(sort),
+        uses_rows_(has_special_rows(sort, operation, charset)),
+        reader_(reader),
+        writer_(writer),
+        glo_(glo),
+        words_(charset.is_single_byte() ? LX_CLASS_LETTER : kCasedClasses),
+        tally_(charset) {}
+
+  // Returns false when the output was too small.
+  bool convert(Ending ending) {
+    if (!uses_rows_ && (operation_ == LX_CASE_UPPER || operation_ == LX_CASE_LOWER)) {
+      convert_block(ending);
+    }
+    for (ByteSpan character; !(character = peek_mappable(charset_, reader_)).empty();) {
+      const Step step = convert_one(character);
+      if (step != Step::kDone) return step == Step::kEndOfText;
+    }
+    if (reader_.at_terminator()) {
+      if (!copy_terminator(reader_, writer_, charset_.nul_width())) return false;
+      tally_.copied_nul();
+      return true;
+    }
+    return reader_.at_end() || writer_.room() != 0;
+  }
+
+  const Tally& tally() const { return tally_; }
+
+ private:
+  enum class Step { kDone, kNoRoom, kEndOfText };
+
+  // Does what the sets with a loop of their own can; the rest is left to convert_one().
+  void convert_block(Ending ending) {
+    const bool utf8 = charset_.kind() == EncodingKind::kUtf8;
+    if (writer_.room() == 0 || !(utf8 || charset_.is_single_byte())) return;
+    ByteSpan text = prefix(reader_.rest(), writer_.room());
+    if (ending == Ending::kNul) text = before_nul(text, 1);
+    const LetterCase to = letter_case(operation_);
+    CaseProgress done{text.size(), text.size(), text.size()};
+    if (utf8) {
+      done = change_utf8_case(charset_, to, text, {writer_.position(), writer_.room()});
+    } else {
+      map_bytes(charset_.tables().case_table(to), text, writer_.position());
+    }
+    reader_.advance(done.bytes_read);
+    writer_.advance(done.bytes_written);
+    tally_.converted(done.characters);
+  }
+
+  Step convert_one(ByteSpan character) {
+    const bool by_words = operation_ == LX_CASE_INITIAL_CAPITALS;
+    const LetterCase to = by_words ? words_.current() : letter_case(operation_);
+    const bool changes = !by_words || words_.pass(charset_.class_of(character));
+    Character result = changes ? mapped(to, character) : Character(character);
+
+    if (const lxspecial* row = uses_rows_ ? find_row(to, result, character) : nullptr) {
+      return apply(*row, character);
+    }
+    if (operation_ == LX_CASE_BASE_LETTERS) result = base_letter(character);
+    if (result.empty()) return Step::kEndOfText;
+    if (!tally_.put(writer_, result)) return Step::kNoRoom;
+    take(character);
+    return Step::kDone;
+  }
+
+  Character mapped(LetterCase to, ByteSpan character) const {
+    if (operation_ == LX_CASE_BASE_LETTERS) return Character(character);
+    return charset_.change_case(to, character);
+  }
+
+  // Empty when the sort gives the character the base letter 0.
+  Character base_letter(ByteSpan character) const {
+    const uint32_t value = charset_.to_unicode(character);
+    const uint32_t base = is_packed_pair(value) ? value : lxligbl(sort_, value);
+    if (base == value) return Character(character);
+    return base == 0 ? Character() : charset_.from_unicode(base, LX_REPLACE_BY_VALUE, glo_);
+  }
+
+  // Rows are keyed by a character and the next, both as the set's own maps leave them.
+  const lxspecial* find_row(LetterCase to, ByteSpan plain, ByteSpan character) const {
+    const uint32_t value = charset_.to_unicode(plain);
+    if (is_packed_pair(value)) return nullptr;
+    AnyReader ahead = reader_;
+    ahead.advance(character);
+    const ByteSpan next = ahead.peek();
+    uint32_t context = next.empty() ? 0 : charset_.to_unicode(mapped(to, next));
+    if (is_packed_pair(context)) context = 0;
+    if (operation_ == LX_CASE_BASE_LETTERS) return lxligsbl(sort_, value, context);
+    return (to == LetterCase::kUpper ? lxligsu : lxligsl)(sort_, value, context);
+  }
+
+  Step apply(const lxspecial& row, ByteSpan character) {
+    for (size_t i = 0; i < std::min<size_t>(row.result_length, std::size(row.result)); ++i) {
+      const Character result = charset_.from_unicode(row.result[i], LX_REPLACE_BY_VALUE, glo_);
+      if (!tally_.put(writer_, result)) return Step::kNoRoom;
+    }
+    take(character);
+    constexpr ub1 kTakesTwoCharacters = 2;
+    if (row.kind == kTakesTwoCharacters && !reader_.peek().empty()) take(reader_.peek());
+    return Step::kDone;
+  }
+
+  void take(ByteSpan character) {
+    tally_.read(character);
+    reader_.advance(character);
+  }
+
+  const Charset& charset_;
+  ub4 operation_;
+  const lxsortobj* sort_;
+  bool uses_rows_;
+  AnyReader& reader_;
+  TextWriter& writer_;
+  lxglo& glo_;
+  WordCase words_;
+  Tally tally_;
+};
+
+const void* named_object(ub2 id, lxglo& glo) {
+  ub4 missing = 0;
+  const ub2 slot = lxpe2i(id, locale::object_list(glo), LX_OBJECT_NAMED, &missing, 0);
+  const void* object = missing == 0 ? lxdgetobj(slot, LX_OBJECT_NAMED, &glo) : nullptr;
+  return object != nullptr ? object : locale::fail<const void*>(glo, LX_STATUS_NOT_FOUND);
+}
+
+// Returns the bytes converted.
+size_t convert_bytes(void* out, ByteSpan text, ub4 flags, const lxhnd& handle, lxglo& glo) {
+  if (nul_unless_raw(flags) == Ending::kNul) text = through_nul(text, 1);
+  auto* target = static_cast<uint8_t*>(out);
+  const uintptr_t distance =
+      reinterpret_cast<uintptr_t>(out) - reinterpret_cast<uintptr_t>(text.data());
+  if (distance != 0 && distance < text.size()) {
+    copy_bytes(target, text);
+    text = {target, text.size()};
+  }
+  const locale::CharsetView set = Charset(handle, glo).tables();
+  const ub4 operation = first_set(flags, {LX_CASE_INITIAL_CAPITALS, LX_CASE_UPPER});
+  if (operation != LX_CASE_INITIAL_CAPITALS) {
+    map_bytes(set.case_table(letter_case(operation)), text, target);
+    return text.size();
+  }
+  WordCase words(kCasedClasses);
+  for (const uint8_t byte : text) {
+    const uint8_t* table = set.case_table(words.current());
+    *target++ = words.pass(set.class_of_byte(byte)) ? table[byte] : byte;
+  }
+  return text.size();
+}
+
+}  // namespace
+
+size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flags, ub4 collation,
+                   lxglo* glo) {
+  note_characters(*glo, 0, 0);
+  note_bytes_written(*glo, 0);
+  give_up(*glo, length != 0 && room == 0 ? LX_STATUS_OUTPUT_TOO_SMALL : LX_STATUS_OK);
+  if (length == 0 || room == 0) return 0;
+
+  const ub2 sort_slot = (flags & LX_CASE_PLAIN) != 0 ? 0 : collation & LX_COLL_SORT_MASK;
+  const lxsortobj* sort = locale::sort_in_slot(sort_slot, *glo);
+  if ((flags & LX_CASE_BASE_LETTERS) != 0) {
+    if (sort == nullptr || sort->counts[kBaseLetterPagesItem] == 0) {
+      const void* letters = named_object(locale::kBaseLettersId, *glo);
+      return letters == nullptr ? 0 : lxlibbletter(letters, out, room, in, length, flags, glo);
+    }
+  } else if ((flags & LX_CASE_FOLD) != 0) {
+    const void* folding = named_object(locale::kCaseFoldingId, *glo);
+    return folding == nullptr ? 0 : lxpCaseFold(folding, out, room, in, length, flags, glo);
+  }
+
+  const Charset charset(*in->handle, *glo);
+  const Ending ending = nul_unless_raw(flags);
+  AnyReader reader = reader_at(*in, charset, length, ending);
+  TextWriter writer = writer_at(*out, room);
+  CaseConverter converter(charset, operation_of(flags, charset), sort, reader, writer, *glo);
+  if (!converter.convert(ending)) set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  note_characters(*glo, converter.tally().characters_read(),
+                  converter.tally().characters_written());
+  note_bytes_read(*glo, catch_up(*in, reader));
+  return note_bytes_written(*glo, catch_up(*out, writer));
+}
+
+size_t lxoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flags, lxglo* glo) {
+  return lxpoCnvCase(out, room, in, length, flags, locale::own_collation(*in->handle), glo);
+}
+
+size_t lxoCnvCase2(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flags, ub4 collation_id,
+                   lxglo* glo) {
+  const lxcollid collation = locale::resolve_collation(*in->handle, collation_id, *glo);
+  if (collation == LX_COLL_UNUSABLE) return 0;
+  return lxpoCnvCase(out, room, in, length, flags, collation, glo);
+}
+
+size_t lxpsCnvCase0(void* out, size_t size, const void* text, size_t length, ub4 flags,
+                    const lxhnd* handle, ub4 collation, lxglo* glo) {
+  lxmcur output;
+  const auto convert = [&](size_t room) {
+    lxmcur input;
+    const size_t skipped = lxmcpen(text, length, &input, handle, glo);
+    lxmopen(out, size, &output, handle, glo, 1);
+    lxpoCnvCase(&output, room, &input, length - skipped, flags, collation, glo);
+    results(*glo).lxlocbrd += skipped;
+  };
+  convert(size);
+  // The shift-in byte must fit too. Converting again is the one way that suits every worker.
+  if (output.shifted != 0 && LXMCUR_AT_END(&output)) convert(size - 1);
+
+  const AnyEncoding encoding = encoding_at(output, nullptr);
+  const size_t nul_width = encoding.nul_width();
+  const ByteSpan converted = byte_span(out, LXMCUR_OFFSET(&output));
+  const bool terminated =
+      converted.size() >= nul_width && encoding.at_nul(converted.last(nul_width));
+  TextWriter writer = writer_at(output);
+  writer.close();
+  const bool failed = locale::status(*glo) == LX_STATUS_NOT_FOUND;
+  if (nul_if_flagged(flags) == Ending::kNul && !terminated && !failed &&
+      writer.terminate(nul_width)) {
+    ++results(*glo).lxloccwr;
+  }
+  return converted.size() + writer.size();
+}
+
+size_t lxpsCnvCase(void* out, size_t size, const void* text, size_t length, ub4 flags,
+                   const lxhnd* handle, ub4 collation, lxglo* glo) {
+  if ((flags & kCaseOperations) != 0 && (flags & LX_CASE_PLAIN) != 0) {
+    const EncodingKind kind = encoding_kind(*handle);
+    if (kind == EncodingKind::kSingleByte) {
+      return convert_bytes(out, input_span(text, std::min(size, length)), flags, *handle, *glo);
+    }
+    if (kind == EncodingKind::kUtf8 && (flags & LX_TEXT_RAW) != 0) {
+      return lxsCnvCaseUTF8(out, size, text, length, flags & kCaseOperations, handle, glo);
+    }
+  }
+  return lxpsCnvCase0(out, size, text, length, flags, handle, collation, glo);
+}
+
+size_t lxsCnvCase(void* out, size_t size, const void* text, size_t length, ub4 flags,
+                  const lxhnd* handle, lxglo* glo) {
+  return lxpsCnvCase(out, size, text, length, flags, handle, locale::own_collation(*handle), glo);
+}
+
+size_t lxsCnvCase2(void* out, size_t size, const void* text, size_t length, ub4 flags,
+                   const lxhnd* handle, ub4 collation_id, lxglo* glo) {
+  const lxcollid collation = locale::resolve_collation(*handle, collation_id, *glo);
+  if (collation == LX_COLL_UNUSABLE) return 0;
+  return lxpsCnvCase(out, size, text, length, flags, handle, collation, glo);
+}
+
+ub1* lxsCnvSimple(void* out, const void* text, size_t length, ub4 flags, const lxhnd* handle,
+                  lxglo* glo) {
+  convert_bytes(out, input_span(text, length), flags, *handle, *glo);
+  return static_cast<ub1*>(out);
+}

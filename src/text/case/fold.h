@@ -1,0 +1,15 @@
+// Replaces each character of a text by what a folding object gives for it: its case folding, or its
+// base letters.
+#pragma once
+
+#include <tesselcore/text_cursor.h>
+
+#include "locale/format/folding.h"
+
+namespace tessel::text {
+
+// Works as lxpCaseFold is documented, and returns the bytes written.
+size_t fold_text(locale::FoldingView folding, lxmcur& out, size_t room, lxmcur& in, size_t length,
+                 ub4 flags, lxglo& glo);
+
+}  // namespace tessel::text

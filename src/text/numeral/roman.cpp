@@ -1,0 +1,157 @@
+#include "text/numeral/roman.h"
+
+#include <tesselcore/text_numeral.h>
+
+#include "text/outcome.h"
+#include "text/reader.h"
+
+namespace tessel::text {
+namespace {
+
+constexpr int kLargest = 3999;
+constexpr int kMonths = 12;
+
+// Unicode has the numerals 1 to 12, then 50, 100, 500 and 1000, as capitals and again as small
+// letters; then 1000, 5000 and 10000 in an older form.
+constexpr uint32_t kCapitalNumerals = 0x2160;
+constexpr uint32_t kSmallNumerals = 0x2170;
+constexpr uint32_t kOldNumerals = 0x2180;
+constexpr uint32_t kNumeralsInRow = 16;
+constexpr int kRowValues[kNumeralsInRow] = {1, 2,  3,  4,  5,  6,   7,   8,
+                                            9, 10, 11, 12, 50, 100, 500, 1000};
+constexpr int kOldValues[] = {1000, 5000, 10000};
+
+// The letters by value, and their places in a row of numeral characters.
+constexpr std::string_view kLetters = "ivxlcdm";
+constexpr int kLetterValues[] = {1, 5, 10, 50, 100, 500, 1000};
+constexpr uint32_t kLetterPlaces[] = {0, 4, 9, 12, 13, 14, 15};
+
+// A decimal digit in the letters for one, five and ten of its position.
+constexpr std::string_view kDigitShapes[] = {"",  "0",  "00",  "000",  "01",
+                                             "1", "10", "100", "1000", "02"};
+
+// One character of a numeral being read.
+struct Symbol {
+  enum Script { kLetter, kCapital, kSmall, kOld };
+
+  int value = 0;  // 0: no part of a numeral
+  Script script = kLetter;
+};
+
+Symbol symbol_of(const Charset& charset, ByteSpan character) {
+  if (character.empty()) return {};
+  const uint32_t value = charset.to_unicode(character);
+  if (value < 0x80) {
+    const size_t letter = kLetters.find(ascii::to_lower(static_cast<char>(value)));
+    return {letter == std::string_view::npos ? 0 : kLetterValues[letter]};
+  }
+  if (!charset.is_unicode()) return {};
+  if (value - kCapitalNumerals < 2 * kNumeralsInRow) {
+    return {kRowValues[value % kNumeralsInRow],
+            value < kSmallNumerals ? Symbol::kCapital : Symbol::kSmall};
+  }
+  if (value - kOldNumerals >= std::size(kOldValues)) return {};
+  return {kOldValues[value - kOldNumerals], Symbol::kOld};
+}
+
+// The symbols that are read as one decimal digit, such as "viii" or "cm".
+class DigitReader {
+ public:
+  DigitReader(const Charset& charset, AnyReader& reader) : charset_(charset), reader_(reader) {}
+
+  // The digit's value at its position, or 0. It is made of at most `most_alike` equal symbols.
+  int read(int most_alike) {
+    const Symbol first = symbol_of(charset_, reader_.peek());
+    if (first.value == 0) return 0;
+    reader_.next();
+    script_ = first.script;
+    const int value = first.value;
+    if (script_ == Symbol::kOld && value == 1000) return value;
+    if (value == 5 || value == 50 || value == 500 || value == 5000)
+      return value + repeats(value / 5, 3);
+    if (value != 1 && value != 10 && value != 100 && value % 1000 != 0) return value;
+    if (const int more = repeats(value, most_alike - 1); more != 0) return value + more;
+    if (take(5 * value)) return 4 * value;
+    return take(10 * value) ? 9 * value : value;
+  }
+
+ private:
+  int repeats(int value, int most) {
+    int count = 0;
+    while (count < most && take(value)) ++count;
+    return count * value;
+  }
+
+  // Scripts do not mix within a digit, except that 5000 and 10000 have only the old form.
+  bool take(int value) {
+    const Symbol next = symbol_of(charset_, reader_.peek());
+    if (next.value != value) return false;
+    if (value <= 1000) {
+      if (script_ == Symbol::kOld) script_ = next.script;
+      if (next.script != script_) return false;
+    }
+    reader_.next();
+    return true;
+  }
+
+  const Charset& charset_;
+  AnyReader& reader_;
+  Symbol::Script script_ = Symbol::kLetter;
+};
+
+// A month is one digit, or "x" and a second. Of "xiii" only twelve is taken.
+int64_t read_month(const Charset& charset, AnyReader& reader, lxglo& glo) {
+  DigitReader digits(charset, reader);
+  int month = digits.read(3);
+  if (month == 0) return locale::fail(glo, LX_NUMERAL_STATUS_NO_MONTH);
+  if (month == 10) {
+    const bool three_ones = symbol_of(charset, reader.peek()).value == 1;
+    month += digits.read(three_ones ? 2 : 3);
+    if (month == kMonths + 1) month = kMonths;
+  }
+  note_bytes_read(glo, reader.offset());
+  return month;
+}
+
+}  // namespace
+
+size_t write_roman(const Charset& charset, int64_t value, bool as_numeral_characters,
+                   TextWriter& writer, lxglo& glo) {
+  if (value < 1 || value > kLargest) return locale::fail(glo, LX_NUMERAL_STATUS_OUT_OF_RANGE);
+  locale::clear_warning(glo);
+  size_t count = 0;
+  bool fitted = true;
+  const auto put = [&](uint32_t unicode) {
+    fitted = fitted && writer.put(charset.from_unicode(unicode, LX_REPLACE_SINGLE_BYTE, glo));
+    ++count;
+  };
+
+  // With numeral characters, the units are one character, and so are all of 11 and 12.
+  int64_t single = 0;
+  if (as_numeral_characters) single = value == 11 || value == 12 ? value : value % 10;
+  value -= single;
+  for (int position = 3, weight = 1000; position >= 0; --position, weight /= 10) {
+    for (const char offset : kDigitShapes[value / weight % 10]) {
+      const size_t letter = 2 * position + (offset - '0');
+      put(as_numeral_characters ? kSmallNumerals + kLetterPlaces[letter] : kLetters[letter]);
+    }
+  }
+  if (single != 0) put(kSmallNumerals + single - 1);
+  return fitted ? count : locale::fail(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+}
+
+int64_t read_roman(const Charset& charset, ByteSpan text, bool as_month, lxglo& glo) {
+  AnyReader reader(charset.encoding(), text, Ending::kNul);
+  if (as_month) return read_month(charset, reader, glo);
+  DigitReader digits(charset, reader);
+  int64_t total = 0;
+  do {
+    const int value = digits.read(3);
+    if (value == 0) return locale::fail(glo, LX_NUMERAL_STATUS_NO_DIGIT);
+    total += value;
+  } while (!reader.at_end());
+  note_bytes_read(glo, reader.offset());
+  return total;
+}
+
+}  // namespace tessel::text

@@ -1,0 +1,44 @@
+// Finds a pattern in a text, at the start of a character.
+//
+// Exact search in a set without shift bytes is memmem and a check that the place found is a
+// character boundary, in linear time. The other searches compare at each character in turn.
+#pragma once
+
+#include <optional>
+
+#include "text/charset.h"
+#include "text/reader.h"
+
+namespace tessel::text {
+
+struct Match {
+  size_t start = 0;
+  size_t end = 0;  // after the shift bytes that follow, if any
+};
+
+class Pattern {
+ public:
+  // `pattern` begins in the mode `shifted`, and is one or more whole characters.
+  Pattern(const Charset& charset, ByteSpan pattern, bool shifted, bool ignore_case)
+      : charset_(charset), pattern_(pattern), shifted_(shifted), ignore_case_(ignore_case) {}
+
+  // The first match in a text that begins in the mode `shifted`. Zero bytes are data.
+  std::optional<Match> find(ByteSpan text, bool shifted) const;
+
+ private:
+  std::optional<Match> find_bytes(ByteSpan text) const;
+  std::optional<Match> find_characters(ByteSpan text, bool shifted) const;
+  bool equal(ByteSpan a, ByteSpan b) const {
+    return same_bytes(a, b) || (ignore_case_ && charset_.equal_ignoring_case(a, b));
+  }
+
+  const Charset& charset_;
+  ByteSpan pattern_;
+  bool shifted_;
+  bool ignore_case_;
+};
+
+// Moves a reader on to the first character that starts at or after `offset`.
+void advance_to(const Charset& charset, AnyReader& reader, size_t offset);
+
+}  // namespace tessel::text

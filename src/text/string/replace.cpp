@@ -1,0 +1,204 @@
+// Replacing: one loop that copies, given a way to find the next occurrence.
+#include <tesselcore/collation_match.h>
+#include <tesselcore/text_string.h>
+
+#include "locale/collation_id.h"
+#include "text/cursor.h"
+#include "text/outcome.h"
+#include "text/string/boundary.h"
+#include "text/string/copy.h"
+#include "text/string/pattern.h"
+
+using namespace tessel;
+using namespace tessel::text;
+
+namespace {
+
+// Finds by equality under a collation.
+class LinguisticPattern {
+ public:
+  LinguisticPattern(const Charset& charset, ByteSpan search, ub4 flags, const lxhnd& handle,
+                    lxcollid collation, lxglo& glo)
+      : handle_(handle), collation_(collation), mode_(mode_of(collation, flags)), glo_(glo) {
+    ub4 first = 0;
+    ub4 last = search.size() - 1;
+    if ((collation & LX_COLL_SORT_MASK) != 0) {
+      lxpLinTrimPunc(search.data(), search.size(), flags, &first, &last, &handle, collation, &glo);
+    }
+    AnyReader reader(charset.encoding(), search);
+    const size_t end = std::min(size_t{last} + 1, search.size());
+    advance_to(charset, reader, std::min<size_t>(first, end));
+    search_ = prefix(reader.rest(), end - std::min(end, reader.offset()));
+    search_shifted_ = reader.shifted();
+  }
+
+  std::optional<Match> find(ByteSpan text, bool shifted) const {
+    lxmcur text_cursor = open(text, shifted);
+    lxmcur search_cursor = open(search_, search_shifted_);
+    ub4 start = 0;
+    ub4 length = 0;
+    const bool found = lxpoLinMatch(&text_cursor, text.size(), &search_cursor, search_.size(),
+                                    &start, &length, mode_, &handle_, collation_, &glo_) != 0;
+    if (!found || length == 0) return std::nullopt;  // an empty match would be found for ever
+    return Match{start, std::min(size_t{start} + length, text.size())};
+  }
+
+ private:
+  static ub4 mode_of(lxcollid collation, ub4 flags) {
+    const ub4 strength = collation & LX_COLL_STRENGTH_MASK;
+    if (strength == LX_COLL_ACCENT_INSENSITIVE) return LX_MATCH_PIECE | LX_COMPARE_IGNORE_ACCENTS;
+    const bool ignore_case =
+        strength == LX_COLL_CASE_INSENSITIVE || (flags & LX_MATCH_IGNORE_CASE) != 0;
+    return ignore_case ? LX_MATCH_PIECE | LX_COMPARE_IGNORE_CASE : 0;
+  }
+
+  lxmcur open(ByteSpan text, bool shifted) const {
+    lxmcur cursor;
+    lxmvopen(text.data(), text.size(), &cursor, &handle_, &glo_, /*no_skip=*/1, shifted);
+    cursor.writing = 0;
+    return cursor;
+  }
+
+  const lxhnd& handle_;
+  lxcollid collation_;
+  ub4 mode_;
+  lxglo& glo_;
+  ByteSpan search_;
+  bool search_shifted_ = false;
+};
+
+class Replacer {
+ public:
+  Replacer(const Charset& charset, MutableByteSpan out, ByteSpan text, ByteSpan replacement)
+      : charset_(charset),
+        reader_(charset.encoding(), text),
+        writer_(out.data(), out.size(), charset.shift_bytes()),
+        replacement_(replacement) {
+    writer_.keep_room_to_close();
+  }
+
+  template <typename Finder>
+  void replace_all(const Finder& finder) {
+    while (!reader_.at_end() && writer_.room() != 0) {
+      const size_t base = reader_.offset();
+      const std::optional<Match> match = finder.find(reader_.rest(), reader_.shifted());
+      if (!match) return copy_rest();
+      if (!copy_text(match->start) || !put_replacement()) return;
+      advance_to(charset_, reader_, base + match->end);
+      if (reader_.offset() == base) return;
+    }
+  }
+
+  void copy_rest() {
+    if (charset_.is_shift_sensitive()) {
+      copy_characters(reader_, writer_);
+    } else {
+      copy_block(whole_characters(charset_, prefix(reader_.rest(), writer_.room())).bytes);
+    }
+  }
+
+  // Adds the terminator of a text that has been handled to its end.
+  size_t finish(bool terminated, lxglo& glo) {
+    writer_.close();
+    const bool copied_nul =
+        terminated && reader_.at_end() && writer_.terminate(charset_.nul_width());
+    note_bytes_read(glo, reader_.offset() + (copied_nul ? charset_.nul_width() : 0));
+    return writer_.size();
+  }
+
+ private:
+  void copy_block(size_t length) {
+    writer_.append(reader_.rest().first(length));
+    reader_.advance(length);
+  }
+
+  // Copies as much of the next `length` bytes as fits, and returns whether that was all.
+  bool copy_text(size_t length) {
+    if (!charset_.is_shift_sensitive()) {
+      const bool fits = length <= writer_.room();
+      fits ? copy_block(length) : copy_rest();
+      return fits;
+    }
+    for (const size_t end = reader_.offset() + length; reader_.offset() < end; reader_.next()) {
+      if (reader_.peek().empty() || !writer_.put(reader_.peek())) return false;
+    }
+    return true;
+  }
+
+  // Whole or not at all.
+  bool put_replacement() {
+    if (!charset_.is_shift_sensitive()) return writer_.append(replacement_);
+    const auto copy_to = [&](TextWriter& writer) {
+      AnyReader replacement(charset_.encoding(), replacement_, Ending::kNul);
+      copy_characters(replacement, writer);
+      return replacement.peek().empty();
+    };
+    TextWriter rehearsal = writer_.rehearsal();
+    return copy_to(rehearsal) && copy_to(writer_);
+  }
+
+  const Charset& charset_;
+  AnyReader reader_;
+  TextWriter writer_;
+  ByteSpan replacement_;
+};
+
+// Whole units, and no further than the NUL where that ends the text or nothing else does.
+ByteSpan text_proper(const Charset& charset, const void* text, size_t length, Ending ending) {
+  const ByteSpan all = input_span(text, length);
+  if (ending == Ending::kNul || is_unbounded(length)) return before_nul(all, charset.nul_width());
+  return all.first(all.size() & -charset.nul_width());
+}
+
+}  // namespace
+
+size_t lxpsRepStr(void* out, size_t size, const void* text, size_t length, const void* search,
+                  size_t search_length, const void* replacement, size_t replacement_length,
+                  ub4 flags, const lxhnd* handle, ub4 collation, lxglo* glo) {
+  give_up(*glo, LX_STATUS_OK);
+  if (size == 0 || length == 0) return 0;
+  const Charset charset(*handle, *glo);
+  const bool nul_ended = nul_if_flagged(flags) == Ending::kNul;
+  if (search_length < charset.nul_width() ||
+      (nul_ended && charset.encoding().at_nul(input_span(search, search_length)))) {
+    const ub4 mode = flags & (LX_TEXT_NUL_ENDED | LX_TEXT_RAW);
+    return lxsCpStr(out, std::min(size, length), text, length, mode, handle, glo);
+  }
+
+  // Only the binary search of a variable-width set looks for a NUL within the lengths.
+  const bool linguistic = (flags & LX_MATCH_LINGUISTIC) != 0 && collation != 0;
+  const bool stops_at_nul =
+      nul_ended && !linguistic && !charset.is_single_byte() && !charset.in_units();
+  const Ending ending = stops_at_nul ? Ending::kNul : Ending::kLength;
+  const ByteSpan input = text_proper(charset, text, length, ending);
+  const ByteSpan wanted = text_proper(charset, search, search_length, ending);
+  Replacer replacer(charset, output_span(out, size), input,
+                    text_proper(charset, replacement, replacement_length, Ending::kLength));
+
+  const Extent whole = measure(charset.encoding(), wanted);
+  if (whole.characters == 0 || whole.bytes != wanted.size()) {
+    replacer.copy_rest();  // a cut character occurs nowhere
+  } else if (linguistic) {
+    replacer.replace_all(LinguisticPattern(charset, wanted, flags, *handle, collation, *glo));
+  } else {
+    replacer.replace_all(Pattern(charset, wanted, false, (flags & LX_MATCH_IGNORE_CASE) != 0));
+  }
+  return replacer.finish(length - input.size() >= charset.nul_width(), *glo);
+}
+
+size_t lxsRepStr(void* out, size_t size, const void* text, size_t length, const void* search,
+                 size_t search_length, const void* replacement, size_t replacement_length,
+                 ub4 flags, const lxhnd* handle, lxglo* glo) {
+  return lxpsRepStr(out, size, text, length, search, search_length, replacement, replacement_length,
+                    flags, handle, locale::own_collation(*handle), glo);
+}
+
+size_t lxsRepStr2(void* out, size_t size, const void* text, size_t length, const void* search,
+                  size_t search_length, const void* replacement, size_t replacement_length,
+                  ub4 flags, const lxhnd* handle, ub4 collation_id, lxglo* glo) {
+  const lxcollid collation =
+      search_length == 0 ? 0 : locale::resolve_collation(*handle, collation_id, *glo);
+  if (collation == LX_COLL_UNUSABLE) return 0;
+  return lxpsRepStr(out, size, text, length, search, search_length, replacement, replacement_length,
+                    flags, handle, collation, glo);
+}

@@ -1,0 +1,101 @@
+#include "text/string/units.h"
+
+#include "base/hangul.h"
+#include "text/unicode_codecs.h"
+
+namespace tessel::text {
+namespace {
+
+struct CodePoint {
+  uint32_t value = 0;
+  size_t width = 0;  // 0: there is none
+};
+
+// Three-byte surrogates are seen as such in AL32UTF8 too.
+uint32_t value_of(const Charset& charset, ByteSpan character) {
+  const bool cesu8 = charset.kind() == EncodingKind::kUtf8 && character.size() < 4;
+  return cesu8 ? Cesu8Codec::decode(character) : charset.to_unicode(character);
+}
+
+CodePoint peek_code_point(const Charset& charset, const AnyReader& reader) {
+  const ByteSpan first = reader.peek();
+  if (first.empty()) return {};
+  const uint32_t value = value_of(charset, first);
+  if (!is_high_surrogate(value)) return {value, first.size()};
+  AnyReader ahead = reader;
+  ahead.advance(first);
+  const ByteSpan second = ahead.peek();
+  if (second.empty()) return {};
+  const uint32_t low = value_of(charset, second);
+  if (!is_low_surrogate(low)) return {value, first.size()};
+  return {pack_surrogates(value, low), first.size() + second.size()};
+}
+
+// Passes code points for as long as `wanted` holds for their value.
+template <typename Predicate>
+void pass_while(const Charset& charset, AnyReader& reader, Predicate wanted) {
+  for (CodePoint next;
+       (next = peek_code_point(charset, reader)).width != 0 && wanted(next.value);) {
+    reader.advance(next.width);
+  }
+}
+
+}  // namespace
+
+size_t pass_characters(AnyReader& reader, size_t most) {
+  size_t count = 0;
+  while (count < most && !reader.next().empty()) ++count;
+  return count;
+}
+
+size_t pass_utf16_units(const Charset& charset, AnyReader& reader, size_t most) {
+  const bool by_width = charset.kind() == EncodingKind::kUtf8;
+  size_t count = 0;
+  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+    const bool pair =
+        by_width ? character.size() == 4 : is_packed_pair(charset.to_unicode(character));
+    const size_t units = pair ? 2 : 1;
+    if (units > most - count) break;
+    count += units;
+  }
+  return count;
+}
+
+size_t pass_code_points(const Charset& charset, AnyReader& reader, size_t most) {
+  size_t count = 0;
+  for (size_t width; count < most && (width = peek_code_point(charset, reader).width) != 0;
+       ++count) {
+    reader.advance(width);
+  }
+  return count;
+}
+
+size_t CompleteCharacters::pass(AnyReader& reader, size_t most) const {
+  size_t count = 0;
+  for (CodePoint base; count < most && (base = peek_code_point(charset_, reader)).width != 0;
+       ++count) {
+    reader.advance(base.width);
+    pass_jamo_after(base.value, reader);
+    pass_marks(reader);
+  }
+  return count;
+}
+
+void CompleteCharacters::pass_marks(AnyReader& reader) const {
+  pass_while(charset_, reader,
+             [&](uint32_t value) { return database_.combining_class(value) != 0; });
+}
+
+void CompleteCharacters::pass_jamo_after(uint32_t base, AnyReader& reader) const {
+  if (hangul::is_leading(base)) {
+    if (repeated_jamo_) pass_while(charset_, reader, hangul::is_leading);
+    pass_while(charset_, reader, [](uint32_t value) {
+      return hangul::is_vowel(value) || hangul::is_trailing(value);
+    });
+  } else if (hangul::is_vowel(base) || hangul::is_trailing(base)) {
+    if (repeated_jamo_ && hangul::is_vowel(base)) pass_while(charset_, reader, hangul::is_vowel);
+    pass_while(charset_, reader, hangul::is_trailing);
+  }
+}
+
+}  // namespace tessel::text
