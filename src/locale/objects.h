@@ -10,13 +10,30 @@
 #include <tesselcore/charset.h>
 
 #include "locale/area.h"
+#include "locale/format/boot.h"
 
 namespace tessel::locale {
 
-// Character-set slots 1000 and 2002 are the built-in UTF16 and AL16UTF16LE objects; any other slot
-// beyond the list is a failure to load.
+inline BootView boot_of(const lxlobl* list) { return BootView(list[0]); }
+inline BootView boot_of(const lxglo& glo) { return boot_of(object_list(glo)); }
+
+// What a slot holds so far. A slot is filled once, under the lock, and read without it.
+inline void* peek_slot(const lxlobl* list, size_t slot) {
+  return __atomic_load_n(&list[slot], __ATOMIC_ACQUIRE);
+}
+
+inline bool is_slot_of_type(BootView boot, size_t slot, ub4 type) {
+  return type < kBootObjectTypes && slot >= boot.first_slot(type) && slot < boot.end_slot(type);
+}
+
+[[gnu::cold]] const void* load_object_in_slot(ub2 slot, ub4 type, lxglo& glo);
+
+// Character-set slots 1000 and 2002 are the built-in UTF16 and AL16UTF16LE objects. Any other slot
+// that is not one of `type` is a failure to load.
 inline const void* object_in_slot(ub2 slot, ub4 type, lxglo& glo) {
-  return lxdgetobj(slot, type, &glo);
+  const lxlobl* list = object_list(glo);
+  const void* object = is_slot_of_type(boot_of(list), slot, type) ? peek_slot(list, slot) : nullptr;
+  return object != nullptr ? object : load_object_in_slot(slot, type, glo);
 }
 
 inline const lxdcs* charset_in_slot(ub2 slot, lxglo& glo) {
@@ -38,6 +55,8 @@ inline const lxsortobj* sort_of(const lxhnd& handle, lxglo& glo) {
 }
 
 inline bool has_flag(const lxhnd& handle, ub4 flag) { return (handle.flags & flag) != 0; }
+
+inline void set_bits(ub4& word, ub4 bits, bool on) { word = on ? word | bits : word & ~bits; }
 
 // The zero bytes that end a text of the handle.
 inline size_t terminator_width(const lxhnd& handle) {

@@ -1,0 +1,273 @@
+#include "locale/handle/setters.h"
+
+#include <tesselcore/calendar.h>
+#include <tesselcore/locale.h>
+
+#include <algorithm>
+
+#include "base/ascii.h"
+#include "locale/format/escape_charset.h"
+#include "locale/format/sort.h"
+#include "locale/handle/texts.h"
+#include "locale/names/boot_lookup.h"
+
+namespace tessel::locale {
+namespace {
+
+// Reserved: never the character set of a handle.
+constexpr ub2 kRefusedCharsetSlot = 797;
+
+bool is_american(LanguageView language) {
+  const ByteSpan name = byte_span(language.name_item().data(), language.name_item().size());
+  return ascii::equal_ignoring_case(as_text(name.first(terminated_length(name, 1))), "american");
+}
+
+void describe_case_tables(lxhnd& handle, CharsetView charset) {
+  const bool units = charset.has(kCharsetUnits);
+  handle.class_table = offsetof(lxdcs, lxdcssc);
+  handle.upper_table = units ? offsetof(lxdcs, lxdcsuup) : offsetof(lxdcs, lxdcsbyte.lxdcsusu);
+  handle.lower_table = units ? offsetof(lxdcs, lxdcsulw) : offsetof(lxdcs, lxdcsbyte.lxdcsusl);
+}
+
+void describe_single_byte_charset(lxhnd& handle, CharsetView charset) {
+  handle.max_width = 1;
+  handle.shift_in = handle.shift_out = 0;
+  handle.wide_lower_table = offsetof(lxdcs, lxdcsusb);
+  handle.flags |= LX_HANDLE_SINGLE_BYTE | LX_HANDLE_FIXED_WIDTH | LX_HANDLE_PLAIN_BYTES;
+  handle.flags &= ~(LX_HANDLE_SHIFT_SENSITIVE | LX_HANDLE_16BIT_UNITS | LX_HANDLE_AL16UTF16 |
+                    LX_HANDLE_UTF8_FAMILY | LX_HANDLE_GB18030);
+  set_bits(handle.flags, LX_HANDLE_BYTEWISE_COMPARE, !has_flag(handle, LX_HANDLE_SPECIAL_SORT));
+  set_bits(handle.flags, LX_HANDLE_BIDIRECTIONAL, charset.has(kCharsetDisplay));
+}
+
+void describe_multibyte_charset(lxhnd& handle, CharsetView charset) {
+  const bool escapes = charset.has(kCharsetEscapeSwitched);
+  handle.max_width = escapes ? as_escape_charset(charset.object()).max_width : charset->lxdcsmx;
+  handle.shift_in = escapes ? 0 : charset.shift_in();
+  handle.shift_out = escapes ? 0 : charset.shift_out();
+  handle.flags &= ~(LX_HANDLE_SINGLE_BYTE | LX_HANDLE_BIDIRECTIONAL | LX_HANDLE_BYTEWISE_COMPARE);
+  set_bits(handle.flags, LX_HANDLE_SHIFT_SENSITIVE, charset.has(kCharsetShiftSensitive));
+  set_bits(handle.flags, LX_HANDLE_PLAIN_BYTES, charset.has(kCharsetByteUnique));
+  set_bits(handle.flags, LX_HANDLE_FIXED_WIDTH, charset.has(kCharsetFixedWidth));
+  set_bits(handle.flags, LX_HANDLE_16BIT_UNITS, charset.has(kCharsetUnits));
+  set_bits(handle.flags, LX_HANDLE_UTF8_FAMILY, charset.has(kCharsetUtf8Family));
+  set_bits(handle.flags, LX_HANDLE_AL16UTF16, charset.id() == LX_CHARSET_AL16UTF16);
+  set_bits(handle.flags, LX_HANDLE_GB18030, charset.id() == LX_CHARSET_GB18030);
+}
+
+// Fills the texts of `handle`, whose set is `to`, from those of the handle as it was before.
+void convert_settings(lxhnd& handle, const lxdcs* to, const lxhnd& before, lxglo& glo) {
+  const lxdcs* from = charset_of(before, glo);
+  for (const TextSetting& setting : kTextSettings) {
+    const ByteSpan text = read_field(setting.field, before).first(before.*setting.length);
+    finish_text(handle, setting, convert_bytes(clear_text(handle, setting), to, text, from, glo));
+  }
+  for (const CharacterSetting& setting : kCharacterSettings) {
+    const MutableByteSpan field = setting.field(handle);
+    std::ranges::fill(field, 0);
+    convert_bytes(field, to, read_field(setting.field, before), from, glo);
+  }
+  set_status(glo, LX_STATUS_OK);
+}
+
+// The sort's options in the option word, whose other bits stay.
+void set_sort_options(lxhnd& handle, const lxsortobj* sort, ub4 options) {
+  const bool is_uca = sort != nullptr && (sort->kind & kSortKindUca) != 0;
+  set_bits(handle.flags, LX_HANDLE_UCA_SORT, is_uca);
+  handle.options &= ~(LX_COLL_PARAMETER_MASK | LX_OPTION_SORT_MODIFIERS);
+  if (!is_uca) {
+    handle.options |= options;
+    return;
+  }
+  const ub4 parameters = lxucaMergeCollationParameters(options, sort->uca_parameters);
+  handle.options = (handle.options & LX_COLL_SORT_MASK) | parameters;
+  const ub4 strength = parameters & LX_COLL_STRENGTH_MASK;
+  if (strength == LX_COLL_CASE_INSENSITIVE) handle.options |= LX_OPTION_CASE_INSENSITIVE;
+  if (strength == LX_COLL_ACCENT_INSENSITIVE) {
+    handle.options |=
+        LX_OPTION_CASE_INSENSITIVE | LX_OPTION_BASE_LETTER | LX_OPTION_ACCENT_INSENSITIVE;
+  }
+}
+
+}  // namespace
+
+bool set_date_language(lxhnd& handle, ub2 slot, lxglo& glo) {
+  const void* language = object_in_slot(slot, LX_OBJECT_LANGUAGE, glo);
+  if (language == nullptr) return false;
+  handle.date_language_slot = slot;
+  set_bits(handle.flags, LX_HANDLE_AMERICAN_DATES, is_american(LanguageView(language)));
+  return true;
+}
+
+bool set_iso_currency(lxhnd& handle, ub2 slot, lxglo& glo) {
+  if (object_in_slot(slot, LX_OBJECT_TERRITORY, glo) == nullptr) return false;
+  handle.iso_currency_slot = slot;
+  return true;
+}
+
+bool set_calendar(lxhnd& handle, ub2 calendar, lxglo& glo) {
+  if (calendar >= LX_CALENDAR_COUNT) return fail<bool>(glo, LX_STATUS_UNKNOWN_CALENDAR);
+  const ub2 charset_id = lxetbn[calendar]->charset_id;
+  const ub2 slot = lxpe2i(charset_id, object_list(glo), LX_OBJECT_CHARSET, nullptr, 0);
+  if (charset_in_slot(slot, glo) == nullptr) return false;
+  handle.calendar = calendar;
+  handle.calendar_charset_slot = slot;
+  return true;
+}
+
+MutableByteSpan clear_text(lxhnd& handle, const TextSetting& setting) {
+  const MutableByteSpan field = setting.field(handle);
+  std::ranges::fill(field, 0);
+  return field.first(field.size() - unit_width(handle));
+}
+
+void finish_text(lxhnd& handle, const TextSetting& setting, size_t length) {
+  handle.*setting.length = static_cast<ub1>(length);
+  if (setting.kind == TextSetting::kFormat) handle.flags |= LX_HANDLE_FORMATS_CHANGED;
+}
+
+bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo) {
+  const void* territory = object_in_slot(handle.territory_slot, LX_OBJECT_TERRITORY, glo);
+  if (territory == nullptr) return false;
+  const UnitSpan text = TerritoryView(territory).text(setting.standard);
+  const lxdcs* charset = charset_of(handle, glo);
+  finish_text(handle, setting, convert_units(clear_text(handle, setting), charset, text, glo));
+  return true;
+}
+
+bool reset_setting(lxhnd& handle, const CharacterSetting& setting, lxglo& glo) {
+  const void* territory = object_in_slot(handle.territory_slot, LX_OBJECT_TERRITORY, glo);
+  if (territory == nullptr) return false;
+  uint16_t units[2] = {};
+  for (size_t i = 0; i < setting.count; ++i) {
+    const UnitSpan text = TerritoryView(territory).item(setting.standard + i);
+    if (!text.empty()) units[i] = text.front();
+  }
+  const MutableByteSpan field = setting.field(handle);
+  std::ranges::fill(field, 0);
+  convert_units(field, charset_of(handle, glo), {units, setting.count}, glo);
+  return true;
+}
+
+void describe_charset(lxhnd& handle, const lxdcs* object) {
+  const CharsetView charset(object);
+  if (charset.has(kCharsetEscapeSwitched)) {
+    handle.class_table = handle.upper_table = handle.lower_table = 0;
+  } else {
+    describe_case_tables(handle, charset);
+  }
+  if (charset.is_single_byte()) {
+    describe_single_byte_charset(handle, charset);
+  } else {
+    describe_multibyte_charset(handle, charset);
+  }
+  set_bits(handle.flags, LX_HANDLE_ASCII_BASED, charset.has(kCharsetAsciiBased));
+}
+
+void describe_display_charset(lxhnd& handle, const lxdcs* charset) {
+  handle.display_table = sizeof(lxdcs) + charset->lxdcsmap[kShapingClassItem];
+  handle.display_case_table = offsetof(lxdcs, lxdcsusw);
+}
+
+void finish_handle(lxhnd& handle, lxglo& glo) {
+  lxhti2h(LX_NAMED_CASE_FOLDING, &glo);
+  handle.boot_name_charset_slot = boot_of(glo).first_slot(LX_OBJECT_CHARSET);
+  handle.references = 1;
+  handle.glo = &glo;
+}
+
+}  // namespace tessel::locale
+
+using namespace tessel;
+using namespace tessel::locale;
+
+boolean lxplset(ub2 slot, lxhnd* handle, lxglo* glo) {
+  const lxlobl* list = object_list(*glo);
+  if (slot == 0) slot = boot_of(list).first_slot(LX_OBJECT_LANGUAGE);
+  const void* object = object_in_slot(slot, LX_OBJECT_LANGUAGE, *glo);
+  if (object == nullptr) return false;
+  const LanguageView language(object);
+
+  if (!has_flag(*handle, LX_HANDLE_LOCK_SORT)) {
+    const ub2 id = language->default_sort_id;
+    const ub2 sort_slot = id == 0 ? 0 : lxpe2i(id, list, LX_OBJECT_SORT, nullptr, 0);
+    if (!lxpsset(sort_slot, 0, handle, glo)) return false;
+    handle->default_sort_slot = sort_slot;
+  }
+  handle->language_slot = slot;
+  handle->default_territory_slot = lxpe2i(language->default_territory_id, list, LX_OBJECT_TERRITORY,
+                                          nullptr, id_in_slot(boot_of(list), slot));
+  handle->default_charset_slot =
+      lxpe2i(language->default_charset_id, list, LX_OBJECT_CHARSET, nullptr, 0);
+  if (!has_flag(*handle, LX_HANDLE_LOCK_DATE_LANGUAGE)) set_date_language(*handle, slot, *glo);
+  set_bits(handle->flags, LX_HANDLE_AMERICAN, is_american(language));
+  set_bits(handle->flags, LX_HANDLE_LANGUAGE_TRAIT, language->flags & kLanguageBidirectional);
+  set_bits(handle->flags, LX_HANDLE_RIGHT_TO_LEFT, language->flags & kLanguageRightToLeft);
+  return true;
+}
+
+boolean lxptset(ub2 slot, lxhnd* handle, lxglo* glo) {
+  if (object_in_slot(slot, LX_OBJECT_TERRITORY, *glo) == nullptr) return false;
+  handle->territory_slot = slot;
+  if (!has_flag(*handle, LX_HANDLE_LOCK_ISO_CURRENCY)) handle->iso_currency_slot = slot;
+  for (const CharacterSetting& setting : kCharacterSettings) {
+    if (!has_flag(*handle, setting.lock)) reset_setting(*handle, setting, *glo);
+  }
+  for (const TextSetting& setting : kTextSettings) {
+    if (!has_flag(*handle, setting.lock)) reset_setting(*handle, setting, *glo);
+  }
+  return true;
+}
+
+boolean lxpsset(ub2 slot, ub4 options, lxhnd* handle, lxglo* glo) {
+  const lxsortobj* sort = sort_in_slot(slot, *glo);
+  if (slot != 0 && sort == nullptr) return false;
+  const ub2 flags = sort == nullptr ? 0 : sort->flags;
+  if ((flags & kSortFunctions) != 0) {
+    handle->sort_key_maker = sort->first_function;
+    handle->sort_comparer = sort->second_function;
+  }
+  handle->sort_slot = slot;
+  set_sort_options(*handle, sort, options);
+
+  const bool special = (flags & kSortSpecialHandling) != 0;
+  set_bits(handle->flags, LX_HANDLE_SPECIAL_SORT, special);
+  set_bits(handle->flags, LX_HANDLE_BYTEWISE_COMPARE,
+           !special && has_flag(*handle, LX_HANDLE_SINGLE_BYTE));
+  return true;
+}
+
+boolean lxpcset(ub2 slot, lxhnd* handle, lxglo* glo) {
+  const lxdcs* charset = slot == kRefusedCharsetSlot ? nullptr : charset_in_slot(slot, *glo);
+  if (charset == nullptr) return false;
+  const lxhnd before = *handle;
+  handle->charset_slot = slot;
+  describe_charset(*handle, charset);
+  if (before.charset_slot != 0 && before.charset_slot != slot) {
+    convert_settings(*handle, charset, before, *glo);
+  }
+  return true;
+}
+
+boolean lxpdcset(ub2 slot, lxhnd* handle, lxglo* glo) {
+  const lxdcs* charset = charset_in_slot(slot, *glo);
+  if (charset == nullptr) return false;
+  handle->display_charset_slot = slot;
+  set_bits(handle->flags, LX_HANDLE_BIDIRECTIONAL, CharsetView(charset).has(kCharsetDisplay));
+  describe_display_charset(*handle, charset);
+  return true;
+}
+
+boolean lxpdload(const lxhnd* handle, lxglo* glo) {
+  const auto load = [&](ub2 slot, ub4 type) { return object_in_slot(slot, type, *glo) != nullptr; };
+  const auto load_if_set = [&](ub2 slot, ub4 type) { return slot == 0 || load(slot, type); };
+  return load(handle->language_slot, LX_OBJECT_LANGUAGE) &&
+         load(handle->date_language_slot, LX_OBJECT_LANGUAGE) &&
+         load(handle->territory_slot, LX_OBJECT_TERRITORY) &&
+         load(handle->iso_currency_slot, LX_OBJECT_TERRITORY) &&
+         load(handle->charset_slot, LX_OBJECT_CHARSET) &&
+         load_if_set(handle->sort_slot, LX_OBJECT_SORT) &&
+         (handle->calendar_charset_slot == handle->default_charset_slot ||
+          load_if_set(handle->calendar_charset_slot, LX_OBJECT_CHARSET)) &&
+         load_if_set(handle->display_charset_slot, LX_OBJECT_CHARSET);
+}

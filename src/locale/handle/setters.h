@@ -1,0 +1,32 @@
+// Putting objects into a handle. A function that returns false could not load its object, and has
+// changed nothing.
+#pragma once
+
+#include "locale/handle/item_table.h"
+
+namespace tessel::locale {
+
+bool set_date_language(lxhnd& handle, ub2 slot, lxglo& glo);
+bool set_iso_currency(lxhnd& handle, ub2 slot, lxglo& glo);
+// The date format stays as it is.
+bool set_calendar(lxhnd& handle, ub2 calendar, lxglo& glo);
+
+// Clears a setting's field and returns the part that a text may fill.
+MutableByteSpan clear_text(lxhnd& handle, const TextSetting& setting);
+// Records the length of what was put there.
+void finish_text(lxhnd& handle, const TextSetting& setting, size_t length);
+
+// Give a setting the value of the handle's territory.
+bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo);
+bool reset_setting(lxhnd& handle, const CharacterSetting& setting, lxglo& glo);
+
+// Sets all that follows from the character set alone: table positions, width, shifts and flags.
+void describe_charset(lxhnd& handle, const lxdcs* charset);
+// Sets the positions of the display set's tables.
+void describe_display_charset(lxhnd& handle, const lxdcs* charset);
+
+// What every finished handle has: its area, the set of its names, a count of 1, and case folding
+// loaded for the string operations.
+void finish_handle(lxhnd& handle, lxglo& glo);
+
+}  // namespace tessel::locale

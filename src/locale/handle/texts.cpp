@@ -1,0 +1,83 @@
+#include "locale/handle/texts.h"
+
+#include <tesselcore/convert.h>
+#include <tesselcore/text_string.h>
+
+#include <algorithm>
+
+#include "locale/format/charset.h"
+
+namespace tessel::locale {
+namespace {
+
+const lxdcs* ascii_charset(lxglo& glo) {
+  return charset_in_slot(boot_of(glo).first_slot(LX_OBJECT_CHARSET), glo);
+}
+
+}  // namespace
+
+size_t terminated_length(ByteSpan text, size_t width) {
+  for (size_t at = 0; at + width <= text.size(); at += width) {
+    if (text[at] == 0 && text[at + width - 1] == 0) return at;
+  }
+  return text.size();
+}
+
+ByteSpan terminated_text(const void* text, const lxhnd& handle) {
+  if (text == nullptr) return {};
+  if (has_flag(handle, LX_HANDLE_16BIT_UNITS)) return byte_span(text, lxsulen(text));
+  return byte_span(static_cast<const char*>(text));
+}
+
+// To the converters, no room at all is a request to measure.
+
+size_t convert_units(MutableByteSpan out, const lxdcs* to, UnitSpan units, lxglo& glo) {
+  if (out.empty()) return 0;
+  const auto room = static_cast<ub4>(std::min<size_t>(out.size(), INT32_MAX));
+  return lxgu2t(out.data(), to, room, units.data(), static_cast<ub4>(units.size()), 0, &glo);
+}
+
+size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const lxdcs* from,
+                     lxglo& glo) {
+  if (out.empty()) return 0;
+  return lxgcnv(out.data(), to, out.size(), text.data(), from, text.size(), &glo);
+}
+
+size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, lxglo& glo) {
+  const size_t width = unit_width(handle);
+  if (width == 1 && !has_flag(handle, LX_HANDLE_SINGLE_BYTE)) {
+    return lxsCpStr(out.data(), out.size(), text.data(), text.size(), LX_TEXT_RAW, &handle, &glo);
+  }
+  size_t length = std::min(text.size(), out.size()) / width * width;
+  const bool cut_in_pair = has_flag(handle, LX_HANDLE_16BIT_UNITS) && length != 0 &&
+                           length < text.size() &&
+                           is_high_surrogate(load_big<uint16_t>(&text[length - 2]));
+  if (cut_in_pair) length -= 2;
+  copy_bytes(out.data(), text.first(length));
+  return length;
+}
+
+size_t import_text(MutableByteSpan out, ByteSpan text, ub2 slot, const lxhnd& handle, lxglo& glo) {
+  if (slot == 0) return 0;
+  if (slot == handle.charset_slot) return copy_characters(out, text, handle, glo);
+  const lxdcs* from = charset_in_slot(slot, glo);
+  const lxdcs* to = charset_of(handle, glo);
+  if (from == nullptr || to == nullptr) return 0;
+  if (!CharsetView(from).is_single_byte() || !CharsetView(to).is_single_byte()) {
+    return convert_bytes(out, to, text, from, glo);
+  }
+  const size_t length = std::min(text.size(), out.size());
+  lxhmcnv(out.data(), text.data(), length, to, from, &glo);
+  return length;
+}
+
+size_t from_ascii(MutableByteSpan out, std::string_view text, const lxhnd& handle, lxglo& glo) {
+  return convert_bytes(out, charset_of(handle, glo), byte_span(text), ascii_charset(glo), glo);
+}
+
+std::string_view to_ascii(std::span<char> out, ByteSpan text, const lxhnd& handle, lxglo& glo) {
+  const MutableByteSpan bytes = mutable_byte_span(out.data(), out.size());
+  return {out.data(), convert_bytes(bytes, ascii_charset(glo), text, charset_of(handle, glo), glo)};
+}
+
+}  // namespace tessel::locale

@@ -1,0 +1,38 @@
+// Getting texts into a handle's character set. Each function fills as much of `out` as whole
+// characters allow, writes no terminator and returns the bytes written.
+#pragma once
+
+#include "base/bytes.h"
+#include "locale/format/unit_items.h"
+#include "locale/objects.h"
+
+namespace tessel::locale {
+
+// The bytes of a decimal character, of a separator and of a terminator in the handle's own fields.
+inline size_t unit_width(const lxhnd& handle) {
+  const bool fixed_multibyte =
+      has_flag(handle, LX_HANDLE_FIXED_WIDTH) && !has_flag(handle, LX_HANDLE_SINGLE_BYTE);
+  return fixed_multibyte ? 2 : terminator_width(handle);
+}
+
+// The bytes before the first terminator of `width` zero bytes, or all of them.
+size_t terminated_length(ByteSpan text, size_t width);
+
+// A NUL-terminated text of the handle's set; empty for null.
+ByteSpan terminated_text(const void* text, const lxhnd& handle);
+
+size_t convert_units(MutableByteSpan out, const lxdcs* to, UnitSpan units, lxglo& glo);
+size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const lxdcs* from,
+                     lxglo& glo);
+
+// `text` is in the handle's set already.
+size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, lxglo& glo);
+
+// `text` is in the set of `slot`, which may be the handle's. Nothing if that set cannot be had.
+size_t import_text(MutableByteSpan out, ByteSpan text, ub2 slot, const lxhnd& handle, lxglo& glo);
+
+// Between the handle's set and the ASCII of names and keywords.
+size_t from_ascii(MutableByteSpan out, std::string_view text, const lxhnd& handle, lxglo& glo);
+std::string_view to_ascii(std::span<char> out, ByteSpan text, const lxhnd& handle, lxglo& glo);
+
+}  // namespace tessel::locale
