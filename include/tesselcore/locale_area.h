@@ -172,7 +172,7 @@ TESSEL_STATIC_ASSERT(offsetof(lxglo, lxgloloc.lxlocerr) == 72);
  * thread layer's error. Later calls do nothing. */
 sword lxzinit(void);
 
-/* Makes the lock, unconditionally: the work of lxzinit. Does nothing in run mode 2. */
+/* Makes the lock if there is none: the work of lxzinit. Does nothing in run mode 2. */
 sword slxmxinit(void);
 
 /* Fills the empty members of `table` with the default ones and returns it; an empty free-boot

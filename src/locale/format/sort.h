@@ -17,6 +17,33 @@ enum SortFlag : uint16_t {
 
 inline constexpr uint32_t kSortKindMultilingual = 0x40000000;
 inline constexpr uint32_t kSortKindUca = 0x80000000;
+
+// Entry 0 of the table of sorts in code (lxsftb) is empty.
+inline constexpr unsigned kSortFunctionCount = 11;
+constexpr bool is_sort_function(unsigned index) { return index != 0 && index < kSortFunctionCount; }
+
+// The counted items, which are those of monolingual sorts. The rows are in locale_tables.h.
+enum SortItem : size_t {
+  kSortExpansionsItem = 0,
+  kSortContractionsItem = 1,
+  kSortSpecialUpperCaseItem = 2,  // these three: sorted by code
+  kSortSpecialLowerCaseItem = 3,
+  kSortSpecialBaseLettersItem = 4,
+  kSortMajorPagesItem = 5,  // these three: a SortPage for each page, then the pages
+  kSortMinorPagesItem = 6,
+  kSortBaseLetterPagesItem = 7,
+};
+
+// Leads to 256 values, by the low byte of a code: weights of one byte, or base letters of two.
+struct SortPage {
+  uint8_t high_byte;  // pages are sorted by it
+  uint8_t reserved;
+  uint16_t offset;  // from the start of the item
+};
+
+// What each base-letter page takes of its item: its SortPage and 512 units, half of them unused.
+inline constexpr size_t kSortBaseLetterPageBytes = 1028;
+
 inline constexpr size_t kSortNameItem = 46;
 inline constexpr size_t kSortItems = 47;
 

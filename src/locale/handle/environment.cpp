@@ -1,0 +1,167 @@
+// A handle from NLS_LANG and the other settings of the environment. They are read once, and what
+// they gave is kept for later callers.
+#include <tesselcore/locale.h>
+
+#include "locale/list/lock.h"
+#include "locale/loader/data_file.h"
+#include "locale/objects.h"
+
+namespace tessel::locale {
+namespace {
+
+constexpr size_t kLongestValue = 255;
+constexpr size_t kLongestCheckedLocale = 4096;
+constexpr size_t kLongestNationalCharset = 58;
+
+// In the order in which they are applied: a date format overrides that of the calendar, and the
+// dual currency its older name.
+constexpr struct {
+  std::string_view name;
+  ub4 item;
+} kVariables[] = {
+    {"NLS_CURRENCY", LX_ITEM_CURRENCY},
+    {"NLS_ISO_CURRENCY", LX_ITEM_ISO_CURRENCY},
+    {"NLS_CALENDAR", LX_ITEM_CALENDAR},
+    {"NLS_DATE_FORMAT", LX_ITEM_DATE_FORMAT},
+    {"NLS_DATE_LANGUAGE", LX_ITEM_DATE_LANGUAGE},
+    {"NLS_NUMERIC_CHARACTERS", LX_ITEM_NUMERIC_CHARACTERS},
+    {"NLS_MONETARY_CHARACTERS", LX_ITEM_MONETARY_CHARACTERS},
+    {"NLS_LIST_SEPARATOR", LX_ITEM_LIST_SEPARATOR},
+    {"NLS_DEBIT", LX_ITEM_DEBIT},
+    {"NLS_CREDIT", LX_ITEM_CREDIT},
+    {"NLS_SORT", LX_ITEM_SORT},
+    {"NLS_STORAGE_ORDER", LX_ITEM_STORAGE_ORDER},
+    {"NLS_COMP", LX_ITEM_COMPARISON},
+    {"NLS_LENGTH_SEMANTICS", LX_ITEM_LENGTH_SEMANTICS},
+    {"NCHAR_CONV_EXCP", LX_ITEM_NCHAR_CONV_EXCP},
+    {"NCHAR_IMP_CONV", LX_ITEM_NCHAR_IMP_CONV},
+    {"NLS_UNION_CURRENCY", LX_ITEM_DUAL_CURRENCY},
+    {"NLS_TIME_FORMAT", LX_ITEM_TIME_FORMAT},
+    {"NLS_TIMESTAMP_FORMAT", LX_ITEM_TIMESTAMP_FORMAT},
+    {"NLS_TIME_TZ_FORMAT", LX_ITEM_TIME_TZ_FORMAT},
+    {"NLS_TIMESTAMP_TZ_FORMAT", LX_ITEM_TIMESTAMP_TZ_FORMAT},
+    {"NLS_DUAL_CURRENCY", LX_ITEM_DUAL_CURRENCY},
+};
+
+struct SavedEnvironment {
+  bool locale_was_read = false;
+  char locale_text[kLongestCheckedLocale] = {};
+  size_t locale_length = 0;  // 0: NLS_LANG is not set
+
+  bool locale_was_checked = false;
+  bool locale_is_valid = false;
+  ub4 check_status = LX_STATUS_OK;
+
+  bool has_handle = false;
+  lxhnd handle = {};
+
+  // NLS_LANG, read now, if need be, into at most `longest` bytes.
+  std::string_view locale(size_t longest) {
+    if (!locale_was_read) locale_length = read_variable("NLS_LANG", {locale_text, longest}).size();
+    locale_was_read = true;
+    return {locale_text, locale_length};
+  }
+};
+
+SavedEnvironment& saved_environment() { return state_of_run_mode<SavedEnvironment>(); }
+
+void apply_variables(lxhnd& handle, lxglo& glo) {
+  char buffer[kLongestValue];
+  for (const auto& [name, item] : kVariables) {
+    const std::string_view value = read_variable(name, buffer);
+    if (!value.empty()) lxhlmod(&handle, value.data(), value.size(), item, false, false, &glo);
+  }
+  const std::string_view display = read_variable("NLS_DISPLAY", buffer);
+  if (!display.empty()) lxhdisp(display.data(), display.size(), &handle, &glo);
+}
+
+// Null if the handle was saved with other data than the area has.
+lxhnd* copy_saved_handle(lxhnd& handle, lxglo& glo) {
+  if (object_list(glo) == nullptr) return nullptr;
+  handle = saved_environment().handle;
+  handle.glo = &glo;
+  const ub4 status_before = status(glo);
+  if (lxpdload(&handle, &glo)) return &handle;
+  // The built-in list was not even asked to load anything.
+  if (boot_of(glo).is_builtin()) set_status(glo, status_before);
+  return nullptr;
+}
+
+lxhnd* strict_handle(lxhnd& handle, lxglo& glo) {
+  SavedEnvironment& saved = saved_environment();
+  set_status(glo, LX_STATUS_OK);
+  const std::string_view locale = saved.locale(kLongestCheckedLocale);
+  if (locale.empty()) return nullptr;
+  if (!saved.locale_was_checked) {
+    saved.locale_is_valid = lxhLaToId(locale.data(), locale.size(), &handle, LX_LOCALE_STRICT, &glo) != nullptr;
+    saved.check_status = status(glo);
+    saved.locale_was_checked = true;
+  }
+  if (!saved.locale_is_valid) return fail<lxhnd*>(glo, saved.check_status);
+  if (saved.has_handle) return copy_saved_handle(handle, glo);
+  return lxhenvquery(&handle, LX_QUERY_SETTINGS_ONLY, &glo);
+}
+
+lxhnd* handle_of_environment(lxhnd& handle, ub4 mode, lxglo& glo) {
+  SavedEnvironment& saved = saved_environment();
+  switch (mode) {
+    case LX_ENVIRONMENT_LENIENT:
+      if (saved.has_handle && copy_saved_handle(handle, glo) != nullptr) return &handle;
+      return lxhenvquery(&handle, LX_QUERY_LENIENT, &glo);
+    case LX_ENVIRONMENT_REQUIRED:
+      if (saved.locale(kLongestValue).empty()) return nullptr;
+      if (saved.has_handle) return copy_saved_handle(handle, glo);
+      return lxhenvquery(&handle, LX_QUERY_REQUIRED, &glo);
+    case LX_ENVIRONMENT_STRICT:
+      return strict_handle(handle, glo);
+    default:
+      return fail<lxhnd*>(glo, LX_STATUS_INVALID_ARGUMENT);
+  }
+}
+
+}  // namespace
+}  // namespace tessel::locale
+
+using namespace tessel::locale;
+
+lxhnd* lxhenvquery(lxhnd* handle, ub4 mode, lxglo* glo) {
+  const GlobalLock lock;
+  SavedEnvironment& saved = saved_environment();
+  if (mode != LX_QUERY_SETTINGS_ONLY) {
+    const std::string_view locale = saved.locale(kLongestValue);
+    if (locale.empty() && mode == LX_QUERY_REQUIRED) return nullptr;
+    if (!lxhLaToId(locale.data(), locale.size(), handle, LX_LOCALE_LENIENT, glo)) return nullptr;
+  }
+  apply_variables(*handle, *glo);
+  handle->glo = glo;
+  saved.handle = *handle;
+  saved.has_handle = true;
+  return handle;
+}
+
+lxhnd* lxhLangEnv(lxhnd* handle, ub4 mode, lxglo* glo) {
+  const GlobalLock lock;
+  lxhnd* result = handle_of_environment(*handle, mode, *glo);
+  handle->references = 1;
+  return result;
+}
+
+void lxhclrsave() {
+  const GlobalLock lock;
+  SavedEnvironment& saved = saved_environment();
+  saved.locale_was_read = false;
+  saved.locale_was_checked = false;
+  saved.has_handle = false;
+}
+
+lxhnd* lxhnlangid(lxhnd* handle, boolean lenient, lxglo* glo) {
+  if (lxhLangEnv(handle, LX_ENVIRONMENT_LENIENT, glo) == nullptr) return nullptr;
+  char name[kLongestNationalCharset + 1] = {};
+  const bool is_set = !read_variable("NLS_NCHAR", {name, kLongestNationalCharset}).empty();
+  const ub2 id = is_set ? lxhname2id(LX_ITEM_CHARSET, name, glo) : 0;
+  if (id == 0 && lenient) return handle;
+  if (id == 0 || id == LX_CHARSET_UTF16 || id == LX_CHARSET_AL16UTF16LE) {
+    return fail<lxhnd*>(*glo, LX_STATUS_BAD_CHARSET);
+  }
+  return lxhnmod(handle, id, LX_ITEM_CHARSET, lenient, glo) ? handle : nullptr;
+}

@@ -1,0 +1,22 @@
+// Making and filling object lists. Reading one is in locale/objects.h.
+#pragma once
+
+#include "locale/objects.h"
+
+namespace tessel::locale {
+
+inline size_t slot_count(BootView boot) { return size_t{boot.entry_count()} + LX_SPARE_SLOTS; }
+
+// The object must be complete: other threads may use it at once.
+inline void fill_slot(lxlobl* list, size_t slot, const void* object) {
+  __atomic_store_n(&list[slot], const_cast<void*>(object), __ATOMIC_RELEASE);
+}
+
+// A list for the boot file that `table` loads. Null if there is no usable one, or, with `error`
+// LX_STATUS_OUT_OF_MEMORY, no memory.
+lxlobl* make_file_list(lxlfn& table, ub4& error);
+
+// A list of copies of the built-in objects; null if there is no memory.
+lxlobl* make_built_in_list(lxlfn& table);
+
+}  // namespace tessel::locale

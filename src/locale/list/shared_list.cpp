@@ -1,0 +1,131 @@
+// The list that a process shares, counted by references, and the areas that are bound to a list.
+#include <tesselcore/locale_loader.h>
+#include <tesselcore/packed_file.h>
+
+#include "locale/list/lock.h"
+#include "locale/list/object_list.h"
+#include "locale/loader/data_file.h"
+
+namespace tessel::locale {
+namespace {
+
+struct SharedList {
+  lxlobl* list = nullptr;
+  lxlfn* table = nullptr;
+  size_t references = 0;
+};
+
+SharedList& shared_list() { return state_of_run_mode<SharedList>(); }
+
+lxlobl* make_list(lxlfn& table, ub4& error) {
+  if (lxlobl* list = make_file_list(table, error)) {
+    slxdfsync(list[0]);
+    return list;
+  }
+  if (error != LX_STATUS_OK) return nullptr;
+  lxlobl* list = make_built_in_list(table);
+  error = list == nullptr ? LX_STATUS_OUT_OF_MEMORY : LX_STATUS_BUILT_IN_DATA;
+  return list;
+}
+
+void start_area(lxglo& glo, lxlfn* table) {
+  clear_results(glo);
+  results(glo).lxlocflg = 0;
+  glo.lxgloshr.lxshrobl = &glo.lxgloshr.lxshrrsv;
+  glo.lxgloshr.lxshrcbk = table;
+  glo.lxgloshr.lxshrrsv = nullptr;
+}
+
+void take_reference(lxglo& glo) {
+  glo.lxgloshr.lxshrrsv = lxlinit(glo.lxgloshr.lxshrcbk, true, &results(glo).lxlocerr);
+}
+
+}  // namespace
+}  // namespace tessel::locale
+
+using namespace tessel::locale;
+
+lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error) {
+  const GlobalLock lock;
+  *error = LX_STATUS_OK;
+  register_packed_data();
+  SharedList& shared = shared_list();
+  if (share && shared.references > 0) {
+    ++shared.references;
+    return shared.list;
+  }
+  if (table == nullptr) table = &lxldcbk;
+  lxlobl* list = make_list(*table, *error);
+  if (share && list != nullptr) shared = {list, table, 1};
+  return list;
+}
+
+void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {
+  const GlobalLock lock;
+  SharedList& shared = shared_list();
+  if (table == nullptr) table = shared.table != nullptr ? shared.table : &lxldcbk;
+  start_area(*glo, table);
+  if (save) shared.table = table;
+  if (save && list != nullptr) {
+    shared.list = list;
+    if (shared.references == 0) shared.references = 1;
+  }
+  glo->lxgloshr.lxshrrsv = list != nullptr ? list : shared.list;
+  if (glo->lxgloshr.lxshrrsv == nullptr) take_reference(*glo);
+}
+
+void lxinitsc(lxglo* glo, lxlobl** list_address, lxlfn* table) {
+  start_area(*glo, table != nullptr ? table : &lxldcbk);
+  if (list_address == nullptr) {
+    take_reference(*glo);
+  } else {
+    glo->lxgloshr.lxshrobl = list_address;
+  }
+}
+
+sword lxlterm(lxglo* glo) {
+  const GlobalLock lock;
+  SharedList& shared = shared_list();
+  set_status(*glo, LX_STATUS_OK);
+  if (shared.references == 0) return 1;
+  if (object_list(*glo) == shared.list && --shared.references > 0) return 1;
+  return lxlfterm(glo);
+}
+
+sword lxlfterm(lxglo* glo) {
+  const GlobalLock lock;
+  SharedList& shared = shared_list();
+  if (glo == nullptr || object_list(*glo) == shared.list) shared = {};
+  if (glo == nullptr) return 1;
+  set_status(*glo, lxdunld(glo->lxgloshr.lxshrcbk, object_list(*glo)));
+  glo->lxgloshr.lxshrrsv = nullptr;
+  return 1;
+}
+
+boolean lxlsaved() {
+  const GlobalLock lock;
+  return shared_list().references > 0;
+}
+
+boolean lxlGetObl(lxlobl** list, lxlfn** table) {
+  const GlobalLock lock;
+  const SharedList& shared = shared_list();
+  *list = shared.list;
+  *table = shared.table != nullptr ? shared.table : &lxldcbk;
+  return shared.list != nullptr;
+}
+
+sword slxlstore(size_t state[3]) {
+  if (state == nullptr) return 0;
+  const SharedList& shared = shared_list();
+  state[0] = reinterpret_cast<size_t>(shared.list);
+  state[1] = reinterpret_cast<size_t>(shared.table);
+  state[2] = shared.references;
+  return 1;
+}
+
+sword slxlrestore(const size_t state[3]) {
+  if (state == nullptr) return 0;
+  shared_list() = {reinterpret_cast<lxlobl*>(state[0]), reinterpret_cast<lxlfn*>(state[1]), state[2]};
+  return 1;
+}

@@ -1,0 +1,133 @@
+// Reading the boot file and object files. Nothing that a file says is used before it is checked.
+#include <tesselcore/byte_string.h>
+#include <tesselcore/calendar.h>
+
+#include <algorithm>
+
+#include "locale/list/callbacks.h"
+#include "locale/list/object_list.h"
+#include "locale/loader/byte_swap.h"
+#include "locale/loader/data_file.h"
+#include "locale/loader/file_names.h"
+#include "locale/loader/layout.h"
+
+namespace tessel::locale {
+namespace {
+
+constexpr size_t kLongestCalendarCode = 2;
+
+size_t padded(size_t size) { return (size + kObjectSizeUnit - 1) / kObjectSizeUnit * kObjectSizeUnit; }
+
+bool read_boot_header(const DataFile& file, lxbooth& header) {
+  if (!file.read(mutable_byte_span(&header, sizeof header))) return false;
+  if (is_foreign_order(header.platform)) {
+    swap_fields(header.version, header.release, header.size, header.reserved_word, header.flags,
+                header.starts, header.reserved_half);
+  }
+  const size_t entry_bytes = BootView(&header).entry_count() * sizeof(BootEntry);
+  return header.marker == kBootMarker && header.version >= kMinimumFormatVersion &&
+         header.size >= sizeof header + entry_bytes && std::ranges::is_sorted(header.starts);
+}
+
+bool adapt_entry(BootEntry& entry, uint8_t platform) {
+  if (is_foreign_order(platform)) swap_fields(entry.size, entry.type, entry.id_field);
+  const size_t length = std::ranges::find(entry.name_text, '\0') - entry.name_text;
+  if (length == sizeof entry.name_text || entry.name_size > sizeof entry.name_text) return false;
+  if ((platform & kPlatformAscii) == 0) slste2a(entry.name_text, entry.name_text, length);
+  return true;
+}
+
+void* load_boot(const lxlfn& table, const char* name, ub4 choice, Directory standard) {
+  const DataFile file(open_data_file(choice == LX_PROFILE_DIRECTORY ? Directory::kProfile : standard, name));
+  lxbooth header;
+  if (!read_boot_header(file, header)) return nullptr;
+  auto* boot = static_cast<lxbooth*>(allocate(table, header.size));
+  if (boot == nullptr) return nullptr;
+  *boot = header;
+  const std::span entries(reinterpret_cast<BootEntry*>(boot + 1), BootView(boot).entry_count());
+  if (file.read(mutable_byte_span(boot + 1, header.size - sizeof header)) &&
+      std::ranges::all_of(entries, [&](BootEntry& entry) { return adapt_entry(entry, header.platform); })) {
+    return boot;
+  }
+  release(table, boot);
+  return nullptr;
+}
+
+bool read_object(const DataFile& file, lxdoh& object, size_t size, BootView boot, ub2 slot) {
+  if (size <= sizeof object || !file.read(mutable_byte_span(&object, sizeof object))) return false;
+  if (is_foreign_order(object.lxdohplt)) {
+    swap_fields(object.lxdohver, object.lxdohrver, object.lxdohsiz, object.lxdohvar, object.lxdoh4pd,
+                object.lxdohotp, object.lxdohub2pad);
+  }
+  if (object.lxdohsea != kObjectSeal || object.lxdohver < kMinimumFormatVersion) return false;
+  if (object.lxdohsiz < sizeof object || padded(object.lxdohsiz) != padded(size)) return false;
+  if (!is_slot_of_type(boot, slot, object.lxdohotp)) return false;
+  return file.read(mutable_byte_span(&object + 1, object.lxdohsiz - sizeof object)) &&
+         lxladjobj(&object) && lxlchkobj(&object) && has_sound_contents(object);
+}
+
+void* load_object(lxlfn& table, const char* name, lxlobl* list, ub2 slot, bool old_format) {
+  const size_t size = lxlgsz(&table, name, list);
+  const bool is_calendar = slot >= boot_of(list).entry_count();
+  void* object = size == 0 ? nullptr : allocate(table, is_calendar ? size : padded(size));
+  if (object == nullptr) return nullptr;
+  if (!lxlfrd(&table, lxlfOpen(&table, name, false, old_format), object, list, slot, size)) {
+    release(table, object);
+    return nullptr;
+  }
+  fill_slot(list, slot, object);
+  return object;
+}
+
+}  // namespace
+}  // namespace tessel::locale
+
+using namespace tessel;
+using namespace tessel::locale;
+
+void* lxldlbb(void* table, const char* name, ub4 directory) {
+  return load_boot(*static_cast<lxlfn*>(table), name, directory, Directory::kStandard);
+}
+
+void* lxldlbb9i(void* table, const char* name, ub4 directory) {
+  return load_boot(*static_cast<lxlfn*>(table), name, directory, Directory::kOldFormat);
+}
+
+void* lxldlod(void* table, const char* name, lxlobl* list, ub2 slot) {
+  return load_object(*static_cast<lxlfn*>(table), name, list, slot, false);
+}
+
+void* lxldlod9i(void* table, const char* name, lxlobl* list, ub2 slot) {
+  return load_object(*static_cast<lxlfn*>(table), name, list, slot, true);
+}
+
+size_t lxlgsz(lxlfn* /*table*/, const char* name, const lxlobl* list) {
+  const std::optional<ObjectFileName> file = parse_object_file_name(name);
+  if (!file) return lxelgsz(name);
+  const std::span entries = boot_of(list).entries(file->type);
+  const size_t first = std::ranges::find(entries, file->id, &BootEntry::id) - entries.begin();
+  if (first + file->variant >= entries.size()) return 0;
+  const BootEntry& entry = entries[first + file->variant];
+  return file->variant == 0 || entry.variant_number() == file->variant ? entry.size : 0;
+}
+
+slxcf* lxlfOpen(lxlfn* /*table*/, const char* name, boolean profile, boolean old_format) {
+  if (std::strlen(name) <= kLongestCalendarCode) return slxefop(name, "r", kDataFileExtension);
+  if (profile) return open_data_file(Directory::kProfile, name);
+  return open_data_file(old_format ? Directory::kOldFormat : Directory::kStandard, name);
+}
+
+slxcf* lxlfopn(lxlfn* table, const char* name, boolean profile) {
+  return lxlfOpen(table, name, profile, false);
+}
+
+boolean lxlfrd(lxlfn* /*table*/, slxcf* file, void* buffer, const lxlobl* list, ub2 slot, size_t size) {
+  const DataFile owned(file);
+  const BootView boot = boot_of(list);
+  if (slot >= boot.entry_count()) return owned.read(mutable_byte_span(buffer, size));
+  return read_object(owned, *static_cast<lxdoh*>(buffer), size, boot, slot);
+}
+
+size_t lxlbhs() { return sizeof(lxbooth); }
+
+size_t lxlbsz(const void* boot) { return BootView(boot).header().size; }

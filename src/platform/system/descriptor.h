@@ -1,0 +1,34 @@
+// Plain calls on descriptors and paths, for modules that keep no error record.
+#pragma once
+
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+
+#include "base/bytes.h"
+
+namespace tessel::platform {
+
+// The bytes read: fewer than asked for only at the end of the file or after a failure.
+inline size_t read_fully(int descriptor, MutableByteSpan buffer) {
+  size_t done = 0;
+  while (done < buffer.size()) {
+    const ssize_t count = ::read(descriptor, &buffer[done], buffer.size() - done);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) break;
+    done += static_cast<size_t>(count);
+  }
+  return done;
+}
+
+// The new position, or -1.
+inline int64_t seek(int descriptor, int64_t offset, int origin) {
+  return ::lseek(descriptor, offset, origin);
+}
+
+inline bool path_exists(const char* path) { return ::access(path, F_OK) == 0; }
+
+inline bool rename_path(const char* from, const char* to) { return std::rename(from, to) == 0; }
+
+}  // namespace tessel::platform
