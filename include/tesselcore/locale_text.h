@@ -29,7 +29,8 @@ sb8 lxdnscmp(const void* a, size_t a_length, const void* b, size_t b_length, con
 
 /* The first character of `text` (with LX_TRIM_FROM_END, the last) that is not in the NUL-terminated
  * `set`, or not white space if that is null. Null if there is none. The text ends at a NUL too.
- * A `stop` cursor receives that position, or else the end, and the shift state there. */
+ * A `stop` cursor receives that position and the shift state there; if there is none, the end,
+ * except after a search from the start for white space. */
 ub1* lxdchn(const void* text, size_t length, const void* set, ub4 flags, struct lxmcur* stop,
             const lxhnd* handle, lxglo* glo);
 
@@ -57,7 +58,7 @@ boolean lxmatch(const lxdcs* charset, const lxdcs* switched, ub2* id);
 size_t lxhsftime(void* out, size_t size, const void* pattern, const struct tm* time,
                  const lxhnd* handle, lxglo* glo);
 
-/* The same into an output cursor, unterminated, in fewer than `room` bytes. lxlocbrd is the bytes
+/* The same into an output cursor, unterminated, within `room` bytes. lxlocbrd is the bytes
  * of the pattern and its NUL, lxlocbwr the bytes written. */
 size_t lxisftx(struct lxmcur* out, size_t room, const void* pattern, const struct tm* time,
                ub4 unused, lxglo* glo);

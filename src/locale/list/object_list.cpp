@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/bytes.h"
 #include "locale/format/builtin.h"
 #include "locale/format/calendar_file.h"
 #include "locale/list/callbacks.h"

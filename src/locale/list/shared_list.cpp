@@ -1,6 +1,5 @@
 // The list that a process shares, counted by references, and the areas that are bound to a list.
 #include <tesselcore/locale_loader.h>
-#include <tesselcore/packed_file.h>
 
 #include "locale/list/lock.h"
 #include "locale/list/object_list.h"
@@ -36,8 +35,17 @@ void start_area(lxglo& glo, lxlfn* table) {
   glo.lxgloshr.lxshrrsv = nullptr;
 }
 
-void take_reference(lxglo& glo) {
-  glo.lxgloshr.lxshrrsv = lxlinit(glo.lxgloshr.lxshrcbk, true, &results(glo).lxlocerr);
+lxlobl* open_list(lxlfn& table, bool share, ub4& error) {
+  const GlobalLock lock;
+  error = LX_STATUS_OK;
+  SharedList& shared = shared_list();
+  if (share && shared.references > 0) {
+    ++shared.references;
+    return shared.list;
+  }
+  lxlobl* list = make_list(table, error);
+  if (share && list != nullptr) shared = {list, &table, 1};
+  return list;
 }
 
 }  // namespace
@@ -46,21 +54,12 @@ void take_reference(lxglo& glo) {
 using namespace tessel::locale;
 
 lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error) {
-  const GlobalLock lock;
-  *error = LX_STATUS_OK;
   register_packed_data();
-  SharedList& shared = shared_list();
-  if (share && shared.references > 0) {
-    ++shared.references;
-    return shared.list;
-  }
-  if (table == nullptr) table = &lxldcbk;
-  lxlobl* list = make_list(*table, *error);
-  if (share && list != nullptr) shared = {list, table, 1};
-  return list;
+  return open_list(table != nullptr ? *table : lxldcbk, share != 0, *error);
 }
 
 void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {
+  if (list == nullptr && !lxlsaved()) register_packed_data();
   const GlobalLock lock;
   SharedList& shared = shared_list();
   if (table == nullptr) table = shared.table != nullptr ? shared.table : &lxldcbk;
@@ -70,14 +69,15 @@ void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {
     shared.list = list;
     if (shared.references == 0) shared.references = 1;
   }
-  glo->lxgloshr.lxshrrsv = list != nullptr ? list : shared.list;
-  if (glo->lxgloshr.lxshrrsv == nullptr) take_reference(*glo);
+  if (list == nullptr) list = shared.list;
+  if (list == nullptr) list = open_list(*table, true, results(*glo).lxlocerr);
+  glo->lxgloshr.lxshrrsv = list;
 }
 
 void lxinitsc(lxglo* glo, lxlobl** list_address, lxlfn* table) {
   start_area(*glo, table != nullptr ? table : &lxldcbk);
   if (list_address == nullptr) {
-    take_reference(*glo);
+    glo->lxgloshr.lxshrrsv = lxlinit(table, true, &results(*glo).lxlocerr);
   } else {
     glo->lxgloshr.lxshrobl = list_address;
   }

@@ -161,7 +161,7 @@ bool has_sound_pages(const lxsortobj& sort) {
     if (!holds(table, 0, sort.counts[item] * sizeof(SortPage))) return false;
     for (size_t page = 0; page < sort.counts[item]; ++page) {
       const size_t offset = load<SortPage>(&table[page * sizeof(SortPage)]).offset;
-      if (!holds(table, offset, kByteValues * value_size)) return false;
+      if (offset % value_size != 0 || !holds(table, offset, kByteValues * value_size)) return false;
     }
   }
   return true;

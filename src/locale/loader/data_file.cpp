@@ -16,7 +16,7 @@ struct slxcf {
   tessel::Owned<char> path;
   tessel::Owned<char> temporary_path;  // set while a new file is written to replace `path`
   int descriptor = -1;
-  lfvfile* packed = nullptr;
+  LfvFile* packed = nullptr;
 };
 
 namespace tessel::locale {
@@ -28,7 +28,7 @@ constexpr std::string_view kSmallPackage = "kxtlang";
 constexpr size_t kDirectorySize = 512;
 constexpr ub4 kNewFilePermissions = 0644;
 
-bool in_packed_mode() { return lfvIsVfsMode(kPackedArea, 1, 1) != 0; }
+bool in_packed_mode() { return lfvIsVfsMode(kPackedArea, LFV_BY_COMPONENT, LFV_USE_DEFAULT) != 0; }
 
 struct Path {
   std::string_view directory;
@@ -61,7 +61,7 @@ struct Path {
 
 // The small package keeps its files in a folder of its own name.
 std::string_view package_folder() {
-  char package[1024];
+  char package[LFV_NAME_SIZE];
   lfvpkgname(kPackedArea, package, sizeof package);
   return package == kSmallPackage ? kSmallPackage : "";
 }
@@ -123,7 +123,7 @@ bool find_directory(std::span<char> out, Directory directory) {
 
 }  // namespace
 
-void register_packed_data() { lfvini2(2, kPackedArea, kFullPackage, nullptr, nullptr, 1); }
+void register_packed_data() { lfvini2(LFV_MODE_LIBRARY, kPackedArea, kFullPackage, nullptr, nullptr, LFV_USE_DEFAULT); }
 
 std::string_view read_variable(std::string_view name, std::span<char> buffer) {
   ub4 error = 0;

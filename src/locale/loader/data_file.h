@@ -14,7 +14,8 @@ namespace tessel::locale {
 
 inline constexpr const char* kDataFileExtension = ".nlb";
 
-// Tells the packed-file layer where the language data may be packed.
+// Tells the packed-file layer where the language data may be packed. The first call starts the
+// core runtime, which has locks of its own, so it is not made under the global lock.
 void register_packed_data();
 
 // The value of an environment variable, unterminated; empty if it is not set or does not fit.
