@@ -94,6 +94,7 @@ boolean lxphlc(ub1 major[2], ub1 minor[2], ub2 code, ub2 next_code, const lxsort
     minor[0] = row->weights.minor;
     return true;
   }
-  major[0] = lxligkey(item_start(sort, kSortMajorPagesItem), sort->counts[kSortMajorPagesItem], code);
+  major[0] =
+      lxligkey(item_start(sort, kSortMajorPagesItem), sort->counts[kSortMajorPagesItem], code);
   return false;
 }

@@ -22,18 +22,12 @@ struct Codec {
 
 Codec codec_of(CharsetView charset) {
   switch (charset.id()) {
-    case LX_CHARSET_AL32UTF8:
-      return {lxcsm2uAL32UTF8, lxcsu2mAL32UTF8};
-    case LX_CHARSET_UTF8:
-      return {lxcsm2uUTF8, lxcsu2mUTF8};
-    case LX_CHARSET_UTFE:
-      return {lxcsm2uUTFE, lxcsu2mUTFE};
-    case LX_CHARSET_AL16UTF16:
-      return {lxcsm2uAL16UTF16, lxcsu2mAL16UTF16};
-    case LX_CHARSET_AL16UTF16LE:
-      return {lxcsm2uAL16UTF16LE, lxcsu2mAL16UTF16LE};
-    case LX_CHARSET_GB18030:
-      return {lxcsm2uGB18030, lxcsu2mGB18030};
+    case LX_CHARSET_AL32UTF8: return {lxcsm2uAL32UTF8, lxcsu2mAL32UTF8};
+    case LX_CHARSET_UTF8: return {lxcsm2uUTF8, lxcsu2mUTF8};
+    case LX_CHARSET_UTFE: return {lxcsm2uUTFE, lxcsu2mUTFE};
+    case LX_CHARSET_AL16UTF16: return {lxcsm2uAL16UTF16, lxcsu2mAL16UTF16};
+    case LX_CHARSET_AL16UTF16LE: return {lxcsm2uAL16UTF16LE, lxcsu2mAL16UTF16LE};
+    case LX_CHARSET_GB18030: return {lxcsm2uGB18030, lxcsu2mGB18030};
     default:
       if (charset.has(kCharsetWideTables)) return {lxcsm2uUTF32, lxcsu2mUTF32};
       return {lxcsm2ux, lxcsu2mx};
@@ -42,7 +36,8 @@ Codec codec_of(CharsetView charset) {
 
 lxu4char decode(CharsetView charset, ByteSpan character) {
   if (character.size() == 1) return charset.unicode_of_byte(character[0]);
-  return codec_of(charset).decode(charset.object(), character.data(), static_cast<ub2>(character.size()));
+  return codec_of(charset).decode(charset.object(), character.data(),
+                                  static_cast<ub2>(character.size()));
 }
 
 bool has_jamo(CharsetView charset) {
@@ -58,8 +53,8 @@ bool append(MutableByteSpan out, size_t& position, ByteSpan bytes) {
   return true;
 }
 
-bool decompose_syllables(MutableByteSpan out, size_t& out_position, ByteSpan in, size_t& in_position,
-                         CharsetView charset, lxglo& glo) {
+bool decompose_syllables(MutableByteSpan out, size_t& out_position, ByteSpan in,
+                         size_t& in_position, CharsetView charset, lxglo& glo) {
   const bool units = charset.id() == LX_CHARSET_AL16UTF16;
   while (in_position < in.size()) {
     const ByteSpan rest = in.subspan(in_position);
@@ -88,24 +83,27 @@ bool decompose_syllables(MutableByteSpan out, size_t& out_position, ByteSpan in,
 // Whether a unit that did not compose with the one before it still belongs to the run.
 bool continues_run(uint32_t unit, CharsetView charset) {
   const uint32_t block = unit >> 8;
-  return (block >= 0xAC && block <= 0xD7) || (block == 0x11 && charset.id() == LX_CHARSET_AL16UTF16);
+  return (block >= 0xAC && block <= 0xD7) ||
+         (block == 0x11 && charset.id() == LX_CHARSET_AL16UTF16);
 }
 
 // One 16-bit code for the upper-case form of a character.
 ub2 name_code(CharsetView charset, ByteSpan character) {
   if (character.size() == 1) return charset.upper_of_byte(character[0]);
   uint8_t upper[LX_MAX_CHARACTER_BYTES];
-  const size_t length = lxcsmup(charset.object(), upper, character.data(), static_cast<ub2>(character.size()));
+  const size_t length =
+      lxcsmup(charset.object(), upper, character.data(), static_cast<ub2>(character.size()));
   const uint32_t code = code_of({upper, length});
   return static_cast<ub2>(code ^ (code >> 16));
 }
 
 // The bytes that basic EBCDIC leaves unused.
 constexpr std::pair<uint8_t, uint8_t> kUnusedEbcdic[] = {
-    {0x08, 0x09}, {0x23, 0x23}, {0x28, 0x29}, {0x2C, 0x2C}, {0x30, 0x31}, {0x33, 0x33}, {0x38, 0x3A},
-    {0x3E, 0x3E}, {0x41, 0x49}, {0x51, 0x59}, {0x62, 0x69}, {0x70, 0x78}, {0x80, 0x80}, {0x8A, 0x8A},
-    {0x8C, 0x90}, {0x9A, 0x9A}, {0x9C, 0xA0}, {0xAA, 0xAC}, {0xAE, 0xBC}, {0xBE, 0xBF}, {0xCA, 0xCF},
-    {0xDA, 0xDF}, {0xE1, 0xE1}, {0xEA, 0xEF}, {0xFB, 0xFF},
+    {0x08, 0x09}, {0x23, 0x23}, {0x28, 0x29}, {0x2C, 0x2C}, {0x30, 0x31},
+    {0x33, 0x33}, {0x38, 0x3A}, {0x3E, 0x3E}, {0x41, 0x49}, {0x51, 0x59},
+    {0x62, 0x69}, {0x70, 0x78}, {0x80, 0x80}, {0x8A, 0x8A}, {0x8C, 0x90},
+    {0x9A, 0x9A}, {0x9C, 0xA0}, {0xAA, 0xAC}, {0xAE, 0xBC}, {0xBE, 0xBF},
+    {0xCA, 0xCF}, {0xDA, 0xDF}, {0xE1, 0xE1}, {0xEA, 0xEF}, {0xFB, 0xFF},
 };
 
 constexpr auto lxpebct = [] {
@@ -143,7 +141,8 @@ size_t lxhschar(const lxdcs* charset, void* out, lxuchar character) {
   return replaced(own) && character != kReplacementCharacter ? 0 : length;
 }
 
-ub1* lxhmcnv(void* out, const void* in, size_t count, const lxdcs* to, const lxdcs* from, lxglo* glo) {
+ub1* lxhmcnv(void* out, const void* in, size_t count, const lxdcs* to, const lxdcs* from,
+             lxglo* glo) {
   clear_warning(*glo);
   const MutableByteSpan bytes = mutable_byte_span(out, count);
   copy_bytes(out, byte_span(in, count));
@@ -158,14 +157,17 @@ ub1* lxhmcnv(void* out, const void* in, size_t count, const lxdcs* to, const lxd
   return bytes.data();
 }
 
-size_t lxhmnorm(ub2* out, size_t size, const void* in, size_t length, const lxdcs* charset, lxglo* glo) {
-  if (charset == nullptr) charset = charset_in_slot(boot_of(*glo).first_slot(LX_OBJECT_CHARSET), *glo);
+size_t lxhmnorm(ub2* out, size_t size, const void* in, size_t length, const lxdcs* charset,
+                lxglo* glo) {
+  if (charset == nullptr)
+    charset = charset_in_slot(boot_of(*glo).first_slot(LX_OBJECT_CHARSET), *glo);
   if (charset == nullptr) return 0;
   const CharsetView source(charset);
   if (!source.is_single_byte()) return lxpmno(out, size, in, length, charset);
 
   const lxdcs* related = lxhci2h(charset->lxdcsis, glo);
-  const CharsetView target = related != nullptr && CharsetView(related).is_single_byte() ? related : charset;
+  const CharsetView target =
+      related != nullptr && CharsetView(related).is_single_byte() ? related : charset;
   const ByteSpan name = byte_span(in, std::min(length, size / sizeof *out));
   for (const uint8_t byte : name) {
     *out++ = target.byte_of_unicode(source.unicode_of_byte(source.upper_of_byte(byte)));
@@ -201,8 +203,9 @@ size_t lxpmno(ub2* out, size_t size, const void* in, size_t length, const lxdcs*
 
 ub4 lxcsjmd(void* out, size_t* out_position, size_t out_size, const void* in, size_t* in_position,
             size_t in_length, const lxdcs* charset, lxglo* glo) {
-  const bool done = has_jamo(charset) && decompose_syllables(mutable_byte_span(out, out_size), *out_position,
-                                                             byte_span(in, in_length), *in_position, charset, *glo);
+  const bool done = has_jamo(charset) &&
+                    decompose_syllables(mutable_byte_span(out, out_size), *out_position,
+                                        byte_span(in, in_length), *in_position, charset, *glo);
   return done ? 0 : LX_HANGUL_FAILED;
 }
 

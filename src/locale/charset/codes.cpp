@@ -14,21 +14,25 @@ namespace {
 bool is_character(CharsetView charset, ub4 code) {
   if (code == 0 || charset.has(kCharsetEscapeSwitched)) return false;
   uint8_t bytes[4];
-  const size_t length = store_code(bytes, code, code_width(code, charset.id() == LX_CHARSET_AL16UTF16));
+  const size_t length =
+      store_code(bytes, code, code_width(code, charset.id() == LX_CHARSET_AL16UTF16));
   const bool gb18030 = charset.id() == LX_CHARSET_GB18030;
   if (charset.has(kCharsetShiftSensitive)) {
     if (length > 2 || code == charset.shift_in() || code == charset.shift_out()) return false;
-  } else if (length != (gb18030 ? lxcgbgwt2(charset.object(), bytes, length) : charset.lead_length(bytes[0]))) {
+  } else if (length != (gb18030 ? lxcgbgwt2(charset.object(), bytes, length)
+                                : charset.lead_length(bytes[0]))) {
     return false;
   }
-  const ub2 char_class = gb18030 && length > 1 ? lxcgbgmt(charset.object(), bytes, static_cast<ub2>(length))
-                                               : charset.class_of(bytes, length);
+  const ub2 char_class = gb18030 && length > 1
+                             ? lxcgbgmt(charset.object(), bytes, static_cast<ub2>(length))
+                             : charset.class_of(bytes, length);
   return char_class > LX_CLASS_TRAIL_BYTES;
 }
 
 ub4 replacement_for(CharsetView charset, ub4 code) {
   if (charset.has(kCharsetEscapeSwitched)) return '?';
-  const bool single_byte = code <= UINT8_MAX ? charset.replacement_byte() != 0 : charset.replacement_code() == 0;
+  const bool single_byte =
+      code <= UINT8_MAX ? charset.replacement_byte() != 0 : charset.replacement_code() == 0;
   return single_byte ? charset.replacement_byte() : charset.replacement_code();
 }
 
@@ -50,17 +54,20 @@ const EscapeMember* member_of_lead(const EscapeCharset& charset, ByteSpan text) 
   if (text[0] < 0x80) return charset.members;
   const EscapeMember* prefixed = find_member(charset, [&](const EscapeMember& member) {
     if (member.intermediate_width == 2) return text[0] < 0xA0 && text[0] == member.prefix[0];
-    return member.intermediate_width > 2 && begins(text, member.prefix, member.intermediate_width - 2);
+    return member.intermediate_width > 2 &&
+           begins(text, member.prefix, member.intermediate_width - 2);
   });
   if (prefixed != nullptr) return prefixed;
-  return find_member(charset, [](const EscapeMember& member) { return member.intermediate_width == 2; });
+  return find_member(charset,
+                     [](const EscapeMember& member) { return member.intermediate_width == 2; });
 }
 
 const EscapeMember* select_member(const EscapeCharset& charset, ByteSpan text, ub1 what) {
   if (text.empty()) return nullptr;
   if (what == LX_FIND_LEAD_BYTE) return member_of_lead(charset, text);
   return find_member(charset, [&](const EscapeMember& member) {
-    if (what == LX_FIND_DESIGNATION) return begins(text, member.designation, member.designation_length);
+    if (what == LX_FIND_DESIGNATION)
+      return begins(text, member.designation, member.designation_length);
     return what == LX_FIND_SHIFT && begins(text, member.shift, member.shift_length);
   });
 }

@@ -108,8 +108,9 @@ boolean lxdsupsn(const char* superset, const char* subset, lxglo* glo) {
 }
 
 boolean lxdcmptbl(const char* first, const char* second, lxglo* glo) {
-  return check_names(first, second, *glo) && share_a_base(lxhchtoid(first, std::strlen(first), glo),
-                                                          lxhchtoid(second, std::strlen(second), glo));
+  return check_names(first, second, *glo) &&
+         share_a_base(lxhchtoid(first, std::strlen(first), glo),
+                      lxhchtoid(second, std::strlen(second), glo));
 }
 
 boolean lxIsValidDatabaseCharacterSet(const char* name, lxglo* glo) {

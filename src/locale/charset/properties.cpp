@@ -34,8 +34,12 @@ bool begins_high_surrogate(uint8_t byte) { return is_high_surrogate(byte << 8); 
 bool begins_low_surrogate(uint8_t byte) { return is_low_surrogate(byte << 8); }
 
 // Of a surrogate in three bytes of UTF-8, the first two.
-bool is_utf8_high_surrogate(const uint8_t* bytes) { return bytes[0] == 0xED && bytes[1] >> 4 == 0xA; }
-bool is_utf8_low_surrogate(const uint8_t* bytes) { return bytes[0] == 0xED && bytes[1] >> 4 == 0xB; }
+bool is_utf8_high_surrogate(const uint8_t* bytes) {
+  return bytes[0] == 0xED && bytes[1] >> 4 == 0xA;
+}
+bool is_utf8_low_surrogate(const uint8_t* bytes) {
+  return bytes[0] == 0xED && bytes[1] >> 4 == 0xB;
+}
 
 // At least two bytes are available, and the first announces `length`.
 size_t length_with_surrogates(CharsetView charset, ByteSpan text, size_t length, bool by_lead) {
@@ -50,7 +54,8 @@ size_t length_with_surrogates(CharsetView charset, ByteSpan text, size_t length,
     return pair ? 4 : 2;
   }
   if (by_lead || !charset.has(kCharsetUnits)) return length;
-  return begins_high_surrogate(text[0]) && text.size() >= 3 && begins_low_surrogate(text[2]) ? 4 : 2;
+  return begins_high_surrogate(text[0]) && text.size() >= 3 && begins_low_surrogate(text[2]) ? 4
+                                                                                             : 2;
 }
 
 struct ByteOrderMark {
@@ -85,23 +90,27 @@ using namespace tessel;
 using namespace tessel::locale;
 
 ub2 lxcsugcm(const lxdcs* charset, const void* character, size_t length) {
-  const auto* found = find_record<CodePair>(charset, kCombiningClassItem, byte_span(character, length));
+  const auto* found =
+      find_record<CodePair>(charset, kCombiningClassItem, byte_span(character, length));
   return found == nullptr ? 0 : static_cast<ub2>(found->value);
 }
 
 ub1 lxcsugdd(const lxdcs* charset, const void* character, size_t length) {
-  const auto* found = find_record<CodePair>(charset, kDigitValuesItem, byte_span(character, length));
+  const auto* found =
+      find_record<CodePair>(charset, kDigitValuesItem, byte_span(character, length));
   return found == nullptr ? ub1{LX_NO_DIGIT} : static_cast<ub1>(found->value);
 }
 
 sb8 lxcsugnv(const lxdcs* charset, const void* character, size_t length) {
-  const auto* found = find_record<NumericValue>(charset, kNumericValuesItem, byte_span(character, length));
+  const auto* found =
+      find_record<NumericValue>(charset, kNumericValuesItem, byte_span(character, length));
   return found == nullptr ? LX_NO_NUMERIC_VALUE : found->value;
 }
 
 ub2 lxcsugpv(const lxdcs* charset, const void* character) {
   const auto* bytes = static_cast<const uint8_t*>(character);
-  return bytes[0] == 0 ? charset->lxdcsupr[bytes[1]] : find_in_trie(charset, kPropertyTrieItem, bytes);
+  return bytes[0] == 0 ? charset->lxdcsupr[bytes[1]]
+                       : find_in_trie(charset, kPropertyTrieItem, bytes);
 }
 
 ub2 lxcsuglbdt(const lxdcs* charset, const void* character) {
@@ -138,13 +147,15 @@ size_t lxcgbgwt(const lxdcs* charset, const void* text, size_t available, ub4 fl
 
 boolean lxcdone(const void* text, const lxhnd* handle, size_t available, lxglo* glo) {
   if (available == 0) return false;
-  if (has_flag(*handle, LX_HANDLE_SINGLE_BYTE) || available >= 4 || handle->class_table == 0) return true;
+  if (has_flag(*handle, LX_HANDLE_SINGLE_BYTE) || available >= 4 || handle->class_table == 0)
+    return true;
   const lxdcs* charset = charset_of(*handle, *glo);
   return charset != nullptr &&
          available >= CharsetView(charset).lead_length(*static_cast<const uint8_t*>(text));
 }
 
-boolean lxcdone2(const void* text, size_t length, size_t available, const lxhnd* handle, lxglo* glo) {
+boolean lxcdone2(const void* text, size_t length, size_t available, const lxhnd* handle,
+                 lxglo* glo) {
   const lxdcs* charset = charset_of(*handle, *glo);
   return available != 0 && charset != nullptr && available >= lxcgbgwt2(charset, text, length);
 }
@@ -162,7 +173,8 @@ size_t lxBomDetect(const void* text, size_t length, ub2* id, lxglo* glo) {
   clear_warning(*glo);
   const std::string_view start = as_text(byte_span(text, std::min<size_t>(length, 4)));
   for (const ByteOrderMark& mark : kMarks) {
-    if (start.starts_with(mark.bytes) && accept_mark(mark.charset_id, *id, *glo)) return mark.bytes.size();
+    if (start.starts_with(mark.bytes) && accept_mark(mark.charset_id, *id, *glo))
+      return mark.bytes.size();
   }
   return 0;
 }

@@ -93,7 +93,8 @@ lxhnd* strict_handle(lxhnd& handle, lxglo& glo) {
   const std::string_view locale = saved.locale(kLongestCheckedLocale);
   if (locale.empty()) return nullptr;
   if (!saved.locale_was_checked) {
-    saved.locale_is_valid = lxhLaToId(locale.data(), locale.size(), &handle, LX_LOCALE_STRICT, &glo) != nullptr;
+    saved.locale_is_valid =
+        lxhLaToId(locale.data(), locale.size(), &handle, LX_LOCALE_STRICT, &glo) != nullptr;
     saved.check_status = status(glo);
     saved.locale_was_checked = true;
   }
@@ -112,10 +113,8 @@ lxhnd* handle_of_environment(lxhnd& handle, ub4 mode, lxglo& glo) {
       if (saved.locale(kLongestValue).empty()) return nullptr;
       if (saved.has_handle) return copy_saved_handle(handle, glo);
       return lxhenvquery(&handle, LX_QUERY_REQUIRED, &glo);
-    case LX_ENVIRONMENT_STRICT:
-      return strict_handle(handle, glo);
-    default:
-      return fail<lxhnd*>(glo, LX_STATUS_INVALID_ARGUMENT);
+    case LX_ENVIRONMENT_STRICT: return strict_handle(handle, glo);
+    default: return fail<lxhnd*>(glo, LX_STATUS_INVALID_ARGUMENT);
   }
 }
 

@@ -19,29 +19,19 @@ constexpr bool is_east_asian(ub2 language_id) { return language_id >= 33 && lang
 
 std::optional<ub4> territory_number(TerritoryView territory, ub4 item) {
   switch (item) {
-    case LX_ITEM_MONEY_RULE:
-      return territory->info_86;
-    case LX_ITEM_MONEY_RULE + 1:
-      return territory->info_87;
-    case LX_ITEM_MONEY_RULE + 2:
-      return territory->info_88;
-    case LX_ITEM_MONEY_RULE + 3:
-      return territory->info_89;
-    case LX_ITEM_MONEY_RULE + 4:
-      return territory->info_90;
-    case LX_ITEM_FIRST_DAY_OF_WEEK:
-      return territory->first_day_of_week;
+    case LX_ITEM_MONEY_RULE: return territory->info_86;
+    case LX_ITEM_MONEY_RULE + 1: return territory->info_87;
+    case LX_ITEM_MONEY_RULE + 2: return territory->info_88;
+    case LX_ITEM_MONEY_RULE + 3: return territory->info_89;
+    case LX_ITEM_MONEY_RULE + 4: return territory->info_90;
+    case LX_ITEM_FIRST_DAY_OF_WEEK: return territory->first_day_of_week;
     case LX_ITEM_WEEK_RULE:
     case LX_ITEM_WEEK_RULE + 1:
     case LX_ITEM_WEEK_RULE + 2:
-    case LX_ITEM_WEEK_RULE + 3:
-      return territory->info_98_to_101[item - LX_ITEM_WEEK_RULE];
-    case LX_ITEM_TERRITORY_FLAGS:
-      return territory->info_102;
-    case LX_ITEM_TERRITORY_ID:
-      return territory->id;
-    default:
-      return std::nullopt;
+    case LX_ITEM_WEEK_RULE + 3: return territory->info_98_to_101[item - LX_ITEM_WEEK_RULE];
+    case LX_ITEM_TERRITORY_FLAGS: return territory->info_102;
+    case LX_ITEM_TERRITORY_ID: return territory->id;
+    default: return std::nullopt;
   }
 }
 
@@ -50,14 +40,10 @@ ub4 sort_number(const lxsortobj* sort, ub4 item) {
     return sort != nullptr && (sort->flags & flag) != 0 ? sort->*number : 1;
   };
   switch (item) {
-    case LX_ITEM_UPPER_EXPANSION:
-      return if_flagged(kSortSpecialUpperCase, &lxsortobj::info_104);
-    case LX_ITEM_LOWER_EXPANSION:
-      return if_flagged(kSortSpecialLowerCase, &lxsortobj::info_105);
-    case LX_ITEM_KEY_EXPANSION:
-      return if_flagged(kSortExpansions, &lxsortobj::info_106);
-    default:
-      return if_flagged(kSortSpecialBaseLetters, &lxsortobj::info_107);
+    case LX_ITEM_UPPER_EXPANSION: return if_flagged(kSortSpecialUpperCase, &lxsortobj::info_104);
+    case LX_ITEM_LOWER_EXPANSION: return if_flagged(kSortSpecialLowerCase, &lxsortobj::info_105);
+    case LX_ITEM_KEY_EXPANSION: return if_flagged(kSortExpansions, &lxsortobj::info_106);
+    default: return if_flagged(kSortSpecialBaseLetters, &lxsortobj::info_107);
   }
 }
 
@@ -69,10 +55,8 @@ ub4 longest_name(const lxhnd& handle, LanguageView language, ub4 item) {
     case LX_ITEM_LONGEST_MONTH_ABBREVIATION:
       return gregorian ? language->longest_short_month_name
                        : lxetbn[handle.calendar]->longest_month_abbreviation;
-    case LX_ITEM_LONGEST_DAY:
-      return language->longest_day_name;
-    default:
-      return language->longest_short_day_name;
+    case LX_ITEM_LONGEST_DAY: return language->longest_day_name;
+    default: return language->longest_short_day_name;
   }
 }
 
@@ -89,9 +73,9 @@ ub4 longest_name_in_bytes(const lxhnd& handle, LanguageView language, ub4 item, 
   }
   if ((results(glo).lxlocflg & LX_AREA_NARROW_NAMES) != 0) return characters;
   const lxdcs* charset = charset_of(handle, glo);
-  const bool unicode = charset != nullptr &&
-                       (CharsetView(charset).has(kCharsetUtf8Family | kCharsetTabledUtf8) ||
-                        charset->lxdcsid == LX_CHARSET_UTFE);
+  const bool unicode =
+      charset != nullptr && (CharsetView(charset).has(kCharsetUtf8Family | kCharsetTabledUtf8) ||
+                             charset->lxdcsid == LX_CHARSET_UTFE);
   return unicode && !is_east_asian(language->id) ? characters * width : characters * width / 2;
 }
 
@@ -144,7 +128,8 @@ using namespace tessel::locale;
 
 ub4 lxhninfo(const lxhnd* handle, ub4 item, lxglo* glo) {
   set_status(*glo, LX_STATUS_OK);
-  const std::optional<ub4> number = handle == nullptr ? std::nullopt : item_number(*handle, item, *glo);
+  const std::optional<ub4> number =
+      handle == nullptr ? std::nullopt : item_number(*handle, item, *glo);
   if (!number && status(*glo) == LX_STATUS_OK) set_status(*glo, LX_STATUS_UNKNOWN_ITEM);
   return number.value_or(kNoNumber);
 }

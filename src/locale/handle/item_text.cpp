@@ -57,8 +57,7 @@ ItemText item_text(const lxhnd& handle, ub4 item, ItemEntry entry, lxglo& glo) {
     return ItemText{{}, byte_span(text), handle.boot_name_charset_slot};
   };
   switch (entry.source) {
-    case ItemSource::kLanguageText:
-      return {language_text(handle.language_slot, entry.index, glo)};
+    case ItemSource::kLanguageText: return {language_text(handle.language_slot, entry.index, glo)};
     case ItemSource::kDateLanguageText:
       return {language_text(handle.date_language_slot, entry.index, glo)};
     case ItemSource::kTerritoryText:
@@ -75,22 +74,18 @@ ItemText item_text(const lxhnd& handle, ub4 item, ItemEntry entry, lxglo& glo) {
     }
     case ItemSource::kCharacterSetting:
     case ItemSource::kFirstCharacter:
-    case ItemSource::kSecondCharacter:
-      return own(characters_of(handle, entry));
+    case ItemSource::kSecondCharacter: return own(characters_of(handle, entry));
     case ItemSource::kNameItem:
       if (item == LX_ITEM_SORT) return name(sort_name(boot_of(glo), handle.sort_slot));
       return name(name_in_slot(boot_of(glo), handle.*kNameItems[entry.index].slot));
     case ItemSource::kKeywordSetting:
       if (item == LX_ITEM_STORAGE_ORDER) return {};
       return name(chosen_keyword(kKeywordSettings[entry.index], handle.options));
-    case ItemSource::kCalendarName:
-      return name(calendar_name(handle.calendar));
-    case ItemSource::kDisplayLanguage:
-      return name(handle.display_language);
+    case ItemSource::kCalendarName: return name(calendar_name(handle.calendar));
+    case ItemSource::kDisplayLanguage: return name(handle.display_language);
     case ItemSource::kDisplayDirection:
       return name(has_flag(handle, LX_HANDLE_RIGHT_TO_LEFT) ? "RTL" : "LTR");
-    default:
-      return {};
+    default: return {};
   }
 }
 

@@ -59,7 +59,8 @@ bool change_characters(lxhnd& handle, const CharacterSetting& setting, const Cha
   if (change.value.empty()) return reset_setting(handle, setting, glo);
   const size_t width = unit_width(handle);
   const bool is_list_separator = setting.count == 1;
-  if (is_list_separator ? change.value.size() != width : change.value.size() < 2 * width) return false;
+  if (is_list_separator ? change.value.size() != width : change.value.size() < 2 * width)
+    return false;
 
   const std::string_view signs = is_list_separator ? kListSeparatorSigns : kNumberSigns;
   const ByteSpan characters = change.value.first(setting.count * width);
@@ -155,7 +156,8 @@ bool change_name(lxhnd& handle, const Change& change, lxglo& glo) {
       return usable() && set_iso_currency(handle, slot, glo);
     }
     case LX_ITEM_CHARSET: {
-      const ub2 slot = lxpcget(name.data(), name.size(), list, handle.default_charset_slot, &unknown);
+      const ub2 slot =
+          lxpcget(name.data(), name.size(), list, handle.default_charset_slot, &unknown);
       return usable() && lxpcset(slot, &handle, &glo);
     }
     case LX_ITEM_SORT: {
@@ -170,8 +172,7 @@ bool change_name(lxhnd& handle, const Change& change, lxglo& glo) {
       const ub2 calendar = lxedget(name.data(), name.size(), &unknown);
       return usable() && change_calendar(handle, calendar, glo);
     }
-    default:
-      return false;
+    default: return false;
   }
 }
 
@@ -188,8 +189,7 @@ bool apply_change(lxhnd& handle, const Change& change, lxglo& glo) {
       const Keyword* keyword = find_keyword(setting, change.words);
       return choose_keyword(handle, setting, keyword, change.value.empty(), glo);
     }
-    default:
-      return change_name(handle, change, glo);
+    default: return change_name(handle, change, glo);
   }
 }
 
@@ -274,7 +274,8 @@ boolean lxhlcmod(lxhnd* handle, const void* value, size_t length, ub4 item,
   if (handle == nullptr) return false;
   Change change = plain_change(value, length, item, from_locale_text, reset);
   char words[kLongestTranslatedValue];
-  if (!change.value.empty() && !has_flag(*handle, LX_HANDLE_ASCII_BASED) && unit_width(*handle) == 1) {
+  if (!change.value.empty() && !has_flag(*handle, LX_HANDLE_ASCII_BASED) &&
+      unit_width(*handle) == 1) {
     change.words = to_ascii(words, change.value, *handle, *glo);
     change.translated = true;
   }
@@ -302,13 +303,15 @@ boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo) {
   set_status(*glo, LX_STATUS_OK);
   if (settings == nullptr) return true;
   if (!settings->valid) return fail(*glo, LX_STATUS_INVALID_ARGUMENT);
-  if (!apply_objects(*handle, *settings, *glo) || charset_of(*handle, *glo) == nullptr) return false;
+  if (!apply_objects(*handle, *settings, *glo) || charset_of(*handle, *glo) == nullptr)
+    return false;
   apply_texts(*handle, *settings);
   if (settings->has_calendar && !set_calendar(*handle, settings->calendar, *glo)) return false;
   if (settings->has_comparison) {
     const Keyword* keyword = find_keyword(kComparisonSetting, ub4{settings->comparison});
     handle->options &= ~kComparisonSetting.mask;
-    handle->options |= keyword != nullptr ? keyword->bits : settings->comparison & kComparisonSetting.mask;
+    handle->options |=
+        keyword != nullptr ? keyword->bits : settings->comparison & kComparisonSetting.mask;
   }
   return true;
 }

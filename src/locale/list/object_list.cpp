@@ -90,7 +90,8 @@ bool copy_objects(lxlobl* target, const lxlobl* source, const lxlmem& memory) {
   for (size_t slot = slot_count(boot) - 1; slot != 0; --slot) {
     if (source[slot] == nullptr || target[slot] != nullptr) continue;
     const size_t size = object_size(boot, slot, source[slot]);
-    const void* copy = copy_into(memory.allocate(memory.allocate_context, size), source[slot], size);
+    const void* copy =
+        copy_into(memory.allocate(memory.allocate_context, size), source[slot], size);
     if (copy == nullptr) return false;
     fill_slot(target, slot, copy);
   }
@@ -145,8 +146,8 @@ lxlobl* make_built_in_list(lxlfn& table) {
 const void* load_object_in_slot(ub2 slot, ub4 type, lxglo& glo) {
   const BootView boot = boot_of(glo);
   const bool beyond_entries = slot >= boot.entry_count();
-  const bool may_lie_beyond = type == LX_OBJECT_CHARSET ? slot >= slot_count(boot)
-                                                        : type >= LX_OBJECT_CALENDAR;
+  const bool may_lie_beyond =
+      type == LX_OBJECT_CHARSET ? slot >= slot_count(boot) : type >= LX_OBJECT_CALENDAR;
   if (is_slot_of_type(boot, slot, type) || (beyond_entries && may_lie_beyond)) {
     return lxdgetobj(slot, type, &glo);
   }
@@ -210,8 +211,8 @@ lxlobl* lxlcpol2(lxlobl* target, const lxlobl* source, const lxlmem* memory) {
   const GlobalLock lock;
   if (target == source) return target;
   if (target == nullptr) return copy_list(source, *memory);
-  const bool same_boot = same_bytes(byte_span(target[0], lxlbsz(target[0])),
-                                    byte_span(source[0], lxlbsz(source[0])));
+  const bool same_boot =
+      same_bytes(byte_span(target[0], lxlbsz(target[0])), byte_span(source[0], lxlbsz(source[0])));
   return same_boot && copy_objects(target, source, *memory) ? target : nullptr;
 }
 

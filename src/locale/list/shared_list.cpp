@@ -126,6 +126,7 @@ sword slxlstore(size_t state[3]) {
 
 sword slxlrestore(const size_t state[3]) {
   if (state == nullptr) return 0;
-  shared_list() = {reinterpret_cast<lxlobl*>(state[0]), reinterpret_cast<lxlfn*>(state[1]), state[2]};
+  shared_list() = {reinterpret_cast<lxlobl*>(state[0]), reinterpret_cast<lxlfn*>(state[1]),
+                   state[2]};
   return 1;
 }

@@ -15,7 +15,9 @@ namespace {
 template <typename Less>
 void sort_records(MutableByteSpan records, size_t size, Less less) {
   const auto record = [&](size_t index) { return &records[index * size]; };
-  const auto exchange = [&](size_t a, size_t b) { std::swap_ranges(record(a), record(a) + size, record(b)); };
+  const auto exchange = [&](size_t a, size_t b) {
+    std::swap_ranges(record(a), record(a) + size, record(b));
+  };
   const auto sink = [&](size_t parent, size_t end) {
     for (size_t child = 2 * parent + 1; child < end; child = 2 * parent + 1) {
       if (child + 1 < end && less(record(child), record(child + 1))) ++child;
@@ -45,12 +47,14 @@ struct TextField {
 };
 
 // False if a text that readers take up to its NUL has none.
-bool convert_records(MutableByteSpan records, size_t size, std::initializer_list<TextField> fields) {
+bool convert_records(MutableByteSpan records, size_t size,
+                     std::initializer_list<TextField> fields) {
   bool terminated = true;
   for (size_t at = 0; size != 0 && at + size <= records.size(); at += size) {
     for (const TextField& field : fields) {
       const size_t end = std::min(field.end, size);
-      terminated &= field.start < end && convert_text(records.subspan(at + field.start, end - field.start));
+      terminated &=
+          field.start < end && convert_text(records.subspan(at + field.start, end - field.start));
     }
   }
   return terminated;
@@ -102,16 +106,20 @@ class NamedTexts {
     for (const size_t index : {kCharsetByOutsideNameTable, kOutsideNameByCharsetTable}) {
       sound &= convert_table(index, head(index).packed_record_size(), {{sizeof(uint16_t)}});
     }
-    for (const size_t index : {kLanguageByCodeTable, kTerritoryByCodeTable, kTerritoryBySecondCodeTable}) {
+    for (const size_t index :
+         {kLanguageByCodeTable, kTerritoryByCodeTable, kTerritoryBySecondCodeTable}) {
       sound &= convert_table(index, sizeof(CodeToId), {{0, sizeof(CodeToId::code)}});
     }
-    for (const size_t index : {kCodeByLanguageTable, kCodeByTerritoryTable, kSecondCodeByTerritoryTable}) {
+    for (const size_t index :
+         {kCodeByLanguageTable, kCodeByTerritoryTable, kSecondCodeByTerritoryTable}) {
       convert_records(items_.item(index), sizeof(ShortCode), {{0}});
     }
-    sound &= convert_table(kLocaleNameByCodeTable, head(kLocaleNameByCodeTable).packed_record_size(),
-                           {{0, kLocaleCodeSize}, {kLocaleCodeSize}});
+    sound &=
+        convert_table(kLocaleNameByCodeTable, head(kLocaleNameByCodeTable).packed_record_size(),
+                      {{0, kLocaleCodeSize}, {kLocaleCodeSize}});
     constexpr size_t kCodeSize = sizeof(DefaultTerritory::language_code);
-    sound &= convert_table(kDefaultTerritoryTable, sizeof(DefaultTerritory), {{0, kCodeSize}, {kCodeSize}});
+    sound &= convert_table(kDefaultTerritoryTable, sizeof(DefaultTerritory),
+                           {{0, kCodeSize}, {kCodeSize}});
     if (!sound) return false;
 
     const size_t size = head(kCharsetByOutsideNameTable).packed_record_size();

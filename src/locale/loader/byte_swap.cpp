@@ -1,5 +1,6 @@
-// Which fields of each object are wider than a byte. Items are described by the field sizes of their
-// records, and every count and offset that the file supplies is held to the item that it is in.
+// Which fields of each object are wider than a byte. Items are described by the field sizes of
+// their records, and every count and offset that the file supplies is held to the item that it is
+// in.
 #include "locale/loader/byte_swap.h"
 
 #include <tesselcore/locale_loader.h>
@@ -60,7 +61,9 @@ bool swap_front(MutableByteSpan& bytes, size_t count, Shape shape) {
 class LeafSwapper {
  public:
   explicit LeafSwapper(lxdcs& charset)
-      : charset_(charset), trie_(ItemTable(charset.lxdcsoh).item(kDecodeItem)), budget_(trie_.size()) {}
+      : charset_(charset),
+        trie_(ItemTable(charset.lxdcsoh).item(kDecodeItem)),
+        budget_(trie_.size()) {}
 
   bool swap_below(const void* level) {
     return swap_level(static_cast<const uint8_t*>(level) - trie_.data(), 1);
@@ -131,9 +134,7 @@ bool swap_encode_item(CharsetView charset, MutableByteSpan item) {
 bool swap_charset_item(lxdcs& charset, size_t index, MutableByteSpan item) {
   switch (index) {
     case kShapingClassItem:
-    case kNormalisationItem:
-      swap_all(item, kUnits);
-      return true;
+    case kNormalisationItem: swap_all(item, kUnits); return true;
     case kBasicCodesItem:
     case kSpareCodePairsItem:
     case kCombiningClassItem:
@@ -142,22 +143,15 @@ bool swap_charset_item(lxdcs& charset, size_t index, MutableByteSpan item) {
     case kTitleCaseItem:
     case kPreferredCodesItem:
     case kDigitValuesItem:
-    case kFourByteRangesItem:
-      swap_all(item, kWords);
-      return true;
-    case kNumericValuesItem:
-      swap_all(item, {4, 4, 8});
-      return true;
+    case kFourByteRangesItem: swap_all(item, kWords); return true;
+    case kNumericValuesItem: swap_all(item, {4, 4, 8}); return true;
     case kClassTrieItem:
     case kPropertyTrieItem:
     case kLineBreakTrieItem:
       return swap_trie_of_units(item, charset.lxdcsnm[index] / sizeof(TrieNode));
-    case kDecodeItem:
-      return swap_decode_item(charset, item);
-    case kEncodeItem:
-      return swap_encode_item(&charset, item);
-    default:
-      return true;
+    case kDecodeItem: return swap_decode_item(charset, item);
+    case kEncodeItem: return swap_encode_item(&charset, item);
+    default: return true;
   }
 }
 
@@ -174,16 +168,14 @@ bool swap_indexed_words(MutableByteSpan item, size_t unit) {
 bool swap_counted_sort_item(size_t index, size_t count, MutableByteSpan item) {
   switch (index) {
     case kSortExpansionsItem:
-    case kSortContractionsItem:
-      return swap_front(item, count, {2, 2, 1, 1, 1, 1});
+    case kSortContractionsItem: return swap_front(item, count, {2, 2, 1, 1, 1, 1});
     case kSortSpecialUpperCaseItem:
     case kSortSpecialLowerCaseItem:
-    case kSortSpecialBaseLettersItem:
-      return swap_front(item, count, {2, 2, 2, 2, 2, 1, 1});
+    case kSortSpecialBaseLettersItem: return swap_front(item, count, {2, 2, 2, 2, 2, 1, 1});
     case kSortBaseLetterPagesItem:
-      return swap_front(item, count, kSortPages) && swap_front(item, count * 2 * kByteValues, kUnits);
-    default:
-      return swap_front(item, count, kSortPages);
+      return swap_front(item, count, kSortPages) &&
+             swap_front(item, count * 2 * kByteValues, kUnits);
+    default: return swap_front(item, count, kSortPages);
   }
 }
 
@@ -208,7 +200,8 @@ constexpr size_t kSortWeightsByLengthItem = 8;
 constexpr size_t kSortWeightsByCountItem = 15;
 
 bool swap_sort_item(const lxsortobj& sort, size_t index, MutableByteSpan item) {
-  if (index < std::size(sort.counts)) return swap_counted_sort_item(index, sort.counts[index], item);
+  if (index < std::size(sort.counts))
+    return swap_counted_sort_item(index, sort.counts[index], item);
   if (index == kSortWeightsByLengthItem) return swap_indexed_words(item, 1);
   if (index == kSortWeightsByCountItem) return swap_indexed_words(item, sizeof(uint32_t));
   for (const auto& array : kSortArrays) {
@@ -246,20 +239,18 @@ bool swap_name_mapping_item(size_t index, MutableByteSpan item) {
       return swap_table(item, kUnits, [](TableHead head) { return head.packed_record_size(); });
     case kLanguageByCodeTable:
     case kTerritoryByCodeTable:
-    case kTerritoryBySecondCodeTable:
-      return swap_table(item, {sizeof(CodeToId::code), 2});
+    case kTerritoryBySecondCodeTable: return swap_table(item, {sizeof(CodeToId::code), 2});
     case kLocaleNameByCodeTable:
-    case kDefaultTerritoryTable:
-      return swap_count(item);
-    default:
-      return true;
+    case kDefaultTerritoryTable: return swap_count(item);
+    default: return true;
   }
 }
 
 bool swap_named_item(std::string_view name, size_t index, MutableByteSpan item) {
   if (name == kNameMappingName) return swap_name_mapping_item(index, item);
   const bool by_type = index >= kMainTable && index <= kMainTable + LX_OBJECT_SORT;
-  if (name == kBaseLettersName || name == kCaseFoldingName || (name == kSupportLevelName && by_type)) {
+  if (name == kBaseLettersName || name == kCaseFoldingName ||
+      (name == kSupportLevelName && by_type)) {
     swap_all(item, kWords);
   } else if (name == kEmailCharsetsName && by_type) {
     if (!swap_count(item)) return false;
@@ -275,15 +266,10 @@ bool swap_named_item(std::string_view name, size_t index, MutableByteSpan item) 
 bool swap_item(lxdoh& object, const ItemTable& items, size_t index) {
   const MutableByteSpan item = items.item(index);
   switch (object.lxdohotp) {
-    case LX_OBJECT_CHARSET:
-      return swap_charset_item(fixed_part<lxdcs>(object), index, item);
-    case LX_OBJECT_SORT:
-      return swap_sort_item(fixed_part<lxsortobj>(object), index, item);
-    case LX_OBJECT_NAMED:
-      return swap_named_item(items.name(), index, item);
-    default:
-      swap_all(item, object.lxdohotp == LX_OBJECT_PROFILE ? kWords : kUnits);
-      return true;
+    case LX_OBJECT_CHARSET: return swap_charset_item(fixed_part<lxdcs>(object), index, item);
+    case LX_OBJECT_SORT: return swap_sort_item(fixed_part<lxsortobj>(object), index, item);
+    case LX_OBJECT_NAMED: return swap_named_item(items.name(), index, item);
+    default: swap_all(item, object.lxdohotp == LX_OBJECT_PROFILE ? kWords : kUnits); return true;
   }
 }
 
@@ -306,8 +292,7 @@ void swap_fixed_part(lxdoh& object) {
       swap_front(body, 1, kWords);
       return swap_all(body, kUnits);
     }
-    case LX_OBJECT_CHARSET:
-      return swap_fixed_part(fixed_part<lxdcs>(object));
+    case LX_OBJECT_CHARSET: return swap_fixed_part(fixed_part<lxdcs>(object));
     case LX_OBJECT_SORT: {
       auto& sort = fixed_part<lxsortobj>(object);
       swap_fields(sort.id, sort.info_104, sort.info_105, sort.info_106, sort.info_107, sort.flags);

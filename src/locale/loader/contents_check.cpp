@@ -42,7 +42,8 @@ bool is_sound_trie(CharsetView charset, CharsetItem item, size_t node_bytes) {
   return std::ranges::all_of(nodes, [&](const TrieNode& node) {
     if (node.offset == 0) return true;
     if (node.leaf == 0) {
-      return node.offset % sizeof(TrieNode) == 0 && holds(area.first(node_bytes), node.offset, kLevelSize);
+      return node.offset % sizeof(TrieNode) == 0 &&
+             holds(area.first(node_bytes), node.offset, kLevelSize);
     }
     const size_t value_size = node.wide != 0 ? sizeof(uint32_t) : sizeof(uint16_t);
     return node.offset % value_size == 0 && holds(area, node.offset, kByteValues * value_size);
@@ -54,7 +55,8 @@ bool is_sound_block(ByteSpan table, const lxdum& block) {
   if (entry_size == 0) return true;
   if (entry_size > kLongestCharacter) return false;
   if ((block.flags & kBlockSharedLead) != 0 && entry_size < 3) return false;
-  if ((block.flags & kBlockCompressed) == 0) return holds(table, block.offset, kByteValues * entry_size);
+  if ((block.flags & kBlockCompressed) == 0)
+    return holds(table, block.offset, kByteValues * entry_size);
   if (!holds(table, block.offset, kBlockBitmapSize)) return false;
   size_t entries = 0;
   for (size_t at = 0; at < kBlockBitmapSize; at += sizeof(uint64_t)) {
@@ -67,20 +69,23 @@ bool is_sound_encode_table(ByteSpan table, bool single_byte) {
   if (table.size() < kBlockTableSize) return false;
   const std::span blocks(record_at<lxdum>(table.data(), 0), kByteValues);
   return std::ranges::all_of(blocks, [&](const lxdum& block) {
-    return is_sound_block(table, block) && (!single_byte || holds(table, block.offset, kByteValues));
+    return is_sound_block(table, block) &&
+           (!single_byte || holds(table, block.offset, kByteValues));
   });
 }
 
 bool has_sound_encoding(CharsetView charset) {
   const ByteSpan item = rest_of(charset->lxdcsoh, charset.item_start(kEncodeItem));
-  if (!charset.has(kCharsetWideTables)) return is_sound_encode_table(item, charset.is_single_byte());
+  if (!charset.has(kCharsetWideTables))
+    return is_sound_encode_table(item, charset.is_single_byte());
   if (charset.is_single_byte() || item.size() < sizeof(PlaneDirectory)) return false;
   const ByteSpan planes = item.subspan(sizeof(PlaneDirectory));
-  return std::ranges::all_of(record_at<PlaneDirectory>(item.data(), 0)->offsets, [&](uint32_t offset) {
-    return offset == PlaneDirectory::kNoPlane ||
-           (offset % alignof(lxdum) == 0 && offset <= planes.size() &&
-            is_sound_encode_table(planes.subspan(offset), false));
-  });
+  return std::ranges::all_of(record_at<PlaneDirectory>(item.data(), 0)->offsets,
+                             [&](uint32_t offset) {
+                               return offset == PlaneDirectory::kNoPlane ||
+                                      (offset % alignof(lxdum) == 0 && offset <= planes.size() &&
+                                       is_sound_encode_table(planes.subspan(offset), false));
+                             });
 }
 
 bool has_sound_decoding(CharsetView charset) {
@@ -109,14 +114,17 @@ bool has_sound_members(const EscapeCharset& charset) {
 }
 
 bool is_sound_charset(CharsetView charset) {
-  if (charset.has(kCharsetEscapeSwitched)) return has_sound_members(as_escape_charset(charset.object()));
+  if (charset.has(kCharsetEscapeSwitched))
+    return has_sound_members(as_escape_charset(charset.object()));
   // Readers take these ids for the built-in objects, which have other layouts.
   if (charset.id() == LX_CHARSET_COMMON_CODES || charset.id() == LX_CHARSET_UTF16) return false;
   if (charset.max_width() == 0 || charset.max_width() > kLongestCharacter) return false;
   if (charset.has(kCharsetUnits) && charset.max_width() == 1) return false;
   for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kLineBreakTrieItem}) {
-    const bool needed = item == kClassTrieItem ? !charset.is_single_byte() : charset.has(kCharsetUnits);
-    if ((needed || charset.has_item(item)) && !is_sound_trie(charset, item, charset->lxdcsnm[item])) {
+    const bool needed =
+        item == kClassTrieItem ? !charset.is_single_byte() : charset.has(kCharsetUnits);
+    if ((needed || charset.has_item(item)) &&
+        !is_sound_trie(charset, item, charset->lxdcsnm[item])) {
       return false;
     }
   }
@@ -125,15 +133,18 @@ bool is_sound_charset(CharsetView charset) {
                charset.item<uint32_t>(kLowerCaseItem).size()) < kCaseDifferences) {
     return false;
   }
-  if (charset.has(kCharsetFormTables) && charset.item<FormTables>(kFormTablesItem).empty()) return false;
-  if (charset.has_item(kShapingClassItem) && charset.shaping_classes().size() < kByteValues) return false;
+  if (charset.has(kCharsetFormTables) && charset.item<FormTables>(kFormTablesItem).empty())
+    return false;
+  if (charset.has_item(kShapingClassItem) && charset.shaping_classes().size() < kByteValues)
+    return false;
   if (needs_no_tables(charset)) return true;
   return has_sound_encoding(charset) && (charset.is_single_byte() || has_sound_decoding(charset));
 }
 
 bool is_sound_folding(NamedObjectView object) {
   constexpr size_t kPairsOfAHighSurrogate = 1024;
-  const size_t page_area = object->id == kBaseLettersId ? kBaseLettersPageArea : kCaseFoldingPageArea;
+  const size_t page_area =
+      object->id == kBaseLettersId ? kBaseLettersPageArea : kCaseFoldingPageArea;
   const auto index = object.item<uint32_t>(kFoldingIndexItem);
   if (index.size_bytes() < page_area) return false;
   const auto entries = index.subspan(page_area / sizeof(uint32_t));
@@ -149,7 +160,8 @@ bool is_sound_folding(NamedObjectView object) {
     if ((entry & kFoldMarkMask) != kFoldToSequence) return true;
     return at < sequences.size() && at + (sequences[at] & ~kFoldMarkMask) < sequences.size();
   };
-  return std::ranges::all_of(index.first(kByteValues), is_page) && std::ranges::all_of(entries, is_entry);
+  return std::ranges::all_of(index.first(kByteValues), is_page) &&
+         std::ranges::all_of(entries, is_entry);
 }
 
 bool has_sound_pages(const lxsortobj& sort) {
@@ -172,20 +184,20 @@ bool has_sound_pages(const lxsortobj& sort) {
 bool has_sound_contents(const lxdoh& object) {
   switch (object.lxdohotp) {
     case LX_OBJECT_LANGUAGE:
-    case LX_OBJECT_TERRITORY:
-      return has_aligned_items(object, alignof(uint16_t));
+    case LX_OBJECT_TERRITORY: return has_aligned_items(object, alignof(uint16_t));
     case LX_OBJECT_CHARSET:
-      return has_aligned_items(object, alignof(uint32_t)) && is_sound_charset(record_at<lxdcs>(&object, 0));
+      return has_aligned_items(object, alignof(uint32_t)) &&
+             is_sound_charset(record_at<lxdcs>(&object, 0));
     case LX_OBJECT_SORT:
-      return has_aligned_items(object, alignof(uint16_t)) && has_sound_pages(*record_at<lxsortobj>(&object, 0));
+      return has_aligned_items(object, alignof(uint16_t)) &&
+             has_sound_pages(*record_at<lxsortobj>(&object, 0));
     case LX_OBJECT_NAMED: {
       const NamedObjectView named(&object);
-      return has_aligned_items(object, alignof(uint32_t)) && (named->offset_base() != 0 || is_sound_folding(named));
+      return has_aligned_items(object, alignof(uint32_t)) &&
+             (named->offset_base() != 0 || is_sound_folding(named));
     }
-    case LX_OBJECT_PROFILE:
-      return has_aligned_items(object, alignof(uint32_t));
-    default:
-      return true;
+    case LX_OBJECT_PROFILE: return has_aligned_items(object, alignof(uint32_t));
+    default: return true;
   }
 }
 

@@ -110,12 +110,9 @@ bool name_directory(std::span<char> out, const char* variable, std::string_view 
 
 bool find_directory(std::span<char> out, Directory directory) {
   switch (directory) {
-    case Directory::kProfile:
-      return name_directory(out, "VLM_NLS_PROFILE33", "");
-    case Directory::kOldFormat:
-      return name_directory(out, "VELMAR_HOME", "nls/data/9idata");
-    case Directory::kStandard:
-      break;
+    case Directory::kProfile: return name_directory(out, "VLM_NLS_PROFILE33", "");
+    case Directory::kOldFormat: return name_directory(out, "VELMAR_HOME", "nls/data/9idata");
+    case Directory::kStandard: break;
   }
   return (!in_packed_mode() && name_directory(out, "VLM_NLS10", "")) ||
          name_directory(out, "VELMAR_HOME", "nls/data");
@@ -123,7 +120,9 @@ bool find_directory(std::span<char> out, Directory directory) {
 
 }  // namespace
 
-void register_packed_data() { lfvini2(LFV_MODE_LIBRARY, kPackedArea, kFullPackage, nullptr, nullptr, LFV_USE_DEFAULT); }
+void register_packed_data() {
+  lfvini2(LFV_MODE_LIBRARY, kPackedArea, kFullPackage, nullptr, nullptr, LFV_USE_DEFAULT);
+}
 
 std::string_view read_variable(std::string_view name, std::span<char> buffer) {
   ub4 error = 0;
@@ -133,7 +132,8 @@ std::string_view read_variable(std::string_view name, std::span<char> buffer) {
 
 slxcf* open_data_file(Directory directory, const char* name) {
   char folder[kDirectorySize];
-  return find_directory(folder, directory) ? slxcfot(folder, name, kDataFileExtension, "r") : nullptr;
+  return find_directory(folder, directory) ? slxcfot(folder, name, kDataFileExtension, "r")
+                                           : nullptr;
 }
 
 bool DataFile::read(MutableByteSpan buffer) const {
@@ -178,7 +178,8 @@ sb8 slxcfrtlfv(void* buffer, size_t size, size_t count, slxcf* file) {
 sb8 slxcfstlfv(slxcf* file, sb8 offset, sword origin) {
   if (file->packed == nullptr) return platform::seek(file->descriptor, offset, origin);
   SlosError error;
-  if (lfvseek(file->packed, &error, static_cast<ub4>(offset), static_cast<ub1>(origin)) != 0) return -1;
+  if (lfvseek(file->packed, &error, static_cast<ub4>(offset), static_cast<ub1>(origin)) != 0)
+    return -1;
   return lfvpos(file->packed);
 }
 

@@ -41,7 +41,8 @@ std::optional<ObjectFileName> parse_object_file_name(std::string_view name) {
   const char type = name[kPrefix.size()];
   if (kTypesWithFiles.find(type) == std::string_view::npos) return std::nullopt;
   const std::string_view digits = name.substr(kPrefix.size() + 1);
-  ObjectFileName parsed = {static_cast<unsigned>(type - '0'), hex_number(digits.substr(0, kIdDigits))};
+  ObjectFileName parsed = {static_cast<unsigned>(type - '0'),
+                           hex_number(digits.substr(0, kIdDigits))};
   if (parsed.type == LX_OBJECT_TERRITORY && digits.size() > kIdDigits) {
     parsed.variant = hex_number(digits.substr(kIdDigits, 1));
   }

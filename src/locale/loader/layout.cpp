@@ -23,7 +23,8 @@ bool has_sound_heads(CharsetView charset) {
 
 bool has_sound_heads(const lxsortobj& sort, const ItemTable& items) {
   if ((sort.flags & kSortFunctions) != 0) {
-    if (!is_sort_function(sort.first_function) || !is_sort_function(sort.second_function)) return false;
+    if (!is_sort_function(sort.first_function) || !is_sort_function(sort.second_function))
+      return false;
   }
   const size_t page_bytes = items.item(kSortBaseLetterPagesItem).size();
   return page_bytes == 0 ||
@@ -40,20 +41,13 @@ bool has_sound_size(const NamedObject& object, const ItemTable& items) {
 
 size_t fixed_part_size(unsigned type) {
   switch (type) {
-    case LX_OBJECT_LANGUAGE:
-      return sizeof(LanguageObject);
-    case LX_OBJECT_TERRITORY:
-      return sizeof(TerritoryObject);
-    case LX_OBJECT_CHARSET:
-      return sizeof(lxdcs);
-    case LX_OBJECT_SORT:
-      return sizeof(lxsortobj);
-    case LX_OBJECT_NAMED:
-      return sizeof(NamedObject);
-    case LX_OBJECT_PROFILE:
-      return sizeof(ProfileObject);
-    default:
-      return 0;
+    case LX_OBJECT_LANGUAGE: return sizeof(LanguageObject);
+    case LX_OBJECT_TERRITORY: return sizeof(TerritoryObject);
+    case LX_OBJECT_CHARSET: return sizeof(lxdcs);
+    case LX_OBJECT_SORT: return sizeof(lxsortobj);
+    case LX_OBJECT_NAMED: return sizeof(NamedObject);
+    case LX_OBJECT_PROFILE: return sizeof(ProfileObject);
+    default: return 0;
   }
 }
 
@@ -81,9 +75,7 @@ ItemTable::ItemTable(const lxdoh& object)
       count_ = kNamedObjectItems;
       base_ = NamedObjectView(&object)->offset_base();
       break;
-    default:
-      wide_ = record_at<ProfileObject>(&object, 0)->offsets;
-      count_ = kProfileItems;
+    default: wide_ = record_at<ProfileObject>(&object, 0)->offsets; count_ = kProfileItems;
   }
 }
 
@@ -111,7 +103,8 @@ std::string_view ItemTable::name() const {
   return text.substr(0, text.find('\0'));
 }
 
-std::optional<MutableByteSpan> counted_records(MutableByteSpan item, size_t count, size_t record_size) {
+std::optional<MutableByteSpan> counted_records(MutableByteSpan item, size_t count,
+                                               size_t record_size) {
   if (item.size() < sizeof(TableHead) + count * record_size) return std::nullopt;
   return item.subspan(sizeof(TableHead), count * record_size);
 }
@@ -128,13 +121,9 @@ boolean lxlchkobj(const void* object) {
   const ItemTable items(header);
   if (!items.is_sound()) return false;
   switch (header.lxdohotp) {
-    case LX_OBJECT_CHARSET:
-      return has_sound_heads(static_cast<const lxdcs*>(object));
-    case LX_OBJECT_SORT:
-      return has_sound_heads(*static_cast<const lxsortobj*>(object), items);
-    case LX_OBJECT_NAMED:
-      return has_sound_size(*static_cast<const NamedObject*>(object), items);
-    default:
-      return true;
+    case LX_OBJECT_CHARSET: return has_sound_heads(static_cast<const lxdcs*>(object));
+    case LX_OBJECT_SORT: return has_sound_heads(*static_cast<const lxsortobj*>(object), items);
+    case LX_OBJECT_NAMED: return has_sound_size(*static_cast<const NamedObject*>(object), items);
+    default: return true;
   }
 }

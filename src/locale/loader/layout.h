@@ -43,7 +43,8 @@ class ItemTable {
 };
 
 // The records after the TableHead of an item of a named object. Nothing if they do not fit in it.
-std::optional<MutableByteSpan> counted_records(MutableByteSpan item, size_t count, size_t record_size);
+std::optional<MutableByteSpan> counted_records(MutableByteSpan item, size_t count,
+                                               size_t record_size);
 
 // Whether what the tables of an object hold leads a reader only to places within the object. It
 // must be in the machine's order and have passed lxlchkobj.

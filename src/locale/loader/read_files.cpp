@@ -16,7 +16,9 @@ namespace {
 
 constexpr size_t kLongestCalendarCode = 2;
 
-size_t padded(size_t size) { return (size + kObjectSizeUnit - 1) / kObjectSizeUnit * kObjectSizeUnit; }
+size_t padded(size_t size) {
+  return (size + kObjectSizeUnit - 1) / kObjectSizeUnit * kObjectSizeUnit;
+}
 
 bool read_boot_header(const DataFile& file, lxbooth& header) {
   if (!file.read(mutable_byte_span(&header, sizeof header))) return false;
@@ -38,7 +40,8 @@ bool adapt_entry(BootEntry& entry, uint8_t platform) {
 }
 
 void* load_boot(const lxlfn& table, const char* name, ub4 choice, Directory standard) {
-  const DataFile file(open_data_file(choice == LX_PROFILE_DIRECTORY ? Directory::kProfile : standard, name));
+  const DataFile file(
+      open_data_file(choice == LX_PROFILE_DIRECTORY ? Directory::kProfile : standard, name));
   lxbooth header;
   if (!read_boot_header(file, header)) return nullptr;
   auto* boot = static_cast<lxbooth*>(allocate(table, header.size));
@@ -46,7 +49,8 @@ void* load_boot(const lxlfn& table, const char* name, ub4 choice, Directory stan
   *boot = header;
   const std::span entries(reinterpret_cast<BootEntry*>(boot + 1), BootView(boot).entry_count());
   if (file.read(mutable_byte_span(boot + 1, header.size - sizeof header)) &&
-      std::ranges::all_of(entries, [&](BootEntry& entry) { return adapt_entry(entry, header.platform); })) {
+      std::ranges::all_of(entries,
+                          [&](BootEntry& entry) { return adapt_entry(entry, header.platform); })) {
     return boot;
   }
   release(table, boot);
@@ -56,8 +60,8 @@ void* load_boot(const lxlfn& table, const char* name, ub4 choice, Directory stan
 bool read_object(const DataFile& file, lxdoh& object, size_t size, BootView boot, ub2 slot) {
   if (size <= sizeof object || !file.read(mutable_byte_span(&object, sizeof object))) return false;
   if (is_foreign_order(object.lxdohplt)) {
-    swap_fields(object.lxdohver, object.lxdohrver, object.lxdohsiz, object.lxdohvar, object.lxdoh4pd,
-                object.lxdohotp, object.lxdohub2pad);
+    swap_fields(object.lxdohver, object.lxdohrver, object.lxdohsiz, object.lxdohvar,
+                object.lxdoh4pd, object.lxdohotp, object.lxdohub2pad);
   }
   if (object.lxdohsea != kObjectSeal || object.lxdohver < kMinimumFormatVersion) return false;
   if (object.lxdohsiz < sizeof object || padded(object.lxdohsiz) != padded(size)) return false;
@@ -121,7 +125,8 @@ slxcf* lxlfopn(lxlfn* table, const char* name, boolean profile) {
   return lxlfOpen(table, name, profile, false);
 }
 
-boolean lxlfrd(lxlfn* /*table*/, slxcf* file, void* buffer, const lxlobl* list, ub2 slot, size_t size) {
+boolean lxlfrd(lxlfn* /*table*/, slxcf* file, void* buffer, const lxlobl* list, ub2 slot,
+               size_t size) {
   const DataFile owned(file);
   const BootView boot = boot_of(list);
   if (slot >= boot.entry_count()) return owned.read(mutable_byte_span(buffer, size));

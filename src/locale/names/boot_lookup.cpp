@@ -124,17 +124,14 @@ std::string_view after_first(std::string_view text, char separator) {
 std::string_view locale_part(std::string_view text, ub4 item) {
   switch (item) {
     case LX_ITEM_LANGUAGE:
-    case LX_ITEM_DISPLAY_LANGUAGE:
-      return text.substr(0, text.find_first_of("_."));
+    case LX_ITEM_DISPLAY_LANGUAGE: return text.substr(0, text.find_first_of("_."));
     case LX_ITEM_TERRITORY:
     case LX_ITEM_DISPLAY_DIRECTION:
       text = after_first(text, '_');
       return text.substr(0, text.find('.'));
     case LX_ITEM_CHARSET:
-    case LX_ITEM_DISPLAY_CHARSET:
-      return after_first(text, '.');
-    default:
-      return {};
+    case LX_ITEM_DISPLAY_CHARSET: return after_first(text, '.');
+    default: return {};
   }
 }
 
@@ -145,7 +142,8 @@ using namespace tessel;
 using namespace tessel::locale;
 
 ub2 lxplget(const void* name, size_t length, const lxlobl* list, ub4* not_found) {
-  return report(find_by_name(boot_of(list), LX_OBJECT_LANGUAGE, text_of(name, length)), 1, not_found);
+  return report(find_by_name(boot_of(list), LX_OBJECT_LANGUAGE, text_of(name, length)), 1,
+                not_found);
 }
 
 ub2 lxptget(const void* name, size_t length, const lxlobl* list, ub2 fallback, ub2 language_slot,
@@ -158,7 +156,8 @@ ub2 lxptget(const void* name, size_t length, const lxlobl* list, ub2 fallback, u
 
 ub2 lxpcget(const void* name, size_t length, const lxlobl* list, ub2 fallback, ub4* not_found) {
   const std::string_view text = text_of(name, length);
-  if (ascii::equal_ignoring_case(text, kNoConversionCharset)) return report({}, fallback, not_found);
+  if (ascii::equal_ignoring_case(text, kNoConversionCharset))
+    return report({}, fallback, not_found);
   return report(find_by_name(boot_of(list), LX_OBJECT_CHARSET, text), fallback, not_found);
 }
 

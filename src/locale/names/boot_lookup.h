@@ -13,7 +13,8 @@ inline constexpr std::string_view kGregorianName = "GREGORIAN";
 inline constexpr std::string_view kUtf16LittleEndianName = "AL16UTF16LE";
 
 inline std::string_view text_of(const void* text, size_t length) {
-  return text == nullptr ? std::string_view() : std::string_view(static_cast<const char*>(text), length);
+  return text == nullptr ? std::string_view()
+                         : std::string_view(static_cast<const char*>(text), length);
 }
 
 // The first slot of `type` whose entry has the whole of `name`, in any letter case.
@@ -22,8 +23,8 @@ std::optional<ub2> find_by_name(BootView boot, ub4 type, std::string_view name);
 // A slot of `type` whose entry has the id: for a territory, any of its variants.
 std::optional<ub2> find_by_id(BootView boot, ub4 type, ub2 id);
 
-// The name and the id of the entry in `slot`, or of the built-in set that the slot stands for. Empty
-// and 0 for slot 0 and beyond the entries. A NUL follows the name.
+// The name and the id of the entry in `slot`, or of the built-in set that the slot stands for.
+// Empty and 0 for slot 0 and beyond the entries. A NUL follows the name.
 std::string_view name_in_slot(BootView boot, ub2 slot);
 ub2 id_in_slot(BootView boot, ub2 slot);
 

@@ -42,7 +42,8 @@ TableHead head_of(const void* object, ub4 table) {
 }
 
 RecordTable rows_of(const void* object, ub4 table, size_t record_size) {
-  return table < kNamedObjectNameItem ? NamedObjectView(object).table(table, record_size) : RecordTable{};
+  return table < kNamedObjectNameItem ? NamedObjectView(object).table(table, record_size)
+                                      : RecordTable{};
 }
 
 class ListQuery {
@@ -85,13 +86,15 @@ class ListQuery {
     if (mapping == nullptr) return kFailed;
     char name[kKeySize + 1] = {};
     to_ascii({name, kKeySize}, key_, handle_, glo_);
-    const void* element = lxtaGetElementGivenUb2Key(mapping, table, lxhname2id(key_group, name, &glo_));
+    const void* element =
+        lxtaGetElementGivenUb2Key(mapping, table, lxhname2id(key_group, name, &glo_));
     set_status(glo_, LX_STATUS_OK);
     if (element == nullptr) {
       index_ = 0;
       return answer(byte_span(kDefaultEmailCharset));
     }
-    const UnitSpan record(static_cast<const ub2*>(element), head_of(mapping, table).id_keyed_record_size() / 2);
+    const UnitSpan record(static_cast<const ub2*>(element),
+                          head_of(mapping, table).id_keyed_record_size() / 2);
     const UnitSpan ids = counted_elements(record.subspan(1));
     if (ids.empty()) return kFailed;
     const size_t number = std::min<size_t>(std::max(index_, 0), ids.size() - 1);
@@ -107,15 +110,18 @@ class ListQuery {
     char room[kKeySize];
     const std::string_view key = to_ascii(room, key_, handle_, glo_);
     size_t value_size = 0;
-    const void* element = lxtaGetElementGivenTextKey(object, kMainTable, key.data(), key.size(), &value_size);
+    const void* element =
+        lxtaGetElementGivenTextKey(object, kMainTable, key.data(), key.size(), &value_size);
     index_ = 0;
     if (element == nullptr) return 0;
-    if (value_offset + value_size > head_of(object, kMainTable).text_keyed_record_size()) return kFailed;
+    if (value_offset + value_size > head_of(object, kMainTable).text_keyed_record_size())
+      return kFailed;
     const ByteSpan field = byte_span(element, value_offset + value_size).subspan(value_offset);
     const lxdcs* utf16 = lxhci2h(LX_CHARSET_AL16UTF16, &glo_);
     if (utf16 == nullptr) return kFailed;
     const ByteSpan value = field.first(terminated_length(field, 2));
-    return answer({converted_, convert_bytes(converted_, charset_of(handle_, glo_), value, utf16, glo_)});
+    return answer(
+        {converted_, convert_bytes(converted_, charset_of(handle_, glo_), value, utf16, glo_)});
   }
 
  private:
@@ -127,8 +133,9 @@ class ListQuery {
     if (!key_.empty()) {
       const lxlobl* list = object_list(glo_);
       ub4 unknown = 0;
-      slot = is_language ? lxplget(key_.data(), key_.size(), list, &unknown)
-                         : lxptget(key_.data(), key_.size(), list, 0, handle_.language_slot, &unknown);
+      slot = is_language
+                 ? lxplget(key_.data(), key_.size(), list, &unknown)
+                 : lxptget(key_.data(), key_.size(), list, 0, handle_.language_slot, &unknown);
       if (unknown != 0) return nullptr;
     }
     return object_in_slot(slot, type, glo_);
@@ -190,14 +197,10 @@ sb4 lxhnlsdata(void* out, size_t size, ub4 item, const void* key, size_t key_len
       return query.language_list(kCommonCharsetsItem, LX_ITEM_CHARSET);
     case LX_ITEM_LANGUAGE_CHARSETS_2:
       return query.language_list(kWindowsCharsetsItem, LX_ITEM_CHARSET);
-    case LX_ITEM_LANGUAGE_SORTS:
-      return query.language_list(kCommonSortsItem, LX_ITEM_SORT);
-    case LX_ITEM_TERRITORY_LANGUAGES:
-      return query.territory_languages();
-    case LX_ITEM_TERRITORY_TIME_ZONES:
-      return query.territory_time_zones();
-    case LX_ITEM_TIME_ZONES:
-      return query.time_zones();
+    case LX_ITEM_LANGUAGE_SORTS: return query.language_list(kCommonSortsItem, LX_ITEM_SORT);
+    case LX_ITEM_TERRITORY_LANGUAGES: return query.territory_languages();
+    case LX_ITEM_TERRITORY_TIME_ZONES: return query.territory_time_zones();
+    case LX_ITEM_TIME_ZONES: return query.time_zones();
     case LX_ITEM_LANGUAGE_EMAIL_CHARSETS:
       return query.email_charsets(kEmailByLanguageTable, LX_ITEM_LANGUAGE_NAME);
     case LX_ITEM_LANGUAGE_EMAIL_CHARSETS_2:
@@ -206,12 +209,9 @@ sb4 lxhnlsdata(void* out, size_t size, ub4 item, const void* key, size_t key_len
       return query.email_charsets(kEmailByCharsetTable, LX_ITEM_CHARSET);
     case LX_ITEM_CHARSET_EMAIL_CHARSETS_2:
       return query.email_charsets(kWindowsEmailByCharsetTable, LX_ITEM_CHARSET);
-    case LX_ITEM_CURRENCY_TEXT:
-      return query.keyed_text(kCurrenciesName, kCurrencyKeySize);
-    case LX_ITEM_CHARACTER_ENTITY:
-      return query.keyed_text(kCharEntitiesName, kEntityKeySize);
-    default:
-      return kFailed;
+    case LX_ITEM_CURRENCY_TEXT: return query.keyed_text(kCurrenciesName, kCurrencyKeySize);
+    case LX_ITEM_CHARACTER_ENTITY: return query.keyed_text(kCharEntitiesName, kEntityKeySize);
+    default: return kFailed;
   }
 }
 

@@ -13,16 +13,11 @@ namespace {
 std::optional<ub4> type_of_group(ub4 group, lxglo& glo) {
   set_status(glo, LX_STATUS_OK);
   switch (group) {
-    case LX_ITEM_LANGUAGE_NAME:
-      return LX_OBJECT_LANGUAGE;
-    case LX_ITEM_TERRITORY:
-      return LX_OBJECT_TERRITORY;
-    case LX_ITEM_CHARSET:
-      return LX_OBJECT_CHARSET;
-    case LX_ITEM_SORT:
-      return LX_OBJECT_SORT;
-    default:
-      return fail<std::optional<ub4>>(glo, LX_STATUS_INVALID_ARGUMENT);
+    case LX_ITEM_LANGUAGE_NAME: return LX_OBJECT_LANGUAGE;
+    case LX_ITEM_TERRITORY: return LX_OBJECT_TERRITORY;
+    case LX_ITEM_CHARSET: return LX_OBJECT_CHARSET;
+    case LX_ITEM_SORT: return LX_OBJECT_SORT;
+    default: return fail<std::optional<ub4>>(glo, LX_STATUS_INVALID_ARGUMENT);
   }
 }
 
@@ -55,7 +50,8 @@ const char* lxphid2name(ub4 group, ub2 id, ub4* attributes, lxglo* glo) {
   const std::optional<ub4> type = type_of_group(group, *glo);
   if (!type) return nullptr;
   if (group == LX_ITEM_CHARSET && id == LX_CHARSET_UTF16) return "UTF16";
-  if (group == LX_ITEM_CHARSET && id == LX_CHARSET_AL16UTF16LE) return kUtf16LittleEndianName.data();
+  if (group == LX_ITEM_CHARSET && id == LX_CHARSET_AL16UTF16LE)
+    return kUtf16LittleEndianName.data();
   const BootView boot = boot_of(*glo);
   const std::optional<ub2> slot = find_by_id(boot, *type, id);
   if (!slot) return fail<const char*>(*glo, LX_STATUS_NOT_FOUND);

@@ -17,17 +17,52 @@ constexpr struct {
   std::string_view abbreviation;
   std::string_view language;
 } lxhab2flt[] = {
-    {"ar", "ARABIC"}, {"bg", "BULGARIAN"}, {"bn", "BENGALI"}, {"ca", "CATALAN"}, {"cs", "CZECH"},
-    {"d", "GERMAN"}, {"din", "GERMAN DIN"}, {"dk", "DANISH"}, {"e", "SPANISH"}, {"eg", "EGYPTIAN"},
-    {"el", "GREEK"}, {"esa", "LATIN AMERICAN SPANISH"}, {"esm", "MEXICAN SPANISH"},
-    {"et", "ESTONIAN"}, {"f", "FRENCH"}, {"frc", "CANADIAN FRENCH"}, {"gb", "ENGLISH"},
-    {"hr", "CROATIAN"}, {"hu", "HUNGARIAN"}, {"i", "ITALIAN"}, {"in", "INDONESIAN"},
-    {"is", "ICELANDIC"}, {"iw", "HEBREW"}, {"ja", "JAPANESE"}, {"ko", "KOREAN"},
-    {"lt", "LITHUANIAN"}, {"lv", "LATVIAN"}, {"ms", "MALAY"}, {"n", "NORWEGIAN"}, {"nl", "DUTCH"},
-    {"pl", "POLISH"}, {"pt", "PORTUGUESE"}, {"ptb", "BRAZILIAN PORTUGUESE"}, {"ro", "ROMANIAN"},
-    {"ru", "RUSSIAN"}, {"s", "SWEDISH"}, {"sf", "FINNISH"}, {"sk", "SLOVAK"}, {"sl", "SLOVENIAN"},
-    {"th", "THAI"}, {"tr", "TURKISH"}, {"uk", "UKRAINIAN"}, {"us", "AMERICAN"}, {"vn", "VIETNAMESE"},
-    {"zhs", "SIMPLIFIED CHINESE"}, {"zht", "TRADITIONAL CHINESE"},
+    {"ar", "ARABIC"},
+    {"bg", "BULGARIAN"},
+    {"bn", "BENGALI"},
+    {"ca", "CATALAN"},
+    {"cs", "CZECH"},
+    {"d", "GERMAN"},
+    {"din", "GERMAN DIN"},
+    {"dk", "DANISH"},
+    {"e", "SPANISH"},
+    {"eg", "EGYPTIAN"},
+    {"el", "GREEK"},
+    {"esa", "LATIN AMERICAN SPANISH"},
+    {"esm", "MEXICAN SPANISH"},
+    {"et", "ESTONIAN"},
+    {"f", "FRENCH"},
+    {"frc", "CANADIAN FRENCH"},
+    {"gb", "ENGLISH"},
+    {"hr", "CROATIAN"},
+    {"hu", "HUNGARIAN"},
+    {"i", "ITALIAN"},
+    {"in", "INDONESIAN"},
+    {"is", "ICELANDIC"},
+    {"iw", "HEBREW"},
+    {"ja", "JAPANESE"},
+    {"ko", "KOREAN"},
+    {"lt", "LITHUANIAN"},
+    {"lv", "LATVIAN"},
+    {"ms", "MALAY"},
+    {"n", "NORWEGIAN"},
+    {"nl", "DUTCH"},
+    {"pl", "POLISH"},
+    {"pt", "PORTUGUESE"},
+    {"ptb", "BRAZILIAN PORTUGUESE"},
+    {"ro", "ROMANIAN"},
+    {"ru", "RUSSIAN"},
+    {"s", "SWEDISH"},
+    {"sf", "FINNISH"},
+    {"sk", "SLOVAK"},
+    {"sl", "SLOVENIAN"},
+    {"th", "THAI"},
+    {"tr", "TURKISH"},
+    {"uk", "UKRAINIAN"},
+    {"us", "AMERICAN"},
+    {"vn", "VIETNAMESE"},
+    {"zhs", "SIMPLIFIED CHINESE"},
+    {"zht", "TRADITIONAL CHINESE"},
 };
 
 // An outside name for a set that has none: this, and our own name.
@@ -70,8 +105,10 @@ std::optional<size_t> find_name(size_t count, std::string_view name, NameAt name
 }
 
 template <typename Record, typename Field>
-const Record* find_record(std::span<const Record> table, Field Record::*key, std::string_view name) {
-  const auto index = find_name(table.size(), name, [&](size_t i) { return field_text(table[i].*key); });
+const Record* find_record(std::span<const Record> table, Field Record::*key,
+                          std::string_view name) {
+  const auto index =
+      find_name(table.size(), name, [&](size_t i) { return field_text(table[i].*key); });
   return index ? &table[*index] : nullptr;
 }
 
@@ -88,8 +125,7 @@ class NameMapping {
 
   const char* map(const char* name, ub4 mode) const {
     switch (mode) {
-      case LX_MAP_FROM_IANA_CHARSET:
-        return charset_of_outside_name(name);
+      case LX_MAP_FROM_IANA_CHARSET: return charset_of_outside_name(name);
       case LX_MAP_TO_IANA_CHARSET:
         return outside_name_of_charset(lxhname2id(LX_ITEM_CHARSET, name, &glo_));
       case LX_MAP_FROM_ISO_LANGUAGE:
@@ -104,8 +140,7 @@ class NameMapping {
         return name_of_code(kTerritoryBySecondCodeTable, LX_ITEM_TERRITORY, name);
       case LX_MAP_TO_ISO_TERRITORY_3:
         return code_of_name(kSecondCodeByTerritoryTable, LX_ITEM_TERRITORY, name);
-      default:
-        return nullptr;
+      default: return nullptr;
     }
   }
 
@@ -128,10 +163,12 @@ class NameMapping {
       return true;
     }
     // The locale table has Spain and Mexico; Spanish anywhere else is that of Latin America.
-    const char* language_name = ascii::equal_ignoring_case(language, "es")
-                                    ? "LATIN AMERICAN SPANISH"
-                                    : name_of_code(kLanguageByCodeTable, LX_ITEM_LANGUAGE_NAME, language);
-    return join(out, language_name, name_of_code(kTerritoryByCodeTable, LX_ITEM_TERRITORY, territory));
+    const char* language_name =
+        ascii::equal_ignoring_case(language, "es")
+            ? "LATIN AMERICAN SPANISH"
+            : name_of_code(kLanguageByCodeTable, LX_ITEM_LANGUAGE_NAME, language);
+    return join(out, language_name,
+                name_of_code(kTerritoryByCodeTable, LX_ITEM_TERRITORY, territory));
   }
 
   bool write_locale_code(std::string_view name, char* out) const {
@@ -142,7 +179,8 @@ class NameMapping {
     copy_terminated(language, language_part);
     const char* territory = separator == std::string_view::npos ? default_territory(language)
                                                                 : name.data() + separator + 1;
-    return join(out, map(language, LX_MAP_TO_ISO_LANGUAGE), map(territory, LX_MAP_TO_ISO_TERRITORY));
+    return join(out, map(language, LX_MAP_TO_ISO_LANGUAGE),
+                map(territory, LX_MAP_TO_ISO_TERRITORY));
   }
 
  private:
@@ -163,8 +201,8 @@ class NameMapping {
 
   const char* charset_of_outside_name(const char* name) const {
     const RecordTable table = packed_table(kCharsetByOutsideNameTable, sizeof(ub2));
-    const auto index =
-        find_name(table.count, name, [&](size_t i) { return field_text(table[i].subspan(sizeof(ub2))); });
+    const auto index = find_name(
+        table.count, name, [&](size_t i) { return field_text(table[i].subspan(sizeof(ub2))); });
     ub2 id = 0;
     if (index) {
       id = load<ub2>(table[*index].data());
@@ -256,7 +294,8 @@ size_t lxhdab2f_f2ab(char* out, const char* name, size_t size, ub4 direction, lx
   set_status(*glo, LX_STATUS_OK);
   const void* tables = name == nullptr ? nullptr : named_object(kNameMappingName, *glo);
   return copy_whole_or_clear(
-      {out, size}, tables == nullptr ? "" : map_abbreviation(NamedObjectView(tables), name, direction));
+      {out, size},
+      tables == nullptr ? "" : map_abbreviation(NamedObjectView(tables), name, direction));
 }
 
 const char* lxhnmap(const char* name, char* out, ub4 mode, lxglo* glo) {
@@ -265,13 +304,16 @@ const char* lxhnmap(const char* name, char* out, ub4 mode, lxglo* glo) {
   const NameMapping mapping(tables, *glo);
   const char* result = mapping.map(name, mode);
   bool mapped = result != nullptr;
-  if (mode == LX_MAP_FROM_ISO_LOCALE && out != nullptr) mapped = mapping.write_locale_name(name, out);
+  if (mode == LX_MAP_FROM_ISO_LOCALE && out != nullptr)
+    mapped = mapping.write_locale_name(name, out);
   if (mode == LX_MAP_TO_ISO_LOCALE && out != nullptr) mapped = mapping.write_locale_code(name, out);
   set_status(*glo, mapped ? LX_STATUS_OK : LX_STATUS_NOT_FOUND);
   return result;
 }
 
-const char* lxhnamemap(const char* name, ub4 mode, lxglo* glo) { return lxhnmap(name, nullptr, mode, glo); }
+const char* lxhnamemap(const char* name, ub4 mode, lxglo* glo) {
+  return lxhnmap(name, nullptr, mode, glo);
+}
 
 ub4 lxhbsfnip(ub4 low, ub4 high, const void* slots, const char* name) {
   // A `high` of -1 is the last of no slots.

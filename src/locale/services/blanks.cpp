@@ -24,7 +24,8 @@ class Blank {
       return;
     }
     size_ = code_width(code, charset.has(kCharsetUnits));
-    if (has_own && charset.has(kCharsetFixedWidth)) size_ = std::clamp(charset.max_width(), size_, sizeof bytes_);
+    if (has_own && charset.has(kCharsetFixedWidth))
+      size_ = std::clamp(charset.max_width(), size_, sizeof bytes_);
     store_code(bytes_, code, size_);
   }
 
@@ -80,7 +81,9 @@ class ColumnPadder {
   }
 
  private:
-  size_t columns_of(ByteSpan text) { return lxsCntDisp(text.data(), text.size(), LX_TEXT_RAW, &handle_, &glo_); }
+  size_t columns_of(ByteSpan text) {
+    return lxsCntDisp(text.data(), text.size(), LX_TEXT_RAW, &handle_, &glo_);
+  }
 
   // Writes the characters of `text` while they fit in `columns`, which it lowers. Returns whether
   // they all did.
@@ -90,7 +93,8 @@ class ColumnPadder {
     while (!LXMCUR_AT_END(&in)) {
       const size_t width = lxmdspx(&in, &glo_);
       if (width > columns) return false;
-      if (lxoCpChar(&out_, LX_UNBOUNDED, &in, LX_UNBOUNDED, LX_TEXT_NO_ROOM_CHECK, &glo_) == 0) break;
+      if (lxoCpChar(&out_, LX_UNBOUNDED, &in, LX_UNBOUNDED, LX_TEXT_NO_ROOM_CHECK, &glo_) == 0)
+        break;
       columns -= width;
     }
     return true;
@@ -125,7 +129,8 @@ bool is_in_set(const lxmcur& in, ByteSpan set, bool ignore_case, lxglo& glo) {
   lxmcur member;
   lxmcpen(set.data(), set.size(), &member, in.handle, &glo);
   for (; code != 0 && !LXMCUR_AT_END(&member); lxmfwdx(&member, &glo)) {
-    if (ignore_case ? lxmbeqn(&in, &member, &glo) != 0 : lxmc2wx(&member, &glo) == code) return true;
+    if (ignore_case ? lxmbeqn(&in, &member, &glo) != 0 : lxmc2wx(&member, &glo) == code)
+      return true;
   }
   return false;
 }
@@ -146,7 +151,8 @@ ub1* lxdprl(const void* text, size_t length, void* out, size_t width, const void
   if (pad_text.empty()) pad_text = blank.bytes();
   const bool on_right = side == LX_PAD_ON_RIGHT;
   if (has_flag(*handle, LX_HANDLE_SINGLE_BYTE)) {
-    const ByteSpan bytes = length == LX_UNBOUNDED ? terminated_text(text, *handle) : byte_span(text, length);
+    const ByteSpan bytes =
+        length == LX_UNBOUNDED ? terminated_text(text, *handle) : byte_span(text, length);
     results(*glo).lxlocbwr = width;
     return pad_bytes(mutable_byte_span(out, width), bytes, pad_text, on_right);
   }
@@ -171,8 +177,8 @@ sb8 lxdnscmp(const void* a, size_t a_length, const void* b, size_t b_length, con
   return 0;
 }
 
-ub1* lxdchn(const void* text, size_t length, const void* set, ub4 flags, lxmcur* stop, const lxhnd* handle,
-            lxglo* glo) {
+ub1* lxdchn(const void* text, size_t length, const void* set, ub4 flags, lxmcur* stop,
+            const lxhnd* handle, lxglo* glo) {
   const ByteSpan bytes = up_to_terminator(text, length, *handle);
   const ByteSpan members = terminated_text(set, *handle);
   const bool from_end = (flags & LX_TRIM_FROM_END) != 0;
@@ -180,8 +186,9 @@ ub1* lxdchn(const void* text, size_t length, const void* set, ub4 flags, lxmcur*
   lxmcpen(bytes.data(), bytes.size(), &in, handle, glo);
   std::optional<lxmcur> found;
   for (; !LXMCUR_AT_END(&in) && (from_end || !found); lxmfwdx(&in, glo)) {
-    const bool skipped = set == nullptr ? lxmspax(&in, glo) != 0
-                                        : is_in_set(in, members, (flags & LX_TRIM_IGNORE_CASE) != 0, *glo);
+    const bool skipped = set == nullptr
+                             ? lxmspax(&in, glo) != 0
+                             : is_in_set(in, members, (flags & LX_TRIM_IGNORE_CASE) != 0, *glo);
     if (!skipped) found = in;
   }
   if (stop != nullptr && (found || from_end || set != nullptr)) {

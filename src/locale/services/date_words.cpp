@@ -1,5 +1,6 @@
-// Recognising the words of the date language: day and month names, yes and no, AM and PM, AD and BC.
-// A candidate is converted into the handle's set, or taken from a lookup table, and compared there.
+// Recognising the words of the date language: day and month names, yes and no, AM and PM, AD and
+// BC. A candidate is converted into the handle's set, or taken from a lookup table, and compared
+// there.
 #include <tesselcore/collation.h>
 #include <tesselcore/locale.h>
 #include <tesselcore/text_cursor.h>
@@ -18,8 +19,13 @@ constexpr size_t kWordSize = 100;
 constexpr ub4 kCompareFlags = LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE;
 
 // Where each group of items ends; the next begins there.
-constexpr ub4 kGroupEnds[] = {LX_ITEM_DAY_ABBREVIATION, LX_ITEM_MONTH, LX_ITEM_MONTH_ABBREVIATION,
-                              LX_ITEM_YES, LX_ITEM_AM, LX_ITEM_AD, LX_ITEM_BC + 1};
+constexpr ub4 kGroupEnds[] = {LX_ITEM_DAY_ABBREVIATION,
+                              LX_ITEM_MONTH,
+                              LX_ITEM_MONTH_ABBREVIATION,
+                              LX_ITEM_YES,
+                              LX_ITEM_AM,
+                              LX_ITEM_AD,
+                              LX_ITEM_BC + 1};
 
 constexpr bool is_yes_or_no(ub4 item) { return item == LX_ITEM_YES || item == LX_ITEM_NO; }
 
@@ -43,22 +49,24 @@ static_assert(sizeof(LookupTable) == LX_DATE_LOOKUP_TABLE_SIZE);
 
 const LookupTable* table_for(const lxhnd& handle, const void* buffer) {
   const auto* table = static_cast<const LookupTable*>(buffer);
-  const bool serves = table != nullptr && table->ready != 0 &&
-                      table->charset_slot == handle.charset_slot &&
-                      table->date_language_slot == handle.date_language_slot &&
-                      table->calendar == handle.calendar;
+  const bool serves =
+      table != nullptr && table->ready != 0 && table->charset_slot == handle.charset_slot &&
+      table->date_language_slot == handle.date_language_slot && table->calendar == handle.calendar;
   return serves ? table : nullptr;
 }
 
 Word convert_word(ub4 item, const lxhnd& handle, lxglo& glo) {
   Word word = {};
   const MutableByteSpan room(word.text, kWordSize - terminator_width(handle));
-  word.length = static_cast<ub2>(convert_units(room, charset_of(handle, glo), date_word(handle, item, glo), glo));
+  word.length = static_cast<ub2>(
+      convert_units(room, charset_of(handle, glo), date_word(handle, item, glo), glo));
   return word;
 }
 
-bool same_in_single_bytes(const void* text, const Word& word, size_t length, const lxhnd& handle, lxglo& glo) {
-  return lxCmpStr(text, word.text, length, length, kCompareFlags | LX_COMPARE_LINGUISTIC, &handle, &glo) == 0;
+bool same_in_single_bytes(const void* text, const Word& word, size_t length, const lxhnd& handle,
+                          lxglo& glo) {
+  return lxCmpStr(text, word.text, length, length, kCompareFlags | LX_COMPARE_LINGUISTIC, &handle,
+                  &glo) == 0;
 }
 
 bool same_first_letter(const lxmcur& in, const Word& word, lxglo& glo) {
@@ -70,16 +78,19 @@ bool same_first_letter(const lxmcur& in, const Word& word, lxglo& glo) {
 
 bool is_whole_word(ByteSpan text, const Word& word, const lxhnd& handle, lxglo& glo) {
   // The caller may have counted a terminator.
-  if (text.size() < word.length || text.size() - word.length > terminator_width(handle)) return false;
+  if (text.size() < word.length || text.size() - word.length > terminator_width(handle))
+    return false;
   if (has_flag(handle, LX_HANDLE_BYTEWISE_COMPARE)) {
     return same_in_single_bytes(text.data(), word, text.size(), handle, glo);
   }
-  return lxsCmpStr(text.data(), text.size(), word.text, text.size(), kCompareFlags, &handle, &glo) == 0;
+  return lxsCmpStr(text.data(), text.size(), word.text, text.size(), kCompareFlags, &handle,
+                   &glo) == 0;
 }
 
 bool at_terminator(const lxmcur& cursor) {
   const size_t width = terminator_width(*cursor.handle);
-  return LXMCUR_REMAINING(&cursor) < width || (cursor.position[0] == 0 && cursor.position[width - 1] == 0);
+  return LXMCUR_REMAINING(&cursor) < width ||
+         (cursor.position[0] == 0 && cursor.position[width - 1] == 0);
 }
 
 // Finds the word that the text at a cursor begins with.
@@ -88,10 +99,13 @@ class Matcher {
   Matcher(lxmcur& in, size_t available, const LookupTable* table, lxglo& glo)
       : in_(in), handle_(*in.handle), available_(available), table_(table), glo_(glo) {
     // Under a linguistic sort, two different letters may compare equal.
-    const bool by_case_alone = in.single_byte == 0 || (handle_.sort_slot == 0 && (handle_.options & LX_COLL_STRENGTH_MASK) == 0);
+    const bool by_case_alone =
+        in.single_byte == 0 ||
+        (handle_.sort_slot == 0 && (handle_.options & LX_COLL_STRENGTH_MASK) == 0);
     const bool ascii_bytes = has_flag(handle_, LX_HANDLE_ASCII_BASED) && in.shifted == 0 &&
                              !has_flag(handle_, LX_HANDLE_16BIT_UNITS);
-    if (by_case_alone && ascii_bytes && ascii::is_letter(*in.position)) initial_ = ascii::to_lower(*in.position);
+    if (by_case_alone && ascii_bytes && ascii::is_letter(*in.position))
+      initial_ = ascii::to_lower(*in.position);
   }
 
   ub4 match(ub4 first, ub4 last, bool longest) {
@@ -100,8 +114,9 @@ class Matcher {
     for (ub4 item = first; item <= last; ++item) {
       if (item > LX_ITEM_BC) return finish(LX_ITEM_NONE, 0);
       if (has_other_initial(item)) continue;
-      const Word word = table_ != nullptr && !is_yes_or_no(item) ? table_->words[LookupTable::index_of(item)]
-                                                                 : convert_word(item, handle_, glo_);
+      const Word word = table_ != nullptr && !is_yes_or_no(item)
+                            ? table_->words[LookupTable::index_of(item)]
+                            : convert_word(item, handle_, glo_);
       if (!fits(word)) continue;
       const bool by_letter = is_yes_or_no(item) && (!longest || found == LX_ITEM_NONE) &&
                              same_first_letter(in_, word, glo_);
@@ -161,7 +176,8 @@ class Matcher {
 using namespace tessel;
 using namespace tessel::locale;
 
-ub4 lxhlfind(const lxhnd* handle, const void* text, size_t length, ub4 first, ub4 last, lxglo* glo) {
+ub4 lxhlfind(const lxhnd* handle, const void* text, size_t length, ub4 first, ub4 last,
+             lxglo* glo) {
   const auto* group_end = std::ranges::upper_bound(kGroupEnds, first);
   if (handle == nullptr || length == 0 || group_end == std::end(kGroupEnds) || last >= *group_end) {
     return LX_ITEM_NONE;
@@ -187,15 +203,16 @@ size_t lxipfx(const lxmcur* in, lxmcur* name, const ub2* /*classes*/, lxglo* glo
   return characters;
 }
 
-ub4 lxlMatchWithLookupTable(lxmcur* in, sb4 available, ub4 first, ub4 last, ub2 mode, const void* table,
-                            lxglo* glo) {
+ub4 lxlMatchWithLookupTable(lxmcur* in, sb4 available, ub4 first, ub4 last, ub2 mode,
+                            const void* table, lxglo* glo) {
   // A negative count sets no limit.
   const size_t bytes = std::min(static_cast<size_t>(available), LXMCUR_REMAINING(in));
   if (in->handle == nullptr || bytes == 0) {
     results(*glo).lxlocbrd = 0;
     return LX_ITEM_NONE;
   }
-  return Matcher(*in, bytes, table_for(*in->handle, table), *glo).match(first, last, mode != LX_MATCH_FIRST);
+  return Matcher(*in, bytes, table_for(*in->handle, table), *glo)
+      .match(first, last, mode != LX_MATCH_FIRST);
 }
 
 ub4 lxlMatch(lxmcur* in, sb4 available, ub4 first, ub4 last, ub2 mode, lxglo* glo) {
@@ -212,7 +229,8 @@ boolean lxlCreateDateItemLookupTable(void* buffer, size_t size, const lxhnd* han
   table.date_language_slot = handle->date_language_slot;
   table.calendar = handle->calendar;
   for (ub4 item = 0; item <= LX_ITEM_BC; ++item) {
-    if (!is_yes_or_no(item)) table.words[LookupTable::index_of(item)] = convert_word(item, *handle, *glo);
+    if (!is_yes_or_no(item))
+      table.words[LookupTable::index_of(item)] = convert_word(item, *handle, *glo);
   }
   return true;
 }
@@ -222,7 +240,8 @@ ub1* lxlGetDateLookupItem(const lxhnd* handle, ub4 item, void* out, size_t size,
   const MutableByteSpan text = mutable_byte_span(out, size);
   if (!can_take_text(text, handle, *glo)) return text.data();
   const LookupTable* table = table_for(*handle, buffer);
-  if (table == nullptr || item > LX_ITEM_BC || is_yes_or_no(item)) return lxhlinfo(handle, item, out, size, glo);
+  if (table == nullptr || item > LX_ITEM_BC || is_yes_or_no(item))
+    return lxhlinfo(handle, item, out, size, glo);
 
   const Word& word = table->words[LookupTable::index_of(item)];
   const size_t terminator = terminator_width(*handle);

@@ -4,6 +4,7 @@
 #include <tesselcore/text_cursor.h>
 #include <tesselcore/text_string.h>
 
+#include <cstdlib>
 #include <ctime>
 
 #include "locale/format/charset.h"
@@ -71,26 +72,16 @@ class TimeFormatter {
 
   bool write_directive(uint16_t directive) {
     switch (directive) {
-      case 'a':
-        return write_word(LX_ITEM_DAY_ABBREVIATION, time_.tm_wday, 7);
-      case 'A':
-        return write_word(LX_ITEM_DAY, time_.tm_wday, 7);
-      case 'b':
-        return write_word(LX_ITEM_MONTH_ABBREVIATION, time_.tm_mon, 12);
-      case 'B':
-        return write_word(LX_ITEM_MONTH, time_.tm_mon, 12);
-      case 'p':
-        return write_word(LX_ITEM_AM, time_.tm_hour < 12 ? 0 : 1, 2);
-      case 'c':
-        return write_pattern(kDateTimePatternItem);
-      case 'x':
-        return write_pattern(kDatePatternItem);
-      case 'X':
-        return write_pattern(kTimePatternItem);
-      case '%':
-        return write_sign('%');
-      default:
-        return write_numeric_directive(directive);
+      case 'a': return write_word(LX_ITEM_DAY_ABBREVIATION, time_.tm_wday, 7);
+      case 'A': return write_word(LX_ITEM_DAY, time_.tm_wday, 7);
+      case 'b': return write_word(LX_ITEM_MONTH_ABBREVIATION, time_.tm_mon, 12);
+      case 'B': return write_word(LX_ITEM_MONTH, time_.tm_mon, 12);
+      case 'p': return write_word(LX_ITEM_AM, time_.tm_hour < 12 ? 0 : 1, 2);
+      case 'c': return write_pattern(kDateTimePatternItem);
+      case 'x': return write_pattern(kDatePatternItem);
+      case 'X': return write_pattern(kTimePatternItem);
+      case '%': return write_sign('%');
+      default: return write_numeric_directive(directive);
     }
   }
 
@@ -98,34 +89,20 @@ class TimeFormatter {
     const int64_t day_of_year = time_.tm_yday;
     const int64_t day_of_week = time_.tm_wday;
     switch (directive) {
-      case 'd':
-        return write_number(time_.tm_mday, 2);
-      case 'D':
-        return write_number(time_.tm_mday, 2, ' ');
-      case 'H':
-        return write_number(time_.tm_hour, 2);
-      case 'I':
-        return write_number(time_.tm_hour % 12 == 0 ? 12 : time_.tm_hour % 12, 2);
-      case 'j':
-        return write_number(day_of_year + 1, 3);
-      case 'm':
-        return write_number(int64_t{time_.tm_mon} + 1, 2);
-      case 'M':
-        return write_number(time_.tm_min, 2);
-      case 'S':
-        return write_number(time_.tm_sec, 2);
-      case 'U':
-        return write_number(day_of_year / 7 + (day_of_week <= day_of_year % 7 ? 1 : 0), 2);
-      case 'w':
-        return write_number(day_of_week, 1);
-      case 'W':
-        return write_number((day_of_year + 7 - (day_of_week + 6) % 7) / 7, 2);
-      case 'y':
-        return write_number(time_.tm_year % 100, 2);
-      case 'Y':
-        return write_number(int64_t{time_.tm_year} + 1900, 4);
-      default:
-        return write_unknown();
+      case 'd': return write_number(time_.tm_mday, 2);
+      case 'D': return write_number(time_.tm_mday, 2, ' ');
+      case 'H': return write_number(time_.tm_hour, 2);
+      case 'I': return write_number(time_.tm_hour % 12 == 0 ? 12 : time_.tm_hour % 12, 2);
+      case 'j': return write_number(day_of_year + 1, 3);
+      case 'm': return write_number(int64_t{time_.tm_mon} + 1, 2);
+      case 'M': return write_number(time_.tm_min, 2);
+      case 'S': return write_number(time_.tm_sec, 2);
+      case 'U': return write_number(day_of_year / 7 + (day_of_week <= day_of_year % 7 ? 1 : 0), 2);
+      case 'w': return write_number(day_of_week, 1);
+      case 'W': return write_number((day_of_year + 7 - (day_of_week + 6) % 7) / 7, 2);
+      case 'y': return write_number(time_.tm_year % 100, 2);
+      case 'Y': return write_number(int64_t{time_.tm_year} + 1900, 4);
+      default: return write_unknown();
     }
   }
 
@@ -133,7 +110,8 @@ class TimeFormatter {
   bool write_number(int64_t value, size_t digits, uint16_t padding = '0') {
     uint16_t units[5] = {'-'};
     int64_t rest = std::abs(value);
-    for (size_t at = digits; at != 0; --at, rest /= 10) units[at] = static_cast<uint16_t>('0' + rest % 10);
+    for (size_t at = digits; at != 0; --at, rest /= 10)
+      units[at] = static_cast<uint16_t>('0' + rest % 10);
     if (units[1] == '0') units[1] = padding;
     return write_units(UnitSpan(units, digits + 1).subspan(value < 0 ? 0 : 1), 1);
   }
@@ -156,7 +134,8 @@ class TimeFormatter {
   bool write_pattern(TerritoryItem item) {
     if (depth_ == kDeepestPattern) return write_unknown();
     uint8_t pattern[kLongestPiece];
-    const size_t length = convert_units(pattern, charset_, territory_text(handle_, item, glo_), glo_);
+    const size_t length =
+        convert_units(pattern, charset_, territory_text(handle_, item, glo_), glo_);
     ++depth_;
     const bool done = format({pattern, length});
     --depth_;
@@ -188,7 +167,8 @@ class TimeFormatter {
 
 using namespace tessel::locale;
 
-size_t lxisftx(lxmcur* out, size_t room, const void* pattern, const tm* time, ub4 /*unused*/, lxglo* glo) {
+size_t lxisftx(lxmcur* out, size_t room, const void* pattern, const tm* time, ub4 /*unused*/,
+               lxglo* glo) {
   return TimeFormatter(*out, room, *time, *glo).run(pattern) ? results(*glo).lxlocbwr : 0;
 }
 
@@ -198,7 +178,8 @@ size_t lxhsftime(void* out, size_t size, const void* pattern, const tm* time, co
   lxmopen(out, size, &cursor, handle, glo, true);
   if (!TimeFormatter(cursor, size, *time, *glo).run(pattern)) return 0;
   const size_t terminator = terminator_width(*handle);
-  if (LXMCUR_REMAINING(&cursor) < cursor.shifted + terminator) return fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  if (LXMCUR_REMAINING(&cursor) < cursor.shifted + terminator)
+    return fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   lxmwclose(&cursor);
   cursor.position[0] = cursor.position[terminator - 1] = 0;
   return LXMCUR_OFFSET(&cursor);
