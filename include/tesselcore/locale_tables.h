@@ -31,12 +31,15 @@ typedef struct lxcontraction {
 } lxcontraction;
 
 /* A case or base-letter mapping that the character set's own tables cannot express. */
-enum { LX_SPECIAL_IN_ANY_CONTEXT = 1 };
+enum {
+  LX_SPECIAL_IN_ANY_CONTEXT = 1,
+  LX_SPECIAL_TAKES_CONTEXT = 2 /* the result stands for the following character too */
+};
 typedef struct lxspecial {
   ub2 code;
   ub2 context; /* the neighbouring code that the row depends on */
   ub2 result[3];
-  ub1 kind;          /* LX_SPECIAL_IN_ANY_CONTEXT, or how to take the context */
+  ub1 kind;          /* LX_SPECIAL_*, or 0 */
   ub1 result_length; /* codes used */
 } lxspecial;
 

@@ -31,11 +31,6 @@ EncodingKind encoding_kind(locale::CharsetView set) {
   return set.has(locale::kCharsetShiftSensitive) ? EncodingKind::kShift : EncodingKind::kTable;
 }
 
-// Japanese, Korean, the two Chinese and Vietnamese, whose terminals draw ambiguous characters wide.
-constexpr bool is_east_asian(uint16_t language_slot) {
-  return (language_slot >= 33 && language_slot <= 36) || language_slot == 43;
-}
-
 // Sets in which a letter and its other case may differ in length.
 constexpr bool has_unequal_case_pairs(uint16_t id) {
   return id >= LX_CHARSET_UTF8 && id <= LX_CHARSET_AL32UTF8;

@@ -40,6 +40,11 @@ inline ShiftBytes shift_bytes_of(const lxhnd& handle) {
   return {true, handle.shift_in, handle.shift_out, handle.max_width};
 }
 
+// Japanese, Korean, the two Chinese and Vietnamese, whose terminals draw ambiguous characters wide.
+constexpr bool is_east_asian(uint16_t language_slot) {
+  return (language_slot >= 33 && language_slot <= 36) || language_slot == 43;
+}
+
 class Charset {
  public:
   Charset(const lxhnd& handle, lxglo& glo)

@@ -18,7 +18,6 @@ using namespace tessel::text;
 namespace {
 
 constexpr ub4 kCaseOperations = LX_CASE_LOWER | LX_CASE_UPPER | LX_CASE_INITIAL_CAPITALS;
-constexpr size_t kBaseLetterPagesItem = 7;
 
 ub4 operation_of(ub4 flags, const Charset& charset) {
   if ((flags & LX_CASE_BASE_LETTERS) != 0) return LX_CASE_BASE_LETTERS;
@@ -145,8 +144,7 @@ class CaseConverter {
       if (!tally_.put(writer_, result)) return Step::kNoRoom;
     }
     take(character);
-    constexpr ub1 kTakesTwoCharacters = 2;
-    if (row.kind == kTakesTwoCharacters && !reader_.peek().empty()) take(reader_.peek());
+    if (row.kind == LX_SPECIAL_TAKES_CONTEXT && !reader_.peek().empty()) take(reader_.peek());
     return Step::kDone;
   }
 
@@ -209,7 +207,7 @@ size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
   const ub2 sort_slot = (flags & LX_CASE_PLAIN) != 0 ? 0 : collation & LX_COLL_SORT_MASK;
   const lxsortobj* sort = locale::sort_in_slot(sort_slot, *glo);
   if ((flags & LX_CASE_BASE_LETTERS) != 0) {
-    if (sort == nullptr || sort->counts[kBaseLetterPagesItem] == 0) {
+    if (sort == nullptr || sort->counts[locale::kSortBaseLetterPagesItem] == 0) {
       const void* letters = named_object(locale::kBaseLettersId, *glo);
       return letters == nullptr ? 0 : lxlibbletter(letters, out, room, in, length, flags, glo);
     }

@@ -14,9 +14,10 @@ class Folder {
       : folding_(folding), charset_(charset), writer_(writer), glo_(glo), tally_(charset) {}
 
   // Returns false when something did not fit.
-  bool fold(AnyReader& reader) {
+  bool fold(AnyReader& reader, Sequences sequences) {
     for (ByteSpan character; !(character = peek_mappable(charset_, reader)).empty();) {
       const locale::Folded folded = folding_.fold(charset_.to_unicode(character));
+      if (sequences == Sequences::kWhole && folded.is_sequence() && !fits(folded)) return false;
       const size_t start = writer_.size();
       const bool whole = folded.unchanged() ? put(character) : put_all(folded);
       // Part of a sequence cannot be taken back, so its character counts as read.
@@ -33,6 +34,14 @@ class Folder {
 
  private:
   bool put(ByteSpan character) { return tally_.put(writer_, character); }
+
+  bool fits(const locale::Folded& folded) const {
+    TextWriter trial(nullptr, writer_.room(), charset_.shift_bytes(), writer_.shifted());
+    for (size_t i = 0; i < folded.size(); ++i) {
+      if (!trial.put(charset_.from_unicode(folded[i], LX_REPLACE_MULTIBYTE, glo_))) return false;
+    }
+    return true;
+  }
 
   bool put_all(const locale::Folded& folded) {
     for (size_t i = 0; i < folded.size(); ++i) {
@@ -51,15 +60,17 @@ class Folder {
 }  // namespace
 
 size_t fold_text(locale::FoldingView folding, lxmcur& out, size_t room, lxmcur& in, size_t length,
-                 ub4 flags, lxglo& glo) {
+                 ub4 flags, lxglo& glo, Sequences sequences) {
   const Charset charset(*in.handle, glo);
   AnyReader reader = reader_at(in, charset, length, nul_unless_raw(flags));
   TextWriter writer = writer_at(out, room);
   Folder folder(folding, charset, writer, glo);
-  if (!folder.fold(reader)) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  const bool fixed_width = charset.is_single_byte() || charset.in_units();
+  if (!folder.fold(reader, fixed_width ? Sequences::kMayBeCut : sequences)) {
+ set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+}
 
   const Tally& tally = folder.tally();
-  const bool fixed_width = charset.is_single_byte() || charset.in_units();
   note_characters(glo, tally.characters_read(),
                   fixed_width ? tally.characters_written() : tally.characters_read());
   note_bytes_read(glo, reader.offset());

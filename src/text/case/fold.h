@@ -8,8 +8,11 @@
 
 namespace tessel::text {
 
+// What becomes of a character whose several letters do not all fit, in a set of varying widths.
+enum class Sequences : bool { kMayBeCut, kWhole };
+
 // Works as lxpCaseFold is documented, and returns the bytes written.
 size_t fold_text(locale::FoldingView folding, lxmcur& out, size_t room, lxmcur& in, size_t length,
-                 ub4 flags, lxglo& glo);
+                 ub4 flags, lxglo& glo, Sequences sequences = Sequences::kMayBeCut);
 
 }  // namespace tessel::text

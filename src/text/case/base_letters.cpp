@@ -1,0 +1,64 @@
+// Replacing characters by their base letters, from a named object or from a sort.
+#include <tesselcore/locale_names.h>
+#include <tesselcore/locale_tables.h>
+#include <tesselcore/normalization.h>
+
+#include <string_view>
+
+#include "text/case/fold.h"
+#include "text/cursor.h"
+#include "text/outcome.h"
+
+namespace tessel::text {
+namespace {
+
+const lxsortobj* base_letter_sort(lxglo& glo) {
+  constexpr std::string_view kName = "GENERIC_BASELETTER";
+  ub4 options = 0;
+  ub4 not_found = 0;
+  const ub2 slot =
+      lxpsget(kName.data(), kName.size(), locale::object_list(glo), 0, &options, &not_found);
+  return not_found != 0 ? nullptr : locale::sort_in_slot(slot, glo);
+}
+
+// Empty for a character that the sort drops.
+Character base_letter(const lxsortobj* sort, const Charset& charset, ByteSpan character,
+                      lxglo& glo) {
+  if (sort == nullptr) return charset.change_case(LetterCase::kLower, character);
+  const uint32_t value = charset.to_unicode(character);
+  const uint32_t base = is_packed_pair(value) ? value : lxligbl(sort, static_cast<ub2>(value));
+  if (base == 0) return {};
+  return base == value ? Character(character) : charset.from_unicode(base, LX_REPLACE_BY_VALUE, glo);
+}
+
+}  // namespace
+}  // namespace tessel::text
+
+using namespace tessel;
+using namespace tessel::text;
+
+size_t lxlibbletter(const void* letters, lxmcur* out, size_t room, lxmcur* in, size_t length,
+                    ub4 flags, lxglo* glo) {
+  return fold_text(locale::FoldingView(letters), *out, room, *in, length, flags, *glo, Sequences::kWhole);
+}
+
+size_t lxilibl(lxmcur* out, size_t room, lxmcur* in, size_t length, lxglo* glo) {
+  const lxsortobj* sort = base_letter_sort(*glo);
+  clear_status(*glo);
+  const Charset charset(*in->handle, *glo);
+  AnyReader reader = reader_at(*in, charset, length, Ending::kNul);
+  TextWriter writer = writer_at(*out, room);
+  writer.keep_room_to_close();
+
+  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+    const Character base = base_letter(sort, charset, character, *glo);
+    if (!base.empty() && !writer.put(base)) {
+      set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
+      break;
+    }
+  }
+  reader.pass_terminator();
+  writer.close();
+  note_bytes_read(*glo, catch_up(*in, reader));
+  return note_bytes_written(*glo, catch_up(*out, writer));
+}

@@ -1,0 +1,355 @@
+#include "text/normalization/normalizer.h"
+
+#include <emmintrin.h>
+#include <tesselcore/normalization.h>
+
+#include <algorithm>
+
+#include "base/hangul.h"
+#include "base/owned_memory.h"
+#include "text/unicode_codecs.h"
+
+namespace tessel::text {
+namespace {
+
+using locale::GeneralCategory;
+using locale::UnicodeDatabase;
+
+constexpr uint32_t kFirstDecomposable = 0xA0;
+constexpr uint32_t kFirstMark = 0x300;
+
+struct Decoded {
+  uint32_t value = 0;  // a unit or a packed pair
+  uint32_t width = 0;  // 0: the end of the text, or a cut character
+};
+
+// UTF-16 a unit at a time: Form joins the pairs, and only real ones.
+struct UnitEncoding : EncodingBase<UnitEncoding> {
+  size_t announced_width(ByteSpan) const { return sizeof(lxuchar); }
+};
+
+// Reads and writes whole characters of one Unicode form.
+template <typename Codec, Encoding Units>
+class Form {
+ public:
+  static constexpr bool kIsUtf8 = std::is_same_v<Units, Utf8Encoding>;
+
+  explicit Form(Units units, bool lone_at_end = false) : units_(units), lone_at_end_(lone_at_end) {}
+
+  [[gnu::always_inline]] Decoded read(ByteSpan text) const {
+    const Decoded first = read_unit(text);
+    return is_high_surrogate(first.value) ? join(first, text.subspan(first.width)) : first;
+  }
+
+  static size_t write(uint32_t value, uint8_t* out) {
+    const size_t width = Codec::encode(value, out);
+    return width != 0 ? width : Codec::replace(value, LX_REPLACE_BY_VALUE, out);
+  }
+  static Character character(uint32_t value) {
+    return Character::written_by([&](uint8_t* out) { return write(value, out); });
+  }
+
+  // Some of the ASCII bytes that the text begins with: as many as can be counted 16 at a time.
+  static size_t ascii_prefix(ByteSpan text) {
+    size_t count = 0;
+    if constexpr (kIsUtf8) {
+      for (; text.size() - count >= sizeof(__m128i); count += sizeof(__m128i)) {
+        const unsigned others = _mm_movemask_epi8(load<__m128i>(&text[count]));
+        if (others != 0) return count + std::countr_zero(others);
+      }
+    }
+    return count;
+  }
+
+ private:
+  [[gnu::always_inline]] Decoded read_unit(ByteSpan text) const {
+    // Branching on the lead byte lets the processor run ahead, which a table of widths does not.
+    if (kIsUtf8 && text.size() >= 3) {
+      if (text[0] < 0x80) return {text[0], 1};
+      if (text[0] >= 0xC2 && text[0] < 0xE0) return {Codec::decode(text.first(2)), 2};
+      if (text[0] >= 0xE0 && text[0] < 0xF0) return {Codec::decode(text.first(3)), 3};
+    }
+    const auto width = static_cast<uint32_t>(units_.width(text));
+    return width == 0 ? Decoded{} : Decoded{Codec::decode(text.first(width)), width};
+  }
+
+  Decoded join(Decoded high, ByteSpan rest) const {
+    const Decoded low = read_unit(rest);
+    if (low.width == 0) return lone_at_end_ ? high : Decoded{};
+    if (!is_low_surrogate(low.value)) return high;
+    return {pack_surrogates(high.value, low.value), high.width + low.width};
+  }
+
+  Units units_;
+  bool lone_at_end_;
+};
+
+// Only these have a combining class, and in the basic plane only these and jamo compose backwards.
+bool is_mark(const UnicodeDatabase& database, uint32_t value) {
+  if (value < kFirstMark) return false;
+  const GeneralCategory category = locale::category_of(database.property(value));
+  return category == GeneralCategory::kMn || category == GeneralCategory::kMc;
+}
+
+uint8_t class_of(const UnicodeDatabase& database, uint32_t value) {
+  return is_mark(database, value) ? database.combining_class(value) : 0;
+}
+
+// The start of the last of the characters that `text` begins with and that are `untouched`: what
+// lies before it can be copied, while it may yet be the starter of a run.
+template <typename AnyForm, typename Untouched>
+size_t copyable_prefix(const AnyForm& form, ByteSpan text, Untouched untouched) {
+  size_t last = 0;
+  for (size_t at = 0;;) {
+    const Decoded next = form.read(text.subspan(at));
+    if (next.width == 0 || next.value == kReplacementCharacter || !untouched(next.value)) {
+      return last;
+    }
+    last = at;
+    at += next.width;
+    if (AnyForm::kIsUtf8 && next.width == 1 && at < text.size() && text[at] < 0x80) {
+      at += form.ascii_prefix(text.subspan(at));
+      last = at - 1;
+    }
+  }
+}
+
+// The characters of one run, sorted by class within each stretch between starters.
+class Run {
+ public:
+  void clear() {
+    members_.clear();
+    stretch_ = 0;
+    last_class_ = 0;
+    ordered_ = true;
+  }
+  size_t size() const { return members_.size(); }
+  void truncate(size_t size) { members_.truncate(size); }
+  bool ordered() const { return ordered_; }
+
+  [[nodiscard]] bool add(uint32_t value, uint8_t combining_class) {
+    if (combining_class == 0) ++stretch_;
+    ordered_ &= combining_class == 0 || combining_class >= last_class_;
+    last_class_ = combining_class;
+    return members_.push_back({uint64_t{stretch_} << 8 | combining_class, size(), value});
+  }
+
+  template <typename Visit>
+  void in_order(Visit visit) {
+    if (!ordered_) std::sort(members_.begin(), members_.end());
+    for (const Member& member : members_) visit(member.value);
+  }
+
+ private:
+  struct Member {
+    uint64_t rank;
+    size_t arrival;  // keeps equal ranks in their order
+    uint32_t value;
+    bool operator<(const Member& other) const {
+      return rank != other.rank ? rank < other.rank : arrival < other.arrival;
+    }
+  };
+
+  SmallVector<Member, 128> members_;
+  uint32_t stretch_ = 0;
+  uint8_t last_class_ = 0;
+  bool ordered_ = true;
+};
+
+template <typename AnyForm>
+class Decomposer {
+ public:
+  Decomposer(const AnyForm& form, const UnicodeDatabase& database, DecomposeOptions options)
+      : form_(form), database_(database), table_(database.decompositions()), options_(options) {}
+
+  NormalizerProgress run(ByteSpan text, TextWriter& out) {
+    for (ByteSpan rest = text;;) {
+      const size_t plain = copyable_prefix(form_, prefix(rest, out.room()),
+                                           [this](uint32_t value) { return untouched(value); });
+      out.append(rest.first(plain));
+      rest = rest.subspan(plain);
+
+      const NormalizerProgress run = collect(rest, out);
+      if (run.bytes_read > 0) run_.in_order([&](uint32_t value) { out.put(form_.character(value)); });
+      rest = rest.subspan(run.bytes_read);
+      if (run.stop != NormalizerStop::kDone || run.bytes_read == 0) {
+        return {text.size() - rest.size(), run.stop};
+      }
+    }
+  }
+
+ private:
+  bool splits(uint32_t value) const { return hangul::is_syllable(value) && !options_.keep_hangul; }
+
+  bool untouched(uint32_t value) const {
+    return value < kFirstDecomposable ||
+           (table_.entry(value) == table_.kNone && !splits(value) && !is_mark(database_, value));
+  }
+
+  // Gathers the run that `text` begins with, if it fits. No bytes and kDone: the text is over.
+  NormalizerProgress collect(ByteSpan text, const TextWriter& out) {
+    run_.clear();
+    size_t taken = 0;
+    size_t needed = 0;
+    for (Decoded next; (next = form_.read(text.subspan(taken))).width != 0; taken += next.width) {
+      uint32_t values[locale::DecompositionTable::kLongestMapping];
+      const size_t count = expand(next.value, values);
+      const size_t before = run_.size();
+      for (size_t i = 0; i < count; ++i) {
+        const uint8_t combining_class = class_of(database_, values[i]);
+        if (i == 0 && combining_class == 0 && taken > 0) return {taken, NormalizerStop::kDone};
+        if (!run_.add(values[i], combining_class)) return {0, NormalizerStop::kOutOfMemory};
+        needed += form_.character(values[i]).size();
+      }
+      if (needed > out.room()) {
+        run_.truncate(before);
+        return {options_.split_runs && out.size() == 0 ? taken : 0, NormalizerStop::kOutputFull};
+      }
+    }
+    return {taken, NormalizerStop::kDone};
+  }
+
+  size_t expand(uint32_t value, std::span<uint32_t> values) const {
+    uint16_t jamo[3];
+    const std::span<const uint16_t> units =
+        splits(value) ? std::span<const uint16_t>(jamo, hangul::decompose(value, jamo))
+                      : decomposition_of(table_, value, options_.mode);
+    values[0] = value;
+    size_t count = 0;
+    for (size_t at = 0; at < units.size() && count < values.size(); ++count) {
+      values[count] = units[at++];
+      if (is_high_surrogate(values[count]) && at < units.size()) {
+        values[count] = pack_surrogates(values[count], units[at++]);
+      }
+    }
+    return std::max<size_t>(count, 1);
+  }
+
+  AnyForm form_;
+  UnicodeDatabase database_;
+  locale::DecompositionTable table_;
+  DecomposeOptions options_;
+  Run run_;
+};
+
+template <typename AnyForm>
+class Composer {
+ public:
+  Composer(const AnyForm& form, const UnicodeDatabase& database, size_t most_held)
+      : form_(form), database_(database), table_(database.compositions()), most_held_(most_held) {}
+
+  NormalizerStop run(ByteSpan text, TextWriter& out) {
+    for (;;) {
+      const size_t plain = copyable_prefix(form_, prefix(text, out.room()),
+                                           [this](uint32_t value) { return untouched(value); });
+      out.append(text.first(plain));
+      text = text.subspan(plain);
+
+      const Decoded starter = form_.read(text);
+      if (starter.width == 0) return NormalizerStop::kDone;
+      text = text.subspan(starter.width);
+      const uint32_t composite = absorb(starter.value, text);
+      if (!out.put(form_.character(composite)) || !out.append({held_, held_bytes_})) {
+        return NormalizerStop::kOutputFull;
+      }
+    }
+  }
+
+ private:
+  // Whether the character cannot be the second of a pair.
+  bool untouched(uint32_t value) const {
+    return value < kFirstMark || (!is_packed_pair(value) && !is_mark(database_, value) &&
+                                  !hangul::is_vowel(value) && !hangul::is_trailing(value));
+  }
+
+  // Composes what follows into `starter`, passing it in `text`, and holds the marks that stay.
+  uint32_t absorb(uint32_t starter, ByteSpan& text) {
+    locale::CompositionTable::Composite current{starter, table_.state_of(starter)};
+    size_t held_units = 0;
+    uint8_t held_class = 0;
+    held_bytes_ = 0;
+    for (Decoded next; (next = form_.read(text)).width != 0 && !untouched(next.value);
+         text = text.subspan(next.width)) {
+      if (held_units == 0 || class_of(database_, next.value) > held_class) {
+        auto composite = table_.combine(current.state, next.value);
+        if (composite.value == 0) composite.value = hangul::compose(current.value, next.value);
+        if (composite.value != 0) {
+          current = composite;
+          continue;
+        }
+      }
+      held_class = class_of(database_, next.value);
+      held_units += is_packed_pair(next.value) ? 2 : 1;
+      if (held_class == 0 || held_units > most_held_) break;
+      held_bytes_ += form_.write(next.value, held_ + held_bytes_);
+    }
+    return current.value;
+  }
+
+  AnyForm form_;
+  UnicodeDatabase database_;
+  locale::CompositionTable table_;
+  size_t most_held_;
+  uint8_t held_[Normalizer::kMostHeldUnits * 4];  // no form has more than four bytes a unit
+  size_t held_bytes_ = 0;
+};
+
+template <typename AnyForm>
+NormalizerStop reorder_marks(const AnyForm& form, const UnicodeDatabase& database, MutableByteSpan text,
+                      bool pairs_too) {
+  Run marks;
+  size_t start = 0;
+  for (size_t at = 0;;) {
+    const Decoded next = form.read(text.subspan(at));
+    const bool classed = pairs_too || !is_packed_pair(next.value);
+    const uint8_t combining_class = classed ? class_of(database, next.value) : 0;
+    at += next.width;
+    if (combining_class != 0) {
+      if (!marks.add(next.value, combining_class)) return NormalizerStop::kOutOfMemory;
+      continue;
+    }
+    // Marks are sound characters, so they are written back in as many bytes as they came from.
+    if (!marks.ordered()) {
+      marks.in_order([&](uint32_t value) { start += form.write(value, &text[start]); });
+    }
+    if (next.width == 0) return NormalizerStop::kDone;
+    marks.clear();
+    start = at;
+  }
+}
+
+}  // namespace
+
+std::span<const uint16_t> decomposition_of(const locale::DecompositionTable& table, uint32_t value,
+                                           unsigned mode) {
+  if (mode == LX_DECOMPOSE_COMPATIBILITY) return table.compatibility(value);
+  const std::span<const uint16_t> canonical = table.canonical(value);
+  return mode == LX_DECOMPOSE_CANONICAL || !canonical.empty() ? canonical
+                                                              : table.compatibility(value);
+}
+
+template <typename Work>
+auto Normalizer::with_form(Work&& work) const {
+  switch (form_) {
+    case UnicodeForm::kUtf8: return work(Form<Utf8Codec, Utf8Encoding>(Utf8Encoding(classes_)));
+    case UnicodeForm::kCesu8: return work(Form<Cesu8Codec, Utf8Encoding>(Utf8Encoding(classes_)));
+    case UnicodeForm::kUtfe: return work(Form<UtfeCodec, TableEncoding>(TableEncoding(classes_)));
+    case UnicodeForm::kBigUtf16: return work(Form<BigUtf16Codec, UnitEncoding>({}));
+    case UnicodeForm::kMachineUtf16: break;
+  }
+  return work(Form<LittleUtf16Codec, UnitEncoding>({}, /*lone_at_end=*/true));
+}
+
+NormalizerProgress Normalizer::decompose(ByteSpan text, TextWriter& out, DecomposeOptions options) const {
+  return with_form([&](auto form) { return Decomposer(form, database_, options).run(text, out); });
+}
+
+NormalizerStop Normalizer::compose(ByteSpan text, TextWriter& out, size_t most_held) const {
+  return with_form([&](auto form) { return Composer(form, database_, most_held).run(text, out); });
+}
+
+NormalizerStop Normalizer::reorder(MutableByteSpan text, bool pairs_too) const {
+  return with_form([&](auto form) { return reorder_marks(form, database_, text, pairs_too); });
+}
+
+}  // namespace tessel::text
