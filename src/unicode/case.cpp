@@ -1,0 +1,224 @@
+// Case of code points and of UTF-16 texts.
+#include <tesselcore/locale_names.h>
+#include <tesselcore/locale_tables.h>
+
+#include <algorithm>
+
+#include "locale/format/folding.h"
+#include "locale/format/sort.h"
+#include "unicode/character_data.h"
+#include "unicode/utf16_text.h"
+
+namespace tessel::unicode {
+
+using locale::LetterCase;
+
+uint32_t CharacterData::change_case(uint32_t code_point, ub4 flags) const {
+  if (!has_database()) return scalar_of(code_point);
+  if (code_point < locale::kByteValues) {
+    const locale::CharsetView set = database().charset();
+    if ((flags & LXU_CASE_UPPER) != 0) return set.unit_case_table(LetterCase::kUpper)[code_point];
+    if ((flags & LXU_CASE_LOWER) != 0) return set.unit_case_table(LetterCase::kLower)[code_point];
+  }
+  const uint32_t changed = scalar_of(look_up_case(code_point, flags));
+  return (flags & LXU_CASE_FOLD) != 0 ? without_accents(changed) : changed;
+}
+
+// The first operation that is asked for picks the table; any of them can make a letter eligible.
+uint32_t CharacterData::look_up_case(uint32_t code_point, ub4 flags) const {
+  const bool upper = (flags & LXU_CASE_UPPER) != 0;
+  const bool lower = (flags & (LXU_CASE_LOWER | LXU_CASE_FOLD)) != 0;
+  const bool title = (flags & LXU_CASE_TITLE) != 0;
+  const unsigned kind = category(code_point);
+  const bool eligible = (upper && kind == LXU_CATEGORY_LL) || (lower && kind == LXU_CATEGORY_LU) ||
+                        (title && kind != LXU_CATEGORY_LT);
+  if (!eligible) return code_point;
+
+  locale::CharsetItem table = locale::kTitleCaseItem;
+  if (upper || lower) table = upper ? locale::kUpperCaseItem : locale::kLowerCaseItem;
+  const auto* pair = locale::find_by_key(database().case_pairs(table), key_of(code_point));
+  return pair == nullptr ? code_point : pair->value;
+}
+
+uint32_t CharacterData::without_accents(uint32_t scalar) const {
+  lxuchar units[3];
+  const ub4 length = lxu4Decomposition(context_, units, 3, scalar, LX_DECOMPOSE_CANONICAL);
+  if (scalar > kLastCodePoint || length == LXU_DECOMPOSITION_OF_SURROGATE) return scalar;
+  return first_code_point({units, std::min<size_t>(length, 2)}).value;
+}
+
+namespace {
+
+// Texts repeat their few dozen letters, so a long one remembers what it has looked up.
+class CaseMemo {
+ public:
+  static constexpr size_t kWorthwhileLength = 24;
+
+  CaseMemo(const CharacterData& data, ub4 flags) : data_(data), flags_(flags) {}
+
+  uint32_t change(uint32_t code_point) {
+    Entry& entry = entries_[code_point % std::size(entries_)];
+    if (entry.from != code_point) entry = {code_point, data_.change_case(code_point, flags_)};
+    return entry.to;
+  }
+
+ private:
+  struct Entry {
+    uint32_t from;
+    uint32_t to;
+  };
+
+  const CharacterData& data_;
+  ub4 flags_;
+  Entry entries_[256] = {};  // U+0000 has no other case
+};
+
+// One call: its input, and the place of the next unit of output.
+class CaseConversion {
+ public:
+  CaseConversion(const lxuctx* context, lxuchar* out, const lxuchar* in, ub4 length)
+      : context_(*context),
+        data_(context),
+        rest_(text_of(in, length)),
+        terminated_(rest_.size() < length),
+        has_room_(length > 0),
+        start_(out),
+        out_(out) {}
+
+  ub4 simple(ub4 flags) {
+    if ((flags & LXU_CASE_FOLD) != 0) return only_terminator();
+    if (rest_.size() < CaseMemo::kWorthwhileLength) {
+      return each([&](uint32_t value) { put(data_.change_case(value, flags)); });
+    }
+    CaseMemo memo(data_, flags);
+    return each([&](uint32_t value) { put(memo.change(value)); });
+  }
+
+  ub4 caseless(ub4 flags) {
+    const void* object = lxhti2h(LX_NAMED_CASE_FOLDING, context_.glo);
+    return object == nullptr ? simple(flags) : fold(locale::FoldingView(object));
+  }
+
+  ub4 linguistic(ub4 flags) {
+    const lxsortobj* sort = locale::sort_of(context_, *context_.glo);
+    if (sort != nullptr && has_rules(*sort, flags)) {
+      if ((flags & LXU_CASE_TITLE) != 0) return title(sort);
+      return each([&](uint32_t value) { put_by_rules(sort, value, flags); });
+    }
+    if ((flags & (LXU_CASE_LOWER | LXU_CASE_UPPER)) != 0) return simple(flags);
+    if ((flags & LXU_CASE_FOLD) != 0) {
+      const void* object = lxhti2h(LX_NAMED_BINARY_AI, context_.glo);
+      return object == nullptr ? only_terminator() : fold(locale::FoldingView(object));
+    }
+    if ((flags & LXU_CASE_TITLE) != 0) return title(nullptr);
+    return each([&](uint32_t value) { put(value); });  // no sort, so no base letters
+  }
+
+ private:
+  static bool has_rules(const lxsortobj& sort, ub4 flags) {
+    const bool upper_rows = (sort.flags & locale::kSortSpecialUpperCase) != 0;
+    const bool lower_rows = (sort.flags & locale::kSortSpecialLowerCase) != 0;
+    if ((flags & LXU_CASE_UPPER) != 0 && !upper_rows) return false;
+    if ((flags & LXU_CASE_LOWER) != 0 && !lower_rows) return false;
+    if ((flags & LXU_CASE_TITLE) != 0) return upper_rows || lower_rows;
+    if ((flags & LXU_CASE_FOLD) == 0) return true;
+    const bool base_letters = sort.counts[locale::kSortBaseLetterPagesItem] != 0;
+    return (sort.flags & locale::kSortSpecialBaseLetters) != 0 ||
+           ((flags & LXU_CASE_LINGUISTIC) != 0 && base_letters);
+  }
+
+  template <typename Convert>
+  ub4 each(Convert convert) {
+    while (!rest_.empty()) convert(take_first(rest_));
+    if (terminated_) put(0);
+    return static_cast<ub4>(out_ - start_);
+  }
+
+  ub4 only_terminator() {
+    if (has_room_) put(0);
+    return has_room_ ? 1 : 0;
+  }
+
+  ub4 fold(const locale::FoldingView& table) {
+    return each([&](uint32_t value) {
+      const locale::Folded folded = table.fold(pack_code_point(value));
+      if (folded.unchanged()) put(value);
+      for (size_t i = 0; i < folded.size(); ++i) put(unpack_code_point(folded[i]));
+    });
+  }
+
+  // The first letter or digit of each word in title case, the others in lower case.
+  ub4 title(const lxsortobj* sort) {
+    bool in_word = false;
+    return each([&](uint32_t value) {
+      put_by_rules(sort, value, in_word ? LXU_CASE_LOWER : LXU_CASE_TITLE);
+      in_word = data_.is(value, LXU_CLASS_IDENTIFIER);
+    });
+  }
+
+  void put_by_rules(const lxsortobj* sort, uint32_t value, ub4 flags) {
+    ub4 operation = flags & (LXU_CASE_UPPER | LXU_CASE_LOWER | LXU_CASE_TITLE);
+    const bool base_letters = operation == 0 || (flags & LXU_CASE_FOLD) != 0;
+    if (operation == 0 && (flags & LXU_CASE_FOLD) != 0) operation = LXU_CASE_LOWER;
+    const uint32_t changed = data_.change_case(value, operation);
+    if (sort == nullptr || value >= kFirstSupplementary || is_surrogate(value)) return put(changed);
+
+    const auto following = static_cast<ub2>(rest_.empty() ? 0 : data_.change_case(rest_[0], operation));
+    auto* find_row = operation == LXU_CASE_LOWER ? lxligsl : lxligsu;
+    if (base_letters) find_row = lxligsbl;
+    const lxspecial* row = find_row(sort, static_cast<ub2>(value), following);
+    if (row == nullptr) {
+      return put(base_letters ? lxligbl(sort, static_cast<ub2>(changed)) : changed);
+    }
+    out_ = std::copy_n(row->result, std::min<size_t>(row->result_length, 3), out_);
+    if (row->kind == LX_SPECIAL_TAKES_CONTEXT && !rest_.empty()) take_first(rest_);
+  }
+
+  void put(uint32_t scalar) { out_ = put_code_point(out_, scalar); }
+
+  const lxuctx& context_;
+  CharacterData data_;
+  Units rest_;
+  bool terminated_;
+  bool has_room_;
+  lxuchar* start_;
+  lxuchar* out_;
+};
+
+}  // namespace
+}  // namespace tessel::unicode
+
+using namespace tessel;
+using namespace tessel::unicode;
+
+ub4 lxu4CnvCase(const lxuctx* context, ub4 code_point, ub4 flags) {
+  return CharacterData(context).change_case(code_point, flags);
+}
+
+ub4 lxuCnvCaseSimple(const lxuctx* context, lxuchar* out, const lxuchar* in, ub4 length,
+                     ub4 flags) {
+  return CaseConversion(context, out, in, length).simple(flags);
+}
+
+ub4 lxuCnvCaseless(const lxuctx* context, lxuchar* out, const lxuchar* in, ub4 length, ub4 flags) {
+  return CaseConversion(context, out, in, length).caseless(flags);
+}
+
+ub4 lxuCnvCase(const lxuctx* context, lxuchar* out, const lxuchar* in, ub4 length, ub4 flags) {
+  CaseConversion conversion(context, out, in, length);
+  if ((flags & LXU_CASE_CASELESS) != 0) return conversion.caseless(flags);
+  if ((flags & (LXU_CASE_FOLD | LXU_CASE_LINGUISTIC)) == 0) return conversion.simple(flags);
+  return conversion.linguistic(flags);
+}
+
+boolean lxUseSimpleCasing(const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  if (!locale::has_flag(*handle, LX_HANDLE_SINGLE_BYTE)) return 0;
+  if (collation == LX_COLL_USING_NLS_SORT || collation == LX_COLL_USING_NLS_COMP) {
+    return locale::has_flag(*handle, LX_HANDLE_BYTEWISE_COMPARE);
+  }
+  if (collation == LX_COLL_BINARY) return 1;
+  const lxcollid resolved = lxpGetInternalCollationID(handle, collation, glo);
+  if (resolved == LX_COLL_UNUSABLE) return 0;
+  const lxsortobj* sort = locale::sort_in_slot(resolved & LX_COLL_SORT_MASK, *glo);
+  return sort == nullptr || (sort->flags & locale::kSortSpecialHandling) == 0;
+}

@@ -1,0 +1,118 @@
+// Making and binding Unicode contexts, and their locale texts in UTF-16.
+#include <tesselcore/convert.h>
+#include <tesselcore/locale.h>
+#include <tesselcore/text.h>
+
+#include "base/scope_guard.h"
+#include "text/reader.h"
+#include "unicode/character_data.h"
+
+namespace tessel::unicode {
+namespace {
+
+constexpr size_t kItemBytes = 100;  // of an item's text in the context's own set
+
+// Loads the database and names it in the handle. A list of built-in data has none: its look-up
+// falls back to another set.
+bool bind_database(lxhnd& handle, lxglo& glo) {
+  ub4 not_found = 0;
+  const ub2 slot =
+      lxpe2i(LX_CHARSET_AL16UTF16, locale::object_list(glo), LX_OBJECT_CHARSET, &not_found, 0);
+  const lxdcs* object = not_found != 0 ? nullptr : locale::charset_in_slot(slot, glo);
+  if (object == nullptr || object->lxdcsid != LX_CHARSET_AL16UTF16) return false;
+  handle.unicode_charset_slot = slot;
+  return true;
+}
+
+bool build_context(lxhnd& handle, lxglo& glo, const char* locale_text) {
+  const bool named = locale_text != nullptr && *locale_text != '\0';
+  const lxhnd* built = named ? lxhLaToId(locale_text, 0, &handle, LX_LOCALE_TERMINATED, &glo)
+                             : lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, &glo);
+  if (built == nullptr) return false;
+  glo.lxgloloc.lxlocflg = LX_AREA_OWNS_REFERENCE;
+  handle.glo = &glo;
+  handle.flags |= LX_HANDLE_UNICODE_CONTEXT;
+  return bind_database(handle, glo);
+}
+
+template <typename T>
+T* allocate(const lxlfn& memory) {
+  return static_cast<T*>(memory.lxlfnalc(memory.lxlfnacx, sizeof(T)));
+}
+
+void release(const lxlfn& memory, void* block) { memory.lxlfnfre(memory.lxlfnfcx, block); }
+
+// Converts an item's text into the context's own set, and returns its bytes.
+ub4 narrow_item(const lxuctx& context, const lxuchar* text, ub4 length, ub1 (&out)[kItemBytes]) {
+  return lxgu2t(out, locale::charset_of(context, *context.glo), kItemBytes, text, length, 0,
+                context.glo);
+}
+
+}  // namespace
+}  // namespace tessel::unicode
+
+using namespace tessel;
+using namespace tessel::unicode;
+
+lxuctx* lxuGetCtx(lxlfn* memory, lxlfn* data, const char* locale) {
+  const lxlfn& callbacks = *lxldini(memory);
+  auto* glo = allocate<lxglo>(callbacks);
+  if (glo == nullptr) return nullptr;
+  ScopeGuard free_area([&] { release(callbacks, glo); });
+  auto* handle = allocate<lxhnd>(callbacks);
+  if (handle == nullptr) return nullptr;
+  ScopeGuard free_handle([&] { release(callbacks, handle); });
+
+  ub4 error = 0;
+  lxlobl* list = lxlinit(data, 1, &error);
+  if (list == nullptr) return nullptr;
+  lxinitc(glo, list, data, 0);
+  if (!build_context(*handle, *glo, locale)) {
+    lxlterm(glo);
+    return nullptr;
+  }
+  free_area.dismiss();
+  free_handle.dismiss();
+  return handle;
+}
+
+boolean lxuFreCtx(lxlfn* memory, lxuctx* context) {
+  if (context == nullptr || !locale::has_flag(*context, LX_HANDLE_UNICODE_CONTEXT)) return 0;
+  lxglo* glo = context->glo;
+  if (glo == nullptr || (glo->lxgloloc.lxlocflg & LX_AREA_OWNS_REFERENCE) == 0) return 0;
+  if (lxlterm(glo) == 0) return 0;
+  const lxlfn& callbacks = *lxldini(memory);
+  release(callbacks, glo);
+  release(callbacks, context);
+  return 1;
+}
+
+lxuctx* lxuCvtToCtx(lxhnd* handle, lxglo* glo) {
+  if (handle->unicode_charset_slot == 0 && (glo == nullptr || !bind_database(*handle, *glo))) {
+    return nullptr;
+  }
+  handle->glo = glo;
+  return glo == nullptr ? nullptr : handle;
+}
+
+ub4 lxuGetTxtHnd(const lxuctx* context, lxuchar* out, ub4 capacity, ub4 item) {
+  if (capacity == 0) return 0;  // which to lxgt2u would mean "measure"
+  alignas(lxuchar) ub1 bytes[kItemBytes + sizeof(lxuchar)];
+  lxhlinfo(context, item, bytes, sizeof bytes, context->glo);
+  const ByteSpan text = text::before_nul(bytes, locale::terminator_width(*context));
+  return lxgt2u(out, capacity, bytes, locale::charset_of(*context, *context->glo),
+                static_cast<ub4>(text.size()), 0, context->glo);
+}
+
+boolean lxuModTxtHnd(lxuctx* context, const lxuchar* text, ub4 length, ub4 item, ub4 mode) {
+  alignas(lxuchar) ub1 bytes[kItemBytes];
+  const ub4 size = narrow_item(*context, text, length, bytes);
+  return lxhlmod(context, bytes, size, item, (mode & LXU_MODIFY_FROM_LOCALE_TEXT) != 0,
+                 (mode & LXU_MODIFY_RESET) != 0, context->glo);
+}
+
+ub4 lxuMatItemHnd(const lxuctx* context, const lxuchar* text, ub4 length, ub4 first, ub4 last) {
+  alignas(lxuchar) ub1 bytes[kItemBytes];
+  const ub4 size = narrow_item(*context, text, length, bytes);
+  return lxhlfind(context, bytes, size, first, last, context->glo);
+}

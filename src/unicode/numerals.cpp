@@ -1,0 +1,274 @@
+// Integers as UTF-16 text: decimal and hexadecimal digits, Roman numerals and CJK numerals.
+#include <tesselcore/locale_items.h>
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "base/ascii.h"
+#include "unicode/character_data.h"
+#include "unicode/utf16_text.h"
+
+namespace tessel::unicode {
+namespace {
+
+// Roman numerals. Unicode has sixteen capitals from U+2160 and the same sixteen small ones after
+// them: 1 to 12, then 50, 100, 500 and 1000.
+constexpr uint32_t kCapitalRomanOne = 0x2160;
+constexpr uint32_t kSmallRomanOne = 0x2170;
+constexpr uint32_t kRomanFiveThousand = 0x2181;
+constexpr uint32_t kRomanTenThousand = 0x2182;
+constexpr uint32_t kLastRomanNumeral = 0x2183;
+constexpr sb8 kLargestRomanValue = 3999;
+
+// The signs for 1, 5, 10, 50 ... 10000.
+constexpr std::u16string_view kSmallLetters = u"ivxlcdm\u2181\u2182";
+constexpr std::u16string_view kCapitalLetters = u"IVXLCDM\u2181\u2182";
+constexpr std::u16string_view kSmallSigns = u"\u2170\u2174\u2179\u217C\u217D\u217E\u217F\u2181\u2182";
+constexpr std::u16string_view kCapitalSigns = u"\u2160\u2164\u2169\u216C\u216D\u216E\u216F\u2181\u2182";
+static_assert(kSmallSigns[7] == kRomanFiveThousand && kSmallSigns[8] == kRomanTenThousand);
+
+// Each digit in terms of the signs for one (0), five (1) and ten (2) of its place.
+constexpr std::string_view kRomanDigits[] = {"",  "0",  "00",  "000",  "01",
+                                             "1", "10", "100", "1000", "02"};
+constexpr int kRomanPlaces[] = {1, 10, 100, 1000};
+
+lxuchar roman_sign(std::u16string_view signs, size_t place, char role) {
+  return signs[2 * place + static_cast<size_t>(role - '0')];
+}
+
+ub4 write_roman(std::span<lxuchar> out, sb8 value, ub4 flags) {
+  if (value < 1 || value > kLargestRomanValue) return LXU_NUMBER_OUT_OF_RANGE;
+  const bool letters = (flags & LXU_NUMBER_ROMAN) != 0;
+  const bool clock = (flags & LXU_NUMBER_ROMAN_CLOCK) != 0 && (value == 11 || value == 12);
+  lxuchar units[16];
+  size_t length = 0;
+  for (size_t place = clock ? 1 : std::size(kRomanPlaces); place-- > 0;) {
+    const sb8 digit = clock ? value : value / kRomanPlaces[place] % 10;
+    if (place == 0 && digit != 0 && (clock || !letters)) {
+      units[length++] = static_cast<lxuchar>(kSmallRomanOne + digit - 1);
+      break;
+    }
+    for (const char role : kRomanDigits[digit]) {
+      units[length++] = roman_sign(letters ? kSmallLetters : kSmallSigns, place, role);
+    }
+  }
+  if (length > out.size()) return LXU_NUMBER_NO_ROOM;
+  std::copy_n(units, length, out.begin());
+  return static_cast<ub4>(length);
+}
+
+struct Grouping {
+  size_t size = 0;  // digits; 0: none
+  lxuchar separator = 0;
+};
+
+lxuchar first_unit_of_item(const lxuctx* context, ub4 item) {
+  lxuchar unit = 0;
+  lxuchar text[8];
+  if (lxuGetTxtHnd(context, text, std::size(text), item) > 0) unit = text[0];
+  return unit;
+}
+
+Grouping grouping_of(const lxuctx* context, ub4 flags) {
+  if ((flags & LXU_NUMBER_GROUPED) == 0) return {};
+  const lxuchar digit = first_unit_of_item(context, LX_ITEM_GROUPING);
+  const lxuchar separator = first_unit_of_item(context, LX_ITEM_TERRITORY_GROUP);
+  const bool grouped = ascii::is_digit(digit) && separator != 0;
+  return {grouped ? static_cast<size_t>(digit - '0') : 0, separator};
+}
+
+ub4 write_digits(std::span<lxuchar> out, sb8 value, size_t width, Grouping grouping, ub4 flags) {
+  const unsigned base = (flags & LXU_NUMBER_DECIMAL) != 0 ? 10 : 16;
+  const std::string_view digits =
+      (flags & LXU_NUMBER_UPPER_CASE) != 0 ? ascii::kUpperHexDigits : ascii::kLowerHexDigits;
+  const size_t sign = value < 0 ? 1 : 0;
+  uint64_t magnitude = value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value);
+
+  size_t needed = 1;
+  for (uint64_t rest = magnitude; rest >= base; rest /= base) ++needed;
+  if (grouping.size != 0) needed += (needed - 1) / grouping.size;
+  needed += sign;
+  const size_t length = width == 0 ? needed : width;
+  if (needed > length || length > out.size()) return LXU_NUMBER_NO_ROOM;
+
+  if (sign != 0) out[0] = '-';
+  for (size_t from_end = 1; from_end <= length - sign; ++from_end) {
+    if (grouping.size != 0 && from_end % (grouping.size + 1) == 0) {
+      out[length - from_end] = grouping.separator;
+    } else {
+      out[length - from_end] = digits[magnitude % base];
+      magnitude /= base;
+    }
+  }
+  return static_cast<ub4>(length);
+}
+
+// What one sign, or one Roman digit, contributes: the number so far is multiplied by `base` and
+// `value` is added.
+struct Term {
+  sb8 value = -1;  // negative: no numeral
+  sb8 base = 1;
+  size_t units = 1;
+};
+
+// The longest Roman digit, of any place, that the text begins with.
+Term read_roman(Units text, std::u16string_view signs) {
+  Term longest{.units = 0};
+  for (size_t place = 0; place < std::size(kRomanPlaces); ++place) {
+    for (size_t digit = 1; digit < std::size(kRomanDigits); ++digit) {
+      const std::string_view form = kRomanDigits[digit];
+      const auto is_sign = [&](char role, lxuchar unit) {
+        return roman_sign(signs, place, role) == unit;
+      };
+      if (form.size() > longest.units && form.size() <= text.size() &&
+          std::equal(form.begin(), form.end(), text.begin(), is_sign)) {
+        longest = {static_cast<sb8>(digit) * kRomanPlaces[place], 1, form.size()};
+      }
+    }
+  }
+  return longest;
+}
+
+struct CjkNumeral {
+  std::u16string_view signs;
+  sb8 value;  // from 10 on, a multiplier
+};
+
+constexpr CjkNumeral kCjkNumerals[] = {
+    {u"\u96F6", 0},
+    {u"\u4E00\u58F9\u58F1\u5F0C", 1},
+    {u"\u4E8C\u8CAE\u8D30\u5F10\u5F0D", 2},
+    {u"\u4E09\u53C3\u53C2\u53C1\u5F0E", 3},
+    {u"\u56DB\u8086", 4},
+    {u"\u4E94\u4F0D", 5},
+    {u"\u516D\u9678\u9646", 6},
+    {u"\u4E03\u67D2", 7},
+    {u"\u516B\u634C", 8},
+    {u"\u4E5D\u7396", 9},
+    {u"\u5341\u62FE", 10},
+    {u"\u767E\u4F70\u964C", 100},
+    {u"\u5343\u4EDF", 1000},
+    {u"\u4E07\u842C", 10'000},
+    {u"\u5104\u4EBF", 100'000'000},
+};
+
+sb8 cjk_value(lxuchar unit) {
+  for (const CjkNumeral& numeral : kCjkNumerals) {
+    if (numeral.signs.find(unit) != numeral.signs.npos) return numeral.value;
+  }
+  return -1;
+}
+
+// A number being read: the digits since the last CJK multiplier, and what each multiplier has made
+// of the digits and the smaller multipliers before it.
+class Accumulator {
+ public:
+  ub4 add(const Term& term) { return keep(pending_, Wide{pending_} * term.base + term.value); }
+
+  ub4 multiply(sb8 multiplier) {
+    const size_t rank = std::find(std::begin(kMultipliers), std::end(kMultipliers), multiplier) -
+                        std::begin(kMultipliers);
+    if (parts_[rank] != 0 || (rank > kTenThousands && parts_[kTenThousands] != 0)) {
+      return LXU_NUMBER_INVALID;
+    }
+    Wide smaller = 0;
+    for (size_t i = 0; i < std::min(rank, kTenThousands); ++i) smaller += std::exchange(parts_[i], 0);
+    const Wide digits = std::exchange(pending_, 0);
+    if (rank >= kTenThousands) return keep(parts_[rank], (smaller + digits) * multiplier);
+    return keep(parts_[rank], smaller + std::max<Wide>(digits, 1) * multiplier);
+  }
+
+  ub4 total(sb8& result) const {
+    Wide sum = pending_;
+    for (const sb8 part : parts_) sum += part;
+    return keep(result, sum);
+  }
+
+ private:
+  using Wide = __int128;
+  static constexpr sb8 kMultipliers[] = {10, 100, 1000, 10'000, 100'000'000};
+  static constexpr size_t kTenThousands = 3;
+
+  static ub4 keep(sb8& place, Wide value) {
+    if (value > INT64_MAX) return LXU_NUMBER_OUT_OF_RANGE;
+    place = static_cast<sb8>(value);
+    return LXU_NUMBER_OK;
+  }
+
+  sb8 pending_ = 0;
+  sb8 parts_[std::size(kMultipliers)] = {};
+};
+
+// Any numeral but a CJK one.
+Term read_term(const lxuctx* context, Units text, ub4 flags) {
+  const bool hex = (flags & LXU_NUMBER_HEX) != 0;
+  const sb8 base = hex ? 16 : (flags & LXU_NUMBER_DECIMAL) != 0 ? 10 : 1;
+  const CodePoint first = first_code_point(text);
+  const sb8 value = lxu4GNumValue2(context, first.value);
+  if (first.value >= kCapitalRomanOne && first.value <= kLastRomanNumeral) {
+    const Term roman = read_roman(text, first.value < kSmallRomanOne ? kCapitalSigns : kSmallSigns);
+    return roman.value >= 0 ? roman : Term{value};
+  }
+  if (value >= 0) return {value, base, first.units};
+  if (hex) return {ascii::hex_value(first.value), base};
+  if ((flags & LXU_NUMBER_ROMAN) == 0) return {};
+  Term roman = read_roman(text, ascii::is_upper(first.value) ? kCapitalLetters : kSmallLetters);
+  roman.base = base;
+  return roman;
+}
+
+ub4 read_number(const lxuctx* context, Units text, ub4 flags, sb8& result) {
+  const bool negative = !text.empty() && text[0] == '-';
+  if (negative || (!text.empty() && text[0] == '+')) take_first(text);
+  const bool decimal = (flags & (LXU_NUMBER_DECIMAL | LXU_NUMBER_HEX)) == LXU_NUMBER_DECIMAL;
+  const lxuchar separator = decimal ? grouping_of(context, flags).separator : 0;
+
+  Accumulator number;
+  while (!text.empty()) {
+    Term term = read_term(context, text, flags);
+    const sb8 cjk = term.value < 0 ? cjk_value(text[0]) : -1;
+    if (cjk >= 0) term = {cjk, 10};
+    if (term.value < 0) return LXU_NUMBER_INVALID;
+    const ub4 status = cjk >= 10 ? number.multiply(cjk) : number.add(term);
+    if (status != LXU_NUMBER_OK) return status;
+    text = text.subspan(term.units);
+    if (!text.empty() && text[0] == separator) take_first(text);
+  }
+  const ub4 status = number.total(result);
+  if (status == LXU_NUMBER_OK && negative) result = -result;
+  return status;
+}
+
+}  // namespace
+}  // namespace tessel::unicode
+
+using namespace tessel::unicode;
+
+ub4 lxuCnvLongToNumStr(const lxuctx* context, lxuchar* out, ub4 capacity, sb8 value, ub4 width,
+                       ub4 flags) {
+  if ((flags & (LXU_NUMBER_DECIMAL | LXU_NUMBER_HEX)) == 0) {
+    return write_roman({out, capacity}, value, flags);
+  }
+  return write_digits({out, capacity}, value, width, grouping_of(context, flags), flags);
+}
+
+ub4 lxuCnvIntToNumStr(const lxuctx* context, lxuchar* out, ub4 capacity, sb4 value, ub4 width,
+                      ub4 flags) {
+  return lxuCnvLongToNumStr(context, out, capacity, value, width, flags);
+}
+
+ub4 lxuCnvNumStrToLong(const lxuctx* context, sb8* value, const lxuchar* text, ub4 length,
+                       ub4 flags) {
+  return read_number(context, text_of(text, length), flags, *value);
+}
+
+ub4 lxuCnvNumStrToInt(const lxuctx* context, sb4* value, const lxuchar* text, ub4 length,
+                      ub4 flags) {
+  sb8 wide = 0;
+  const ub4 status = lxuCnvNumStrToLong(context, &wide, text, length, flags);
+  if (status != LXU_NUMBER_OK) return status;
+  if (wide < -INT32_MAX || wide > INT32_MAX) return LXU_NUMBER_OUT_OF_RANGE;
+  *value = static_cast<sb4>(wide);
+  return LXU_NUMBER_OK;
+}

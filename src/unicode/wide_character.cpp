@@ -1,0 +1,179 @@
+// Classes, case and width of wide characters; reading them from a stream; breaking lines of them.
+#include <tesselcore/wide_character.h>
+
+#include <algorithm>
+
+#include "locale/format/language.h"
+#include "text/charset.h"
+#include "text/outcome.h"
+#include "unicode/wide_character.h"
+
+namespace tessel::unicode {
+namespace {
+
+ub4 class_of(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  const text::Charset charset(*handle, *glo);
+  if (character < locale::kByteValues) return charset.tables().class_of_byte(character);
+  const text::Character bytes = bytes_of(charset, character);
+  return bytes.empty() ? 0 : charset.class_of(bytes);
+}
+
+// Reads the bytes of one character, and keeps the area's counts.
+class StreamReader {
+ public:
+  StreamReader(lxmgetf source, void* context, lxglo& glo)
+      : source_(source), context_(context), results_(locale::results(glo)) {}
+
+  lxwchar value() const { return value_; }
+
+  // False at the end of the stream.
+  bool take(size_t count) {
+    for (; count > 0; --count) {
+      const ub2 byte = source_(context_);
+      if (byte == LX_END_OF_STREAM) return false;
+      value_ = value_ << 8 | (byte & 0xFF);
+      ++results_.lxlocbrd;
+      ++results_.lxlocbwr;
+    }
+    return true;
+  }
+
+  // The character whose first byte has been taken, or that this shift byte announces.
+  bool take_rest(const text::Charset& charset) {
+    const auto first = static_cast<uint8_t>(value_);
+    if (charset.is_shift_sensitive()) {
+      const text::ShiftBytes shifts = charset.shift_bytes();
+      if (!shifts.contains(first)) return take(results_.lxlocwss != 0 ? shifts.width - 1 : 0);
+      results_.lxlocwss = first == shifts.out;
+      results_.lxlocbwr = value_ = 0;
+      return take(first == shifts.out ? shifts.width : 1);
+    }
+    const size_t width = charset.encoding().announced_width({&first, 1});
+    if (!take(width - 1)) return false;
+    // The second byte can make it a four-byte character of GB18030, or a surrogate pair.
+    const uint8_t two[] = {first, static_cast<uint8_t>(value_)};
+    return width != 2 || take(charset.encoding().announced_width(two) - width);
+  }
+
+ private:
+  lxmgetf source_;
+  void* context_;
+  lxloc& results_;
+  lxwchar value_ = 0;
+};
+
+// The first unit of a wide character's Unicode value.
+lxuchar first_unit(const text::Charset& charset, lxwchar character) {
+  const uint32_t value = unicode_of(charset, character);
+  return static_cast<lxuchar>(is_packed_pair(value) ? value >> 16 : value);
+}
+
+bool is_listed(locale::LanguageView language, locale::LanguageItem list, lxuchar unit) {
+  const locale::UnitSpan units = language.text(list);
+  return std::binary_search(units.begin(), units.end(), unit, [](lxuchar a, lxuchar b) {
+    return static_cast<int16_t>(a) < static_cast<int16_t>(b);
+  });
+}
+
+}  // namespace
+}  // namespace tessel::unicode
+
+using namespace tessel;
+using namespace tessel::unicode;
+
+ub4 lxwalnx(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_ALPHANUMERIC;
+}
+ub4 lxwalpx(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_LETTER;
+}
+ub4 lxwdigx(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_DIGIT;
+}
+ub4 lxwlowx(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_LOWER;
+}
+ub4 lxwuppx(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_UPPER;
+}
+ub4 lxwpunx(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_PUNCTUATION;
+}
+ub4 lxwspax(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_SPACE;
+}
+ub4 lxwxdix(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_HEX_DIGIT;
+}
+ub4 lxwgrax(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_GRAPHIC;
+}
+ub4 lxwprix(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return class_of(character, handle, glo) & LX_CLASS_PRINTABLE;
+}
+ub4 lxwcntx(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  return character < locale::kByteValues ? class_of(character, handle, glo) & LX_CLASS_CONTROL : 0;
+}
+
+boolean lxwblax(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  const ub4 classes = class_of(character, handle, glo);
+  return (classes & LX_CLASS_SPACE) != 0 && (classes & LX_CLASS_PRINTABLE) != 0;
+}
+
+boolean lxwctex(lxwchar character, ub4 basic_code, const lxhnd* handle, lxglo* glo) {
+  const auto code = static_cast<uint8_t>(basic_code);
+  if (character == code) return 1;
+  return character != 0 &&
+         text::code_of(text::Charset(*handle, *glo).multibyte_form(code)) == character;
+}
+
+ub4 lxwdspx(lxwchar character, const lxhnd* handle, lxglo* glo) {
+  const text::Charset charset(*handle, *glo);
+  const text::Character bytes = bytes_of(charset, character);
+  return bytes.empty() ? 1 : charset.columns(bytes);
+}
+
+lxwchar lxwCvCplrChar(ub4 literal, const lxhnd* handle, lxglo* glo) {
+  const ub4 code_point = literal & 0xFF;
+  if (handle->charset_slot == LX_CHARSET_AL16UTF16LE) return code_point << 24;
+  const text::Charset charset(*handle, *glo);
+  if (charset.in_units()) return code_point;
+  return text::code_of(charset.from_unicode(code_point, LX_REPLACE_BY_VALUE, *glo));
+}
+
+lxwchar lxwwsg(lxmgetf source, void* context, const lxhnd* handle, lxglo* glo, ub4* end) {
+  const text::Charset charset(*handle, *glo);
+  text::clear_status(*glo);
+  text::note_bytes_read(*glo, 0);
+  text::note_bytes_written(*glo, 0);
+
+  StreamReader reader(source, context, *glo);
+  *end = 1;
+  if (!reader.take(1)) return 0;
+  if (!reader.take_rest(charset)) {
+    const bool only_shift_in = charset.is_shift_sensitive() && glo->lxgloloc.lxlocwss == 0;
+    return locale::fail<lxwchar>(*glo, only_shift_in ? LX_STATUS_OK : LX_STATUS_ENDS_SHIFTED);
+  }
+  *end = 0;
+  return reader.value();
+}
+
+lxwchar* lxwwrap(const lxhnd* handle, const lxwchar* text, sb4 reserved, ub4* mark, lxglo* glo) {
+  if (text == nullptr || reserved != 0) return nullptr;
+  *mark = 0;
+  if (*text == 0 || locale::charset_of(*handle, *glo) == nullptr) return nullptr;
+  const void* object = locale::object_in_slot(handle->language_slot, LX_OBJECT_LANGUAGE, *glo);
+  if (object == nullptr) return nullptr;
+
+  const locale::LanguageView language(object);
+  const text::Charset charset(*handle, *glo);
+  for (; text[1] != 0; ++text) {
+    const lxuchar before = first_unit(charset, text[0]);
+    if (!is_listed(language, locale::kNoLineEndItem, before) &&
+        !is_listed(language, locale::kNoLineStartItem, first_unit(charset, text[1]))) {
+      *mark = is_listed(language, locale::kMarkedBreakItem, before);
+      return const_cast<lxwchar*>(text + 1);
+    }
+  }
+  return nullptr;
+}

@@ -1,0 +1,252 @@
+#include <vector>
+
+#include "support/unicode_files.h"
+#include "unicode/context.h"
+
+namespace tessel::test {
+namespace {
+
+using namespace std::string_literals;
+
+// Where a search ended, in units; -1 for nothing.
+ptrdiff_t place(const std::u16string& text, const lxuchar* found) {
+  return found == nullptr ? -1 : found - units(text);
+}
+
+TEST(Strings, AreNeverCutInsideAPair) {
+  const Context context;
+  UnitBuffer out;
+  EXPECT_EQ(lxuCpStr(context, out, units(u"ab😀"), 3), 2U);
+  EXPECT_EQ(out.terminated(), u"ab");
+  EXPECT_EQ(lxuAddToStr(context, out, units(u"😀😀"), 3, LXU_AT_START), 2U);
+  EXPECT_EQ(lxuAddToStr(context, out, units(u"cd"), 1, LXU_AT_END), 1U);
+  EXPECT_EQ(lxuRmFromStr(context, out, 1), 0U);
+  EXPECT_EQ(out.terminated(), u"😀abc");
+  EXPECT_EQ(lxuRmFromStr(context, out, 3), 3U);
+  EXPECT_EQ(out.terminated(), u"bc");
+}
+
+TEST(Strings, CopyOneCharacter) {
+  const Context context;
+  const std::pair<std::u16string, ub4> kCases[] = {
+      {u"e\u0301x", 2}, {u"\u0301", 0}, {u"\u1100\u1161\u11A8\u11A8", 3}, {u"\u1100a", 0},
+      {u"😀\u0301", 2}, {u"\xD83Dx", 0}, {u"", 0}};
+  for (const auto& [text, length] : kCases) {
+    UnitBuffer out;
+    EXPECT_EQ(out.first(lxuCpChar(context, out, units(text), 0)), text.substr(0, length));
+  }
+}
+
+TEST(Strings, Compare) {
+  const Context context;
+  UnitBuffer out;
+  EXPECT_EQ(lxuCpCplrStr(context, out, "abc", 3), 3U);
+  EXPECT_EQ(lxuCpCplrStr(context, out, "ab\xE9", 9), 4U);
+  EXPECT_EQ(lxuCmpCplrStrBin(context, out, "ab\xE9", 9), 0);
+  EXPECT_EQ(lxuCmpCplrStrBin(context, out, "ab", 9), 1);
+  EXPECT_EQ(lxuCmpCplrStrBin(context, units(u"ab"), "abc", 9), -1);
+  EXPECT_EQ(lxuCmpBinStr(context, units(u"A𐐀"), units(u"a𐐨"), 9, LXU_IGNORE_CASE), 0);
+  EXPECT_EQ(lxuCmpBinStr(context, units(u"A"), units(u"a"), 9, LXU_IGNORE_CASE | 1), 'A' - 'a');
+  EXPECT_EQ(lxuCmpBinStr(context, units(u"ab"), units(u"AC"), 1, LXU_IGNORE_CASE), 0);
+}
+
+TEST(Strings, TrimAndCheck) {
+  const Context context;
+  UnitBuffer text(u"\u3000 \ta \u2028");
+  EXPECT_EQ(lxuTrimStr(context, text, LXU_AT_START), 4U);
+  EXPECT_EQ(lxuTrimStr(context, text, LXU_AT_END), 2U);
+  EXPECT_EQ(text.terminated(), u"\ta");
+
+  EXPECT_TRUE(lxuVlmIdentifier(context, units(u"я$1#_𐐀"), 9));
+  for (const char16_t* bad : {u"1a", u"_a", u"a-", u"ab𐐀", u""}) {
+    EXPECT_FALSE(lxuVlmIdentifier(context, units(bad), 3));
+  }
+  const std::pair<std::u16string, int> kFirstInvalid[] = {
+      {u"a😀", -1}, {u"\u0301a", 0}, {u"ab\xDC00", 2}, {u"a\uFFFE", 1}, {u"", 0}};
+  for (const auto& [each, index] : kFirstInvalid) {
+    EXPECT_EQ(place(each, lxuVldStr(context, units(each), LXU_TERMINATED)), index);
+  }
+}
+
+TEST(Measure, CountsBothWays) {
+  const Context context;
+  const struct {
+    const char16_t* text;
+    ub4 mode, elements, length;
+  } kCases[] = {{u"😀ab", LXU_CODE_POINTS, 2, 3},
+                {u"e\u0301\U0001D165f", LXU_CHARACTERS, 1, 4},
+                {u"\u1100\u1161\u11A8A", LXU_CHARACTERS, 1, 3},
+                {u"\u1161\u1100", LXU_CHARACTERS, 1, 1},
+                {u"一a一", LXU_COLUMNS, 3, 2}};
+  for (const auto& each : kCases) {
+    EXPECT_EQ(lxuCntCodepointGivenElement(context, units(each.text), each.elements, each.mode),
+              each.length);
+    EXPECT_EQ(lxuCntElementGivenCodepoint(context, units(each.text), each.length, each.mode),
+              each.elements);
+  }
+  EXPECT_EQ(lxuCntElementGivenCodepoint(context, units(u"😀"), 1, LXU_CODE_POINTS), 0U);
+  EXPECT_EQ(lxuCntCodepointGivenElement(context, units(u"一一"), 3, LXU_COLUMNS), 1U);
+}
+
+TEST(Measure, PadsWithWholeCharacters) {
+  const Context context;
+  const struct {
+    const char16_t *text, *pad;
+    ub4 target, flags;
+    const char16_t* padded;
+    ub4 result;
+  } kCases[] = {{u"", u"#", 3, LXU_AT_START, u"###", 3},
+                {u"x", u"ab", 4, LXU_AT_END, u"xaba", 4},
+                {u"x", u"😀", 4, LXU_AT_START, u"😀x", 3},
+                {u"x", u"一a", 5, LXU_COLUMNS, u"一ax", 4},
+                {u"long", u"-", 2, 0, u"long", 4}};
+  for (const auto& each : kCases) {
+    UnitBuffer text(each.text);
+    EXPECT_EQ(lxuPadStr(context, text, units(each.pad), each.target, each.flags), each.result);
+    EXPECT_EQ(text.terminated(), each.padded);
+  }
+}
+
+TEST(Search, FindsTheRequestedOccurrence) {
+  const Context context;
+  const std::u16string text = u"aaaA𐐀z𐐨";
+  const auto pattern = [&](const char16_t* sought, ub4 occurrence, ub4 flags) {
+    return place(text, lxuSchPattern(context, units(text), LXU_TERMINATED, units(sought),
+                                     LXU_TERMINATED, occurrence, flags));
+  };
+  EXPECT_EQ(pattern(u"aa", 2, 0), 1);
+  EXPECT_EQ(pattern(u"aa", 3, 0), -1);
+  EXPECT_EQ(pattern(u"aa", 1, LXU_BACKWARDS | LXU_IGNORE_CASE), 2);
+  EXPECT_EQ(pattern(u"a𐐨", 1, LXU_IGNORE_CASE), 3);
+  EXPECT_EQ(place(text, lxu4SchChar(context, units(text), U'𐐨', 2, LXU_IGNORE_CASE)), 7);
+  EXPECT_EQ(place(text, lxu4SchChar(context, units(text), 'a', 1, LXU_BACKWARDS)), 2);
+  EXPECT_EQ(place(text, lxuSchSet(context, units(text), 9, units(u"z𐐨"), 3, 0)), 6);
+  EXPECT_EQ(place(text, lxuSchSet(context, units(text), 9, units(u"a𐐀"), 3, LXU_BACKWARDS)), 4);
+  EXPECT_EQ(place(text, lxuSchSet(context, units(text), 5, units(u"𐐀"), 2, 0)), -1);
+}
+
+TEST(Boundaries, DivideAText) {
+  const Context context;
+  const struct {
+    std::u16string text;
+    ub4 flags;
+    std::vector<ptrdiff_t> places;
+  } kCases[] = {
+      {u"😀ab", 0, {2, 3}},
+      {u"a😀", LXU_BACKWARDS, {1, 0}},
+      {u"e\u0301\r\n\u1100\u1161\u11A8😀क्षx", LXU_CHARACTERS, {2, 4, 7, 9, 12}},
+      {u"e\u0301😀x", LXU_CHARACTERS | LXU_BACKWARDS, {4, 2, 0}},
+      {u"can't  3.14 𐐀𐐨!", LXU_WORDS, {5, 7, 11, 12, 16}},
+      {u"one two", LXU_WORDS | LXU_BACKWARDS, {4, 3, 0}},
+      {u"It is 3.5 m. Really? Yes", LXU_SENTENCES, {13, 21}},
+      {u"well-known (yes) 一二😀😀", LXU_LINE_BREAKS, {5, 11, 17, 18, 19, 21}},
+      {u"ab cd", LXU_LINE_BREAKS | LXU_BACKWARDS, {2, 0}},
+  };
+  for (const auto& each : kCases) {
+    std::vector<ptrdiff_t> places;
+    while (const lxuchar* found = lxuSchBoundary(context, units(each.text), LXU_TERMINATED,
+                                                 places.size() + 1, each.flags)) {
+      places.push_back(place(each.text, found));
+    }
+    EXPECT_EQ(places, each.places) << std::hex << each.flags;
+  }
+}
+
+TEST(Case, ConvertsWholeTexts) {
+  const Context context;
+  const struct {
+    std::u16string text;
+    ub4 flags;
+    std::u16string expected;
+  } kCases[] = {
+      {u"straße ÿ𐐨\xD801", LXU_CASE_UPPER, u"STRAßE Ÿ𐐀\xD801"},
+      {u"ДОСТАТОЧНО ДЛИННЫЙ ТЕКСТ, Ā AND Ȁ", LXU_CASE_LOWER, u"достаточно длинный текст, ā and ȁ"},
+      {u"ǆEM o'brien", LXU_CASE_TITLE | LXU_CASE_LINGUISTIC, u"ǅem O'Brien"},
+      {u"Crème", LXU_CASE_FOLD, u"creme"},
+      {u"a\0b"s, LXU_CASE_UPPER, u"A\0"s},
+  };
+  for (const auto& each : kCases) {
+    UnitBuffer out;
+    EXPECT_EQ(out.first(lxuCnvCase(context, out, units(each.text), each.text.size(), each.flags)),
+              each.expected);
+  }
+  UnitBuffer out;
+  EXPECT_EQ(out.first(lxuCnvCaseSimple(context, out, units(u"A"), 1, LXU_CASE_FOLD)), u"\0"s);
+  EXPECT_EQ(lxu4CnvCase(context, U'É', LXU_CASE_FOLD), U'e');
+  EXPECT_FALSE(lxUseSimpleCasing(context, LX_COLL_BINARY, context.glo()));
+}
+
+TEST(Case, FoldsAsCaseFoldingTxtSays) {
+  const Context context;
+  for (const auto& fields : unicode_records("CaseFolding.txt")) {
+    if (fields[1] != "C" && fields[1] != "F") continue;
+    const std::u16string text = to_utf16(code_points(fields[0]));
+    UnitBuffer out;
+    ASSERT_EQ(out.first(lxuCnvCase(context, out, units(text), text.size(), LXU_CASE_CASELESS)),
+              to_utf16(code_points(fields[2])));
+  }
+}
+
+TEST(Numerals, AreWrittenAndReadBack) {
+  const Context context;
+  const struct {
+    sb8 value;
+    ub4 width, flags;
+    std::u16string text;
+  } kCases[] = {
+      {-5, 4, LXU_NUMBER_DECIMAL, u"-005"},
+      {1234567, 0, LXU_NUMBER_DECIMAL | LXU_NUMBER_GROUPED, u"1,234,567"},
+      {12, 6, LXU_NUMBER_DECIMAL | LXU_NUMBER_GROUPED, u"00,012"},
+      {INT64_MAX, 0, LXU_NUMBER_HEX | LXU_NUMBER_UPPER_CASE, u"7FFFFFFFFFFFFFFF"},
+      {1994, 0, LXU_NUMBER_ROMAN, u"mcmxciv"},
+      {3888, 0, 0, u"ⅿⅿⅿⅾⅽⅽⅽⅼⅹⅹⅹⅷ"},
+      {12, 0, LXU_NUMBER_ROMAN_CLOCK, u"ⅻ"},
+  };
+  for (const auto& each : kCases) {
+    UnitBuffer out;
+    const ub4 length = each.text.size();
+    EXPECT_EQ(lxuCnvLongToNumStr(context, out, length - 1, each.value, each.width, each.flags),
+              LXU_NUMBER_NO_ROOM);
+    EXPECT_EQ(out.first(lxuCnvLongToNumStr(context, out, length, each.value, each.width, each.flags)),
+              each.text);
+    sb8 value = 0;
+    EXPECT_EQ(lxuCnvNumStrToLong(context, &value, out, length, each.flags), LXU_NUMBER_OK);
+    EXPECT_EQ(value, each.value);
+  }
+  UnitBuffer out;
+  EXPECT_EQ(out.first(lxuCnvLongToNumStr(context, out, 30, INT64_MIN, 0, LXU_NUMBER_DECIMAL)),
+            u"-9223372036854775808");
+  EXPECT_EQ(lxuCnvIntToNumStr(context, out, 30, 4000, 0, LXU_NUMBER_ROMAN), LXU_NUMBER_OUT_OF_RANGE);
+}
+
+TEST(Numerals, OfOtherScriptsAndBadOnes) {
+  const Context context;
+  const struct {
+    const char16_t* text;
+    ub4 flags, status;
+    sb8 value = 7;  // untouched
+  } kCases[] = {
+      {u"１٢𝟑", LXU_NUMBER_DECIMAL, LXU_NUMBER_OK, 123},
+      {u"三万一千二百三十四", 0, LXU_NUMBER_OK, 31234},
+      {u"二億十", 0, LXU_NUMBER_OK, 200000010},
+      {u"ⅠⅤ", 0, LXU_NUMBER_OK, 4},
+      {u"十十", 0, LXU_NUMBER_INVALID},
+      {u"xi", LXU_NUMBER_DECIMAL, LXU_NUMBER_INVALID},
+      {u"1\xD835", LXU_NUMBER_DECIMAL, LXU_NUMBER_INVALID},
+      {u"8000000000000000", LXU_NUMBER_HEX, LXU_NUMBER_OUT_OF_RANGE},
+      {u"999999999999億", LXU_NUMBER_DECIMAL, LXU_NUMBER_OUT_OF_RANGE},
+      {u"1億9223372036854775807", LXU_NUMBER_DECIMAL, LXU_NUMBER_OUT_OF_RANGE},
+  };
+  for (const auto& each : kCases) {
+    sb8 value = 7;
+    EXPECT_EQ(lxuCnvNumStrToLong(context, &value, units(each.text), LXU_TERMINATED, each.flags),
+              each.status);
+    EXPECT_EQ(value, each.value);
+  }
+  sb4 small = 0;
+  EXPECT_EQ(lxuCnvNumStrToInt(context, &small, units(u"-2147483648"), 11, LXU_NUMBER_DECIMAL),
+            LXU_NUMBER_OUT_OF_RANGE);
+}
+
+}  // namespace
+}  // namespace tessel::test

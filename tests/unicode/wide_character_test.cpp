@@ -1,0 +1,88 @@
+#include <gmock/gmock.h>
+#include <tesselcore/text.h>
+#include <tesselcore/wide_character.h>
+
+#include "support/locale.h"
+
+namespace tessel::test {
+namespace {
+
+using testing::ElementsAre;
+
+TEST(WideCharacter, HasClassCaseAndWidthInEveryKindOfSet) {
+  const struct {
+    const char* set;
+    lxwchar small, capital, digit, ideograph;
+  } kCases[] = {{".AL32UTF8", 0xD0B6, 0xD096, '7', 0xE4B880}, {".AL16UTF16", 0x436, 0x416, '7', 0x4E00},
+                {".EUC-JP", 0xA7D8, 0xA7A8, '7', 0xB0EC},     {".GB18030", 0xA7D8, 0xA7A8, '7', 0xD2BB},
+                {".IBM930", 0x4281, 0x42C1, 0xF7, 0x4541}};
+  for (const auto& each : kCases) {
+    SCOPED_TRACE(each.set);
+    const Locale locale(each.set);
+    const auto ask = [&](auto* function, auto... arguments) {
+      return function(arguments..., locale.handle(), locale.glo());
+    };
+    EXPECT_EQ(ask(lxwlowx, each.small), LX_CLASS_LOWER);
+    EXPECT_EQ(ask(lxwuppx, each.small), 0U);
+    EXPECT_EQ(ask(lxwalnx, each.digit), LX_CLASS_DIGIT);
+    EXPECT_EQ(ask(lxwc2ux, each.small), each.capital);
+    EXPECT_EQ(ask(lxwc2lx, each.capital), each.small);
+    EXPECT_EQ(ask(lxwcicx, each.small, each.capital), 0);
+    EXPECT_EQ(ask(lxwcicx, each.digit, each.small), -1);
+    EXPECT_EQ(ask(lxwdspx, each.ideograph), 2U);
+    EXPECT_EQ(ask(lxwCvCplrChar, ub4{'7'}), each.digit);
+    EXPECT_TRUE(ask(lxwblax, ask(lxwCvCplrChar, ub4{' '})));
+    EXPECT_EQ(ask(lxwprix, lxwchar{0xFFFFFFFF}), 0U);
+  }
+  const Locale japanese(".EUC-JP");
+  EXPECT_TRUE(lxwctex(0xA3C1, 'A', japanese.handle(), japanese.glo()));
+  EXPECT_FALSE(lxwctex(0xA3C2, 'A', japanese.handle(), japanese.glo()));
+}
+
+TEST(WideCharacter, IsReadFromAStream) {
+  const struct {
+    const char* set;
+    std::string_view bytes;
+    std::vector<lxwchar> characters;
+    ub4 status;
+  } kCases[] = {{".GB18030", "a\x81\x30\x81\x30\xD2\xBB", {'a', 0x81308130, 0xD2BB}, LX_STATUS_OK},
+                {".AL32UTF8", "é\xE2\x82", {0xC3A9}, LX_STATUS_ENDS_SHIFTED},
+                {".IBM930", "\xC1\x0E\x45\x41\x45\x42\x0F", {0xC1, 0x4541, 0x4542}, LX_STATUS_OK}};
+  const lxmgetf next_byte = [](void* context) -> ub2 {
+    auto& rest = *static_cast<std::string_view*>(context);
+    return rest.empty() ? LX_END_OF_STREAM : ub1(std::exchange(rest, rest.substr(1))[0]);
+  };
+  for (auto each : kCases) {
+    const Locale locale(each.set);
+    std::vector<lxwchar> read;
+    for (ub4 end = 0; end == 0;) {
+      read.push_back(lxwwsg(next_byte, &each.bytes, locale.handle(), locale.glo(), &end));
+    }
+    read.pop_back();
+    EXPECT_EQ(read, each.characters);
+    EXPECT_EQ(locale.status(), each.status);
+  }
+}
+
+TEST(WideCharacter, LinesDoNotBreakNextToBrackets) {
+  const Locale japanese("JAPANESE_JAPAN.AL16UTF16");
+  const lxwchar text[] = {U'「', U'あ', U'」', U'。', U'い', 0};
+  ub4 mark = 9;
+  EXPECT_EQ(lxwwrap(japanese.handle(), text, 0, &mark, japanese.glo()), text + 4);
+  EXPECT_EQ(lxwwrap(japanese.handle(), text + 4, 0, &mark, japanese.glo()), nullptr);
+}
+
+TEST(WideCharacter, StringsChangeCase) {
+  const Locale utf8(".AL32UTF8");
+  const lxwchar text[] = {'a', 0xC3A9, 0};
+  lxwchar out[3] = {9, 9, 9};
+  EXPECT_EQ(lxwCnvCase(out, text + 2, LX_CASE_UPPER, utf8.handle(), utf8.glo()), 1U);
+  EXPECT_THAT(out, ElementsAre(0, 9, 9));
+  EXPECT_EQ(lxwCnvCase(out, text, LX_CASE_UPPER, utf8.handle(), utf8.glo()), 3U);
+  EXPECT_THAT(out, ElementsAre('A', 0xC389, 0));
+  EXPECT_EQ(utf8.results().lxlocbrd, 2U);
+  EXPECT_EQ(lxwCnvCase2(out, text, LX_CASE_UPPER, utf8.handle(), 16000, utf8.glo()), 0U);
+}
+
+}  // namespace
+}  // namespace tessel::test
