@@ -35,7 +35,8 @@ void search_and_measure(const lxuctx* context, FuzzInput& input) {
     return found == nullptr || (found >= text.data() && found <= text.data() + text.size());
   };
   FUZZ_CHECK(inside(lxuSchBoundary(context, text.data(), text.size(), count % 8, flags)));
-  FUZZ_CHECK(inside(lxuSchSet(context, text.data(), text.size(), other.data(), other.size(), flags)));
+  FUZZ_CHECK(
+      inside(lxuSchSet(context, text.data(), text.size(), other.data(), other.size(), flags)));
   FUZZ_CHECK(inside(
       lxuSchPattern(context, text.data(), text.size(), other.data(), other.size(), count, flags)));
   FUZZ_CHECK(inside(lxuVldStr(context, text.data(), text.size())));
@@ -56,9 +57,11 @@ void numbers(const lxuctx* context, FuzzInput& input) {
   const ub4 flags = input.byte();
   Units out(input.byte());
   const sb8 value = input.value<sb8>();
-  const ub4 length = lxuCnvLongToNumStr(context, out.data(), out.size(), value, input.byte(), flags);
+  const ub4 length =
+      lxuCnvLongToNumStr(context, out.data(), out.size(), value, input.byte(), flags);
   sb8 back = 0;
-  if (length <= out.size() && value != INT64_MIN && (flags == LXU_NUMBER_DECIMAL || flags == LXU_NUMBER_HEX || flags == LXU_NUMBER_ROMAN)) {
+  if (length <= out.size() && value != INT64_MIN &&
+      (flags == LXU_NUMBER_DECIMAL || flags == LXU_NUMBER_HEX || flags == LXU_NUMBER_ROMAN)) {
     FUZZ_CHECK(lxuCnvNumStrToLong(context, &back, out.data(), length, flags) == LXU_NUMBER_OK);
     FUZZ_CHECK(back == value);
   }
@@ -72,8 +75,8 @@ void normalize_units(const lxuctx* context, FuzzInput& input) {
   Units text = units_of(input.rest());
   for (sb4 position = 0, before = -1; position >= 0 && position != before;) {
     before = position;
-    const sb4 length =
-        lxuDecomposition(context, piece.data(), piece.size(), text.data(), text.size(), &position, mode);
+    const sb4 length = lxuDecomposition(context, piece.data(), piece.size(), text.data(),
+                                        text.size(), &position, mode);
     FUZZ_CHECK(static_cast<size_t>(length) <= piece.size());
   }
   lxuComposition(context, Units(text.size()).data(), text.data(), text.size());
@@ -81,7 +84,7 @@ void normalize_units(const lxuctx* context, FuzzInput& input) {
 }
 
 void in_charset(FuzzInput& input) {
-  static const Locale kLocales[] = {Locale(".AL32UTF8"), Locale(".UTF8"),    Locale(".UTFE"),
+  static const Locale kLocales[] = {Locale(".AL32UTF8"),  Locale(".UTF8"),   Locale(".UTFE"),
                                     Locale(".AL16UTF16"), Locale(".IBM930"), Locale(".GB18030"),
                                     Locale(".ISO-8859-1")};
   const Locale& locale = input.pick(kLocales);

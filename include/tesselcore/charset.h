@@ -12,11 +12,14 @@ TESSEL_BEGIN_DECLS
 /* The character-set ids that the code itself knows. data/ lists all of them. */
 enum {
   LX_CHARSET_US7ASCII = 1,
+  LX_CHARSET_IBM037 = 5,
   LX_CHARSET_ISO_8859_1 = 31,
   LX_CHARSET_AR8EBCDICX = 70,
+  LX_CHARSET_IBM1026 = 93,
   LX_CHARSET_COMMON_CODES = 799, /* built in: the pivot between single-byte sets */
   LX_CHARSET_EUC_JP = 830,
   LX_CHARSET_SHIFT_JIS = 832,
+  LX_CHARSET_IBM930 = 835, /* shift-sensitive, with katakana in place of small letters */
   LX_CHARSET_GB18030 = 854,
   LX_CHARSET_UTF8 = 871,     /* a supplementary character is two 3-byte surrogates */
   LX_CHARSET_UTFE = 872,     /* UTF-EBCDIC */

@@ -11,9 +11,9 @@ TESSEL_BEGIN_DECLS
 
 /* The start of an object. Offsets are in bytes from the end of this header. */
 typedef struct lxtrnheader {
-  ub4 tree;        /* an lxtrntree */
-  ub4 ranges;      /* the first lxtrnrange */
-  ub4 ranges_end;  /* the end of the last */
+  ub4 tree;       /* an lxtrntree */
+  ub4 ranges;     /* the first lxtrnrange */
+  ub4 ranges_end; /* the end of the last */
 } lxtrnheader;
 
 /* Offsets are in bytes from the start of this record. */
@@ -25,8 +25,8 @@ typedef struct lxtrntree {
   ub4 kinds;   /* ub4 LX_TRN_KIND_* */
 } lxtrntree;
 
-/* A rule. Its share of each array runs from its own index to that of the next node. Rules are sorted
- * by their first key; those that share it are a group, and are sorted by length. */
+/* A rule. Its share of each array runs from its own index to that of the next node. Rules are
+ * sorted by their first key; those that share it are a group, and are sorted by length. */
 typedef struct lxtrnnode {
   ub4 keys;
   ub4 targets;
@@ -35,8 +35,8 @@ typedef struct lxtrnnode {
 } lxtrnnode;
 
 enum {
-  LX_TRN_KIND_UNICODE_ONLY = 0, /* other sets take the targets of the next node */
-  LX_TRN_KIND_LEGACY_ONLY = 1,  /* Unicode sets take the targets of the previous node */
+  LX_TRN_KIND_UNICODE_ONLY = 0,         /* other sets take the targets of the next node */
+  LX_TRN_KIND_LEGACY_ONLY = 1,          /* Unicode sets take the targets of the previous node */
   LX_TRN_KIND_AFTER_HALF_WIDTH_KANA = 2 /* repeats that kana first; elsewhere it changes nothing */
 };
 
@@ -61,8 +61,8 @@ enum { LX_TRN_TYPE_LANGUAGE = 60, LX_TRN_TYPE_TERRITORY = 78 };
  * LX_STATUS_INVALID_ARGUMENT for any other type. */
 ub2 lxTrnNameToID(ub4 type, const char* name, lxglo* glo);
 
-/* The mode of the last piece: a rule that needs more input is passed over, and shift-sensitive output
- * is closed if there is room. */
+/* The mode of the last piece: a rule that needs more input is passed over, and shift-sensitive
+ * output is closed if there is room. */
 #define LX_TRN_LAST_PIECE 0x1u
 
 /* Why lxTransliteration stopped, left in the area's lxlocwarn; 0 if the input is used up. */

@@ -17,7 +17,6 @@ namespace tessel::convert {
 namespace {
 
 // Its katakana stand where other EBCDIC sets have the small letters.
-constexpr uint16_t kKatakanaEbcdic = 835;
 
 #define EBCDIC_DIGITS "\xF0\xF1\xF2\xF3\xF4\xF5\xF6\xF7\xF8\xF9"
 constexpr std::string_view kLowerEbcdic = EBCDIC_DIGITS "\x81\x82\x83\x84\x85\x86";
@@ -31,7 +30,7 @@ std::string_view symbols_of(CharsetView set, bool upper_case) {
     return upper_case ? ascii::kUpperHexDigits : ascii::kLowerHexDigits;
   }
   if (upper_case) return kUpperEbcdic;
-  return set.id() == kKatakanaEbcdic ? kLowerKatakanaEbcdic : kLowerEbcdic;
+  return set.id() == LX_CHARSET_IBM930 ? kLowerKatakanaEbcdic : kLowerEbcdic;
 }
 
 // Of a value that is no well-formed pair, only the upper half is used.
@@ -99,7 +98,7 @@ size_t write_reference(CharsetView set, lxu4char value, uint8_t* out) {
   }
   const uint8_t markers[] = {lxgxml_ampersand_ebcdic,
                              *encode_character_of(set.object(), lxgxml_number_ucs4, 1).bytes.data(),
-                             set.id() == kKatakanaEbcdic ? lxgxml_x_ebcdic_spec : lxgxml_x_ebcdic,
+                             set.id() == LX_CHARSET_IBM930 ? lxgxml_x_ebcdic_spec : lxgxml_x_ebcdic,
                              lxgxml_semicolon_ebcdic};
   return write_marked(markers, digits, value, out);
 }

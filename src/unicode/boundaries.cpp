@@ -225,7 +225,8 @@ const lxuchar* find_boundary(const CharacterData& data, Units text, bool ends_at
   if ((flags & LXU_CHARACTERS) != 0) {
     return find(Machine(data, character_class, kCharacterForwards, kCharacterBackwards));
   }
-  if ((flags & LXU_WORDS) != 0) return find(Machine(data, word_class, kWordForwards, kWordBackwards));
+  if ((flags & LXU_WORDS) != 0)
+    return find(Machine(data, word_class, kWordForwards, kWordBackwards));
   if ((flags & LXU_SENTENCES) != 0) {
     return find(Machine(data, sentence_class, kSentenceForwards, kSentenceBackwards));
   }

@@ -2,8 +2,8 @@
 // table of line breaking.
 //
 // A machine has a row for each state and a column for each class. It starts in state 1 and stops in
-// state 0. An entry is the next state, with kBoundaryBefore if a boundary lies before the code point
-// that was just read.
+// state 0. An entry is the next state, with kBoundaryBefore if a boundary lies before the code
+// point that was just read.
 #pragma once
 
 #include <cstdint>

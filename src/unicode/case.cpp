@@ -163,7 +163,8 @@ class CaseConversion {
     const uint32_t changed = data_.change_case(value, operation);
     if (sort == nullptr || value >= kFirstSupplementary || is_surrogate(value)) return put(changed);
 
-    const auto following = static_cast<ub2>(rest_.empty() ? 0 : data_.change_case(rest_[0], operation));
+    const auto following =
+        static_cast<ub2>(rest_.empty() ? 0 : data_.change_case(rest_[0], operation));
     auto* find_row = operation == LXU_CASE_LOWER ? lxligsl : lxligsu;
     if (base_letters) find_row = lxligsbl;
     const lxspecial* row = find_row(sort, static_cast<ub2>(value), following);

@@ -24,8 +24,10 @@ constexpr sb8 kLargestRomanValue = 3999;
 // The signs for 1, 5, 10, 50 ... 10000.
 constexpr std::u16string_view kSmallLetters = u"ivxlcdm\u2181\u2182";
 constexpr std::u16string_view kCapitalLetters = u"IVXLCDM\u2181\u2182";
-constexpr std::u16string_view kSmallSigns = u"\u2170\u2174\u2179\u217C\u217D\u217E\u217F\u2181\u2182";
-constexpr std::u16string_view kCapitalSigns = u"\u2160\u2164\u2169\u216C\u216D\u216E\u216F\u2181\u2182";
+constexpr std::u16string_view kSmallSigns =
+    u"\u2170\u2174\u2179\u217C\u217D\u217E\u217F\u2181\u2182";
+constexpr std::u16string_view kCapitalSigns =
+    u"\u2160\u2164\u2169\u216C\u216D\u216E\u216F\u2181\u2182";
 static_assert(kSmallSigns[7] == kRomanFiveThousand && kSmallSigns[8] == kRomanTenThousand);
 
 // Each digit in terms of the signs for one (0), five (1) and ten (2) of its place.
@@ -173,7 +175,8 @@ class Accumulator {
       return LXU_NUMBER_INVALID;
     }
     Wide smaller = 0;
-    for (size_t i = 0; i < std::min(rank, kTenThousands); ++i) smaller += std::exchange(parts_[i], 0);
+    for (size_t i = 0; i < std::min(rank, kTenThousands); ++i)
+      smaller += std::exchange(parts_[i], 0);
     const Wide digits = std::exchange(pending_, 0);
     if (rank >= kTenThousands) return keep(parts_[rank], (smaller + digits) * multiplier);
     return keep(parts_[rank], smaller + std::max<Wide>(digits, 1) * multiplier);

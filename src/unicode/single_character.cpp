@@ -12,7 +12,8 @@ ub4 lxu4GUb1AbstChar(const lxhnd* handle, const void* text) {
   const text::AnyReader reader(charset.encoding(), text::input_span(text, text::kUnbounded),
                                text::Ending::kNul);
   ByteSpan character = reader.peek();
-  if (character.empty()) character = reader.rest().first(charset.nul_width());  // a NUL, or cut by one
+  if (character.empty())
+    character = reader.rest().first(charset.nul_width());  // a NUL, or cut by one
   uint32_t value = charset.to_unicode(character);
   if (is_packed_pair(value) && !unicode::is_pair_form(value)) {
     character = character.first(2);

@@ -34,7 +34,9 @@ class Rules {
     return {first, first->group == 0 ? first + 1 : nodes_.begin() + first->group + 1};
   }
 
-  CodePoints keys(const lxtrnnode& rule) const { return share(rule, tree_->keys, &lxtrnnode::keys); }
+  CodePoints keys(const lxtrnnode& rule) const {
+    return share(rule, tree_->keys, &lxtrnnode::keys);
+  }
   CodePoints targets(const lxtrnnode& rule) const {
     return share(rule, tree_->targets, &lxtrnnode::targets);
   }

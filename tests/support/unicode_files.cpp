@@ -10,12 +10,14 @@ namespace tessel::test {
 namespace {
 
 std::string unicode_file(const std::string& name) {
-  const std::string command = (name.ends_with(".bz2") ? "bzcat" : "cat") + (" /usr/share/unicode/" + name);
+  const std::string command =
+      (name.ends_with(".bz2") ? "bzcat" : "cat") + (" /usr/share/unicode/" + name);
   FILE* pipe = popen(command.c_str(), "r");
   if (pipe == nullptr) throw std::runtime_error("cannot run " + command);
   std::string content;
   char block[65536];
-  while (const size_t count = std::fread(block, 1, sizeof block, pipe)) content.append(block, count);
+  while (const size_t count = std::fread(block, 1, sizeof block, pipe))
+    content.append(block, count);
   if (pclose(pipe) != 0) throw std::runtime_error("failed: " + command);
   return content;
 }

@@ -14,8 +14,8 @@ std::string decomposed(const Locale& locale, std::string_view text, ub1 mode, si
   std::string result;
   for (sb4 position = 0, before = -1; position != LX_DECOMPOSE_DONE && position != before;) {
     before = position;
-    result += out.text(
-        lxcsdcp(locale.handle(), out.data(), room, in.data(), in.size(), &position, mode));
+    result +=
+        out.text(lxcsdcp(locale.handle(), out.data(), room, in.data(), in.size(), &position, mode));
   }
   return result;
 }
@@ -57,7 +57,8 @@ TEST_P(Conformance, AllFourForms) {
   });
 }
 
-INSTANTIATE_TEST_SUITE_P(Sets, Conformance, testing::Values("AL16UTF16", "AL32UTF8", "UTF8", "UTFE"),
+INSTANTIATE_TEST_SUITE_P(Sets, Conformance,
+                         testing::Values("AL16UTF16", "AL32UTF8", "UTF8", "UTFE"),
                          [](const auto& each) { return each.param; });
 
 TEST(Utf16Normalization, Conforms) {
@@ -67,7 +68,8 @@ TEST(Utf16Normalization, Conforms) {
   for_each_conformance_case([&](auto& source, ub1 mode, auto& decomposition, auto& composition) {
     const std::u16string text = to_utf16(source);
     sb4 position = 0;
-    const sb4 length = lxuDecomposition(context, first, 200, units(text), text.size(), &position, mode);
+    const sb4 length =
+        lxuDecomposition(context, first, 200, units(text), text.size(), &position, mode);
     return position == LX_DECOMPOSE_DONE && first.first(length) == to_utf16(decomposition) &&
            second.first(lxuComposition(context, second, first, length)) == to_utf16(composition);
   });
@@ -75,7 +77,8 @@ TEST(Utf16Normalization, Conforms) {
 
 TEST(Decomposition, GivesTheSameTextThroughAnyBufferThatHoldsARun) {
   const Locale utf8(".AL32UTF8");
-  const std::string text = "\u0301\u0316plain ASCII for more than sixteen bytes ệ\u0316 각\u0301ﬁ\u0F73𝅘𝅥𝅮 й";
+  const std::string text =
+      "\u0301\u0316plain ASCII for more than sixteen bytes ệ\u0316 각\u0301ﬁ\u0F73𝅘𝅥𝅮 й";
   const std::string expected =
       "\u0316\u0301plain ASCII for more than sixteen bytes e\u0323\u0316\u0302 "
       "\u1100\u1161\u11A8\u0301fi\u0F71\u0F72\U0001D158\U0001D165\U0001D16E и\u0306";
@@ -105,7 +108,11 @@ TEST(Decomposition, CopesWithLongRunsBadBytesAndOtherSets) {
   for (const ub1 mode : {LX_DECOMPOSE_CANONICAL, LX_DECOMPOSE_NONE}) {
     EXPECT_TRUE(decomposed(utf8, "a" + mixed, mode, 200000) == "a" + below + above);
   }
-  EXPECT_EQ(decomposed(utf8, "a\xFF" "b\xE2\x82", LX_DECOMPOSE_CANONICAL), "a\uFFFDb");
+  EXPECT_EQ(decomposed(utf8,
+                       "a\xFF"
+                       "b\xE2\x82",
+                       LX_DECOMPOSE_CANONICAL),
+            "a\uFFFDb");
   const std::string latin(65536, '\xE9');
   EXPECT_TRUE(decomposed(Locale(".ISO-8859-1"), latin, LX_DECOMPOSE_CANONICAL, 65536) == latin);
 }

@@ -129,8 +129,10 @@ TEST(Properties, ClassesHoldTheirMembersOnly) {
   const Context context;
   for (const auto& each : kCases) {
     SCOPED_TRACE(each.character_class);
-    for (const ub4 c : each.members) EXPECT_EQ(lxu4TstClass(context, c, each.character_class), 1) << c;
-    for (const ub4 c : each.others) EXPECT_EQ(lxu4TstClass(context, c, each.character_class), 0) << c;
+    for (const ub4 c : each.members)
+      EXPECT_EQ(lxu4TstClass(context, c, each.character_class), 1) << c;
+    for (const ub4 c : each.others)
+      EXPECT_EQ(lxu4TstClass(context, c, each.character_class), 0) << c;
   }
 }
 
@@ -148,14 +150,17 @@ TEST(SingleCharacter, GoesToAndFromEveryKindOfSet) {
     const char* set;
     ub4 value;
     std::string_view bytes;
-  } kCases[] = {{".AL16UTF16", 0x1F600, {"\xD8\x3D\xDE\0", 4}}, {".AL32UTF8", 0x20AC, "€"},
-                {".IBM037", 'A', "\xC1"},                       {".GB18030", 0x10000, "\x90\x30\x81\x30"},
+  } kCases[] = {{".AL16UTF16", 0x1F600, {"\xD8\x3D\xDE\0", 4}},
+                {".AL32UTF8", 0x20AC, "€"},
+                {".IBM037", 'A', "\xC1"},
+                {".GB18030", 0x10000, "\x90\x30\x81\x30"},
                 {".IBM930", 0x3000, "\x0E\x40\x40"}};
   for (const auto& each : kCases) {
     const Locale locale(each.set);
     char out[10] = {};
     EXPECT_EQ(lxu4PUb1AbstChar(locale.handle(), nullptr, each.value), each.bytes.size());
-    EXPECT_EQ(std::string_view(out, lxu4PUb1AbstChar(locale.handle(), out, each.value)), each.bytes);
+    EXPECT_EQ(std::string_view(out, lxu4PUb1AbstChar(locale.handle(), out, each.value)),
+              each.bytes);
     EXPECT_EQ(lxu4GUb1AbstChar(locale.handle(), out), each.value) << each.set;
   }
 }

@@ -29,8 +29,9 @@ TEST(Strings, AreNeverCutInsideAPair) {
 TEST(Strings, CopyOneCharacter) {
   const Context context;
   const std::pair<std::u16string, ub4> kCases[] = {
-      {u"e\u0301x", 2}, {u"\u0301", 0}, {u"\u1100\u1161\u11A8\u11A8", 3}, {u"\u1100a", 0},
-      {u"😀\u0301", 2}, {u"\xD83Dx", 0}, {u"", 0}};
+      {u"e\u0301x", 2}, {u"\u0301", 0},  {u"\u1100\u1161\u11A8\u11A8", 3},
+      {u"\u1100a", 0},  {u"😀\u0301", 2}, {u"\xD83Dx", 0},
+      {u"", 0}};
   for (const auto& [text, length] : kCases) {
     UnitBuffer out;
     EXPECT_EQ(out.first(lxuCpChar(context, out, units(text), 0)), text.substr(0, length));
@@ -207,8 +208,9 @@ TEST(Numerals, AreWrittenAndReadBack) {
     const ub4 length = each.text.size();
     EXPECT_EQ(lxuCnvLongToNumStr(context, out, length - 1, each.value, each.width, each.flags),
               LXU_NUMBER_NO_ROOM);
-    EXPECT_EQ(out.first(lxuCnvLongToNumStr(context, out, length, each.value, each.width, each.flags)),
-              each.text);
+    EXPECT_EQ(
+        out.first(lxuCnvLongToNumStr(context, out, length, each.value, each.width, each.flags)),
+        each.text);
     sb8 value = 0;
     EXPECT_EQ(lxuCnvNumStrToLong(context, &value, out, length, each.flags), LXU_NUMBER_OK);
     EXPECT_EQ(value, each.value);
@@ -216,7 +218,8 @@ TEST(Numerals, AreWrittenAndReadBack) {
   UnitBuffer out;
   EXPECT_EQ(out.first(lxuCnvLongToNumStr(context, out, 30, INT64_MIN, 0, LXU_NUMBER_DECIMAL)),
             u"-9223372036854775808");
-  EXPECT_EQ(lxuCnvIntToNumStr(context, out, 30, 4000, 0, LXU_NUMBER_ROMAN), LXU_NUMBER_OUT_OF_RANGE);
+  EXPECT_EQ(lxuCnvIntToNumStr(context, out, 30, 4000, 0, LXU_NUMBER_ROMAN),
+            LXU_NUMBER_OUT_OF_RANGE);
 }
 
 TEST(Numerals, OfOtherScriptsAndBadOnes) {

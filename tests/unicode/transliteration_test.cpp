@@ -27,8 +27,8 @@ std::vector<ub4> make_object(const std::vector<Rule>& rules, lxtrnrange range) {
     if (rule.kind) kinds.push_back(*rule.kind);
   }
   add_node(0);
-  std::vector<ub4> object = {sizeof range, 0, sizeof range, range.first, range.last, range.offset,
-                             ub4(rules.size())};
+  std::vector<ub4> object = {
+      sizeof range, 0, sizeof range, range.first, range.last, range.offset, ub4(rules.size())};
   ub4 offset = sizeof(lxtrntree);
   for (const auto* part : {&nodes, &keys, &targets, &kinds}) {
     object.push_back(std::exchange(offset, offset + part->size() * sizeof(ub4)));
@@ -40,18 +40,18 @@ std::vector<ub4> make_object(const std::vector<Rule>& rules, lxtrnrange range) {
 }
 
 // Capitals for small Cyrillic letters, and a few rules.
-const std::vector<ub4> kObject = make_object(
-    {{U"-", U"ｰ", 0, LX_TRN_KIND_AFTER_HALF_WIDTH_KANA},
-     {U"K", U"ｶ"},
-     {U"S", U"С", 4},
-     {U"SH", U"Ш", 4},
-     {U"SHCH", U"Щ", 4},
-     {U"Y", U"¥", 6, LX_TRN_KIND_UNICODE_ONLY},
-     {U"YY", U"YEN", 6}},
-    {U'а', U'я', static_cast<ub4>(U'А' - U'а')});
+const std::vector<ub4> kObject = make_object({{U"-", U"ｰ", 0, LX_TRN_KIND_AFTER_HALF_WIDTH_KANA},
+                                              {U"K", U"ｶ"},
+                                              {U"S", U"С", 4},
+                                              {U"SH", U"Ш", 4},
+                                              {U"SHCH", U"Щ", 4},
+                                              {U"Y", U"¥", 6, LX_TRN_KIND_UNICODE_ONLY},
+                                              {U"YY", U"YEN", 6}},
+                                             {U'а', U'я', static_cast<ub4>(U'А' - U'а')});
 
 // Offers `step` more bytes and `room` bytes of output at each call.
-std::string transliterated(const Locale& locale, const std::string& text, size_t step, size_t room) {
+std::string transliterated(const Locale& locale, const std::string& text, size_t step,
+                           size_t room) {
   lxtrnstate state{};
   std::string result;
   for (size_t done = 0, offered = 0;;) {
@@ -85,14 +85,17 @@ TEST(Transliteration, AppliesTheLongestRuleHoweverTheTextIsCut) {
 
 TEST(Transliteration, ReportsWhyItStopped) {
   const Locale utf8(".AL32UTF8");
-  const std::pair<std::string_view, ub2> kCases[] = {
-      {"aSH", LX_TRN_NEEDS_MORE_INPUT}, {"a\xD0", LX_TRN_CUT_CHARACTER}, {"a一", LX_TRN_OUTPUT_FULL}};
+  const std::pair<std::string_view, ub2> kCases[] = {{"aSH", LX_TRN_NEEDS_MORE_INPUT},
+                                                     {"a\xD0", LX_TRN_CUT_CHARACTER},
+                                                     {"a一", LX_TRN_OUTPUT_FULL}};
   for (const auto& [text, reason] : kCases) {
     char out[3];
     lxtrnstate state{};
     const auto* in = reinterpret_cast<const ub1*>(text.data());
     sb8 left = text.size();
-    EXPECT_EQ(lxTransliteration(out, 3, &in, &left, utf8.handle(), kObject.data(), &state, 0, utf8.glo()), 1U);
+    EXPECT_EQ(
+        lxTransliteration(out, 3, &in, &left, utf8.handle(), kObject.data(), &state, 0, utf8.glo()),
+        1U);
     EXPECT_EQ(utf8.results().lxlocwarn, reason);
     EXPECT_EQ(left, text.size() - 1);
   }

@@ -13,8 +13,10 @@ TEST(WideCharacter, HasClassCaseAndWidthInEveryKindOfSet) {
   const struct {
     const char* set;
     lxwchar small, capital, digit, ideograph;
-  } kCases[] = {{".AL32UTF8", 0xD0B6, 0xD096, '7', 0xE4B880}, {".AL16UTF16", 0x436, 0x416, '7', 0x4E00},
-                {".EUC-JP", 0xA7D8, 0xA7A8, '7', 0xB0EC},     {".GB18030", 0xA7D8, 0xA7A8, '7', 0xD2BB},
+  } kCases[] = {{".AL32UTF8", 0xD0B6, 0xD096, '7', 0xE4B880},
+                {".AL16UTF16", 0x436, 0x416, '7', 0x4E00},
+                {".EUC-JP", 0xA7D8, 0xA7A8, '7', 0xB0EC},
+                {".GB18030", 0xA7D8, 0xA7A8, '7', 0xD2BB},
                 {".IBM930", 0x4281, 0x42C1, 0xF7, 0x4541}};
   for (const auto& each : kCases) {
     SCOPED_TRACE(each.set);

@@ -28,7 +28,8 @@ Character base_letter(const lxsortobj* sort, const Charset& charset, ByteSpan ch
   const uint32_t value = charset.to_unicode(character);
   const uint32_t base = is_packed_pair(value) ? value : lxligbl(sort, static_cast<ub2>(value));
   if (base == 0) return {};
-  return base == value ? Character(character) : charset.from_unicode(base, LX_REPLACE_BY_VALUE, glo);
+  return base == value ? Character(character)
+                       : charset.from_unicode(base, LX_REPLACE_BY_VALUE, glo);
 }
 
 }  // namespace
@@ -39,7 +40,8 @@ using namespace tessel::text;
 
 size_t lxlibbletter(const void* letters, lxmcur* out, size_t room, lxmcur* in, size_t length,
                     ub4 flags, lxglo* glo) {
-  return fold_text(locale::FoldingView(letters), *out, room, *in, length, flags, *glo, Sequences::kWhole);
+  return fold_text(locale::FoldingView(letters), *out, room, *in, length, flags, *glo,
+                   Sequences::kWhole);
 }
 
 size_t lxilibl(lxmcur* out, size_t room, lxmcur* in, size_t length, lxglo* glo) {

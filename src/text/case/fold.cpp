@@ -67,8 +67,8 @@ size_t fold_text(locale::FoldingView folding, lxmcur& out, size_t room, lxmcur& 
   Folder folder(folding, charset, writer, glo);
   const bool fixed_width = charset.is_single_byte() || charset.in_units();
   if (!folder.fold(reader, fixed_width ? Sequences::kMayBeCut : sequences)) {
- set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-}
+    set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  }
 
   const Tally& tally = folder.tally();
   note_characters(glo, tally.characters_read(),

@@ -35,7 +35,8 @@ std::optional<Normalizer> normalizer_for(locale::CharsetView set, UnicodeForm fo
 // Copies `text`, with its marks in order if the set is a Unicode form. False with a status.
 bool copy_in_order(const lxdcs* set, void* out, ByteSpan text, lxglo& glo) {
   const std::optional<UnicodeForm> form = form_of(set);
-  const std::optional<Normalizer> normalizer = form ? normalizer_for(set, *form, glo) : std::nullopt;
+  const std::optional<Normalizer> normalizer =
+      form ? normalizer_for(set, *form, glo) : std::nullopt;
   if (form && !normalizer) return false;
   copy_bytes(out, text);
   if (form && normalizer->reorder(mutable_byte_span(out, text.size()), /*pairs_too=*/false) !=
@@ -107,7 +108,8 @@ ub4 lxcsCompose2(const lxdcs* charset, void* out, ub4 size, const void* in, ub4 
   if (!form) {
     writer.append(byte_span(in, std::min(size, length)));
   } else if (const std::optional<Normalizer> normalizer = normalizer_for(charset, *form, *glo)) {
-    if (normalizer->compose(byte_span(in, length), writer, kMostHeldUnits) != NormalizerStop::kDone) {
+    if (normalizer->compose(byte_span(in, length), writer, kMostHeldUnits) !=
+        NormalizerStop::kDone) {
       set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
     }
   }

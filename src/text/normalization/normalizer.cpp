@@ -170,7 +170,8 @@ class Decomposer {
       rest = rest.subspan(plain);
 
       const NormalizerProgress run = collect(rest, out);
-      if (run.bytes_read > 0) run_.in_order([&](uint32_t value) { out.put(form_.character(value)); });
+      if (run.bytes_read > 0)
+        run_.in_order([&](uint32_t value) { out.put(form_.character(value)); });
       rest = rest.subspan(run.bytes_read);
       if (run.stop != NormalizerStop::kDone || run.bytes_read == 0) {
         return {text.size() - rest.size(), run.stop};
@@ -295,8 +296,8 @@ class Composer {
 };
 
 template <typename AnyForm>
-NormalizerStop reorder_marks(const AnyForm& form, const UnicodeDatabase& database, MutableByteSpan text,
-                      bool pairs_too) {
+NormalizerStop reorder_marks(const AnyForm& form, const UnicodeDatabase& database,
+                             MutableByteSpan text, bool pairs_too) {
   Run marks;
   size_t start = 0;
   for (size_t at = 0;;) {
@@ -340,7 +341,8 @@ auto Normalizer::with_form(Work&& work) const {
   return work(Form<LittleUtf16Codec, UnitEncoding>({}, /*lone_at_end=*/true));
 }
 
-NormalizerProgress Normalizer::decompose(ByteSpan text, TextWriter& out, DecomposeOptions options) const {
+NormalizerProgress Normalizer::decompose(ByteSpan text, TextWriter& out,
+                                         DecomposeOptions options) const {
   return with_form([&](auto form) { return Decomposer(form, database_, options).run(text, out); });
 }
 

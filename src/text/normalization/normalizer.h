@@ -2,7 +2,8 @@
 //
 //   const Normalizer normalizer(database, UnicodeForm::kUtf8, classes);
 //   TextWriter writer(out, size);
-//   const NormalizerProgress done = normalizer.decompose(text, writer, {.mode = LX_DECOMPOSE_CANONICAL});
+//   const NormalizerProgress done = normalizer.decompose(text, writer, {.mode =
+//   LX_DECOMPOSE_CANONICAL});
 //
 // Most characters are untouched by normalisation and affect no neighbour. They are skipped and
 // copied in blocks. The rest is taken a *run* at a time: a starter with what may reorder behind it
@@ -19,7 +20,7 @@ enum class UnicodeForm : uint8_t { kUtf8, kCesu8, kUtfe, kBigUtf16, kMachineUtf1
 struct DecomposeOptions {
   ub1 mode = 0;              // LX_DECOMPOSE_CANONICAL, LX_DECOMPOSE_COMPATIBILITY or a mixture
   bool keep_hangul = false;  // leave syllables whole
-  bool split_runs = false;   // rather than write nothing, write the start of a run that does not fit
+  bool split_runs = false;  // rather than write nothing, write the start of a run that does not fit
 };
 
 enum class NormalizerStop : uint8_t { kDone, kOutputFull, kOutOfMemory };
@@ -44,8 +45,8 @@ class Normalizer {
   // U+FFFD; in the machine's UTF-16 a high surrogate at the end is not cut, but lone.
   NormalizerProgress decompose(ByteSpan text, TextWriter& out, DecomposeOptions options) const;
 
-  // Of text in canonical order. A starter is given up once `most_held` units of marks have failed to
-  // compose with it, which must not exceed kMostHeldUnits.
+  // Of text in canonical order. A starter is given up once `most_held` units of marks have failed
+  // to compose with it, which must not exceed kMostHeldUnits.
   static constexpr size_t kMostHeldUnits = 98;
   NormalizerStop compose(ByteSpan text, TextWriter& out, size_t most_held) const;
 

@@ -1,0 +1,210 @@
+// The escapers that stay within one character set, and the unescaper.
+#include <algorithm>
+
+#include "text/outcome.h"
+#include "xml/rewriter.h"
+
+namespace tessel::xml {
+namespace {
+
+// One call of an escaper: the conventions that they share.
+class Piece {
+ public:
+  Piece(const lxdcs* set, void* out, size_t size, ByteSpan input, ub4 flags, lxglo& glo)
+      : charset_(set),
+        last_((flags & LX_XML_LAST_PIECE) != 0),
+        text_(charset_, input, out, std::min<size_t>(size, INT32_MAX), last_,
+              glo.lxgloloc.lxlocnst.lxgstsss != 0),
+        glo_(glo) {}
+
+  void escape_entities(ub4 flags) {
+    const Entities entities(charset_, flags);
+    for (ByteSpan character; !(character = next_after_plain(entities)).empty();) {
+      const std::string_view reference = entities.for_character(character);
+      reference.empty() ? copy(character) : replace(character.size(), {charset_, reference});
+    }
+  }
+
+  void unescape(const lxhnd& handle) {
+    const Entities entities(charset_, 0);
+    for (ByteSpan character; !(character = next_after_plain(entities)).empty();) {
+      size_t length = 0;
+      const bool ampersand = entities.for_character(character) == "&amp;";
+      const ub4 value = ampersand ? match_reference(handle, length) : LX_XML_NO_REFERENCE;
+      if (value > kLastCodePoint) {
+        copy(character);
+        continue;
+      }
+      const auto decoded = charset_.from_unicode(pack_code_point(value), LX_REPLACE_BY_VALUE, glo_);
+      const bool counted = charset_.is_single_byte() || charset_.in_units();
+      if (text_.replace(length, decoded) && counted) characters_ += weight(decoded);
+    }
+  }
+
+  void escape_section_ends() {
+    const size_t width = charset_.nul_width();
+    const bool tested = text_.shifted() || text_.rest().size() >= 3 * width;
+    for (ByteSpan character; !(character = text_.peek()).empty();) {
+      const ByteSpan rest = text_.rest();
+      if (!tested || character.size() != width || !has_at(charset_, rest, 0, ']')) {
+        copy(character);
+        continue;
+      }
+      const bool two = has_at(charset_, rest, 1, ']');
+      if (rest.size() < (two ? 3 : 2) * width) return;  // the next piece may complete it
+      two&& has_at(charset_, rest, 2, '>') ? replace(3 * width, {charset_, "]]&gt;"})
+                                           : copy(character);
+    }
+  }
+
+  void escape_forbidden_characters() {
+    for (ByteSpan character; !(character = text_.peek()).empty();) {
+      const uint32_t value = unpack_code_point(charset_.to_unicode(character));
+      if (is_surrogate(value) || !lxu4TstClass(nullptr, value, LXU_CLASS_XML_CHARACTER)) {
+        replace(character.size(), Markup::reference(charset_, value));
+      } else if (text_.copy(character)) {
+        ++characters_;
+      }
+    }
+    if (!text_.rest().empty()) text::set_status(glo_, LX_STATUS_OUTPUT_TOO_SMALL);
+  }
+
+  sb4 finish(const ub1** in, size_t* length) {
+    // A caller that comes back for the rest needs the mode in which that rest begins.
+    if (last_ && !text_.full()) text_.close();
+    if (charset_.is_shift_sensitive()) glo_.lxgloloc.lxlocnst.lxgstsss = text_.shifted();
+    if (text_.full()) text::set_status(glo_, LX_STATUS_OUTPUT_TOO_SMALL);
+    text::results(glo_).lxloccwr = characters_;
+    *in += text::note_bytes_read(glo_, text_.bytes_read());
+    *length -= text_.bytes_read();
+    return static_cast<sb4>(text_.bytes_written());
+  }
+
+ private:
+  // A surrogate pair counts as two, except in AL32UTF8, which has none.
+  size_t weight(ByteSpan character) const {
+    return character.size() > (charset_.in_units() ? 2U : 4U) ? 2 : 1;
+  }
+
+  void copy(ByteSpan character) {
+    if (text_.copy(character)) characters_ += weight(character);
+  }
+
+  void replace(size_t bytes, const Markup& markup) {
+    if (text_.replace(bytes, markup)) characters_ += markup.bytes().size() / charset_.nul_width();
+  }
+
+  // Copies in one block the characters that need no second look, and gives the next one.
+  ByteSpan next_after_plain(const Entities& entities) {
+    const ByteSpan text = text::prefix(text_.rest(), text_.full() ? 0 : text_.room());
+    size_t end = 0;
+    if (charset_.is_single_byte()) {
+      while (end < text.size() && !entities.escapes(text[end])) ++end;
+      characters_ += end;
+    } else if (charset_.kind() == text::EncodingKind::kUtf8) {
+      end = plain_utf8(entities, text);
+    }
+    if (end > 0) text_.copy(text.first(end));
+    return text_.peek();
+  }
+
+  // Stops at surrogates and longer characters, and near the end.
+  size_t plain_utf8(const Entities& entities, ByteSpan text) {
+    size_t end = 0;
+    size_t count = 0;
+    for (; end + 3 <= text.size(); ++count) {
+      const uint8_t lead = text[end];
+      if (lead < 0x80) {
+        if (entities.escapes(lead)) break;
+        end += 1;
+      } else if (lead >= 0xC2 && lead < 0xE0 && text[end + 1] >= 0x80) {
+        end += 2;
+      } else if ((lead & 0xF0) == 0xE0 && lead != 0xED && (text[end + 1] & text[end + 2]) >= 0x80) {
+        end += 3;
+      } else {
+        break;
+      }
+    }
+    characters_ += count;
+    return end;
+  }
+
+  ub4 match_reference(const lxhnd& handle, size_t& length) {
+    const ByteSpan rest = text_.rest();
+    if (charset_.in_units()) {
+      return lxXmlMatchRefUTF16(rest.data(), rest.size(), &length, &handle, &glo_);
+    }
+    auto* match = charset_.is_single_byte() ? lxXmlMatchRefSingle : lxXmlMatchRef;
+    if (charset_.is_shift_sensitive()) match = lxXmlMatchRefShift;
+    const bool ebcdic = charset_.object().has(locale::kCharsetEbcdicBased);
+    return match(rest.data(), rest.size(), &length, ebcdic ? LX_XML_ROW_EBCDIC : LX_XML_ROW_ASCII,
+                 &handle, &glo_);
+  }
+
+  Charset charset_;
+  bool last_;
+  Rewriter text_;
+  lxglo& glo_;
+  size_t characters_ = 0;
+};
+
+template <typename Work>
+sb4 rewrite_piece(const lxdcs* set, void* out, size_t size, const ub1** in, size_t* length,
+                  ub4 flags, lxglo& glo, Work work) {
+  text::clear_status(glo);
+  locale::clear_warning(glo);
+  text::results(glo).lxloccwr = 0;
+  text::note_bytes_read(glo, 0);
+  if (!is_supported(set) && (set != nullptr || *length != 0)) {
+    text::set_status(glo, LX_STATUS_BAD_CHARSET);
+    return -1;
+  }
+  if (*length == 0) return 0;
+  Piece piece(set, out, out == nullptr ? 0 : size, byte_span(*in, *length), flags, glo);
+  work(piece);
+  return piece.finish(in, length);
+}
+
+}  // namespace
+}  // namespace tessel::xml
+
+using namespace tessel;
+using namespace tessel::xml;
+
+sb4 lxXmlGEntEscImpl(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
+                     const lxcsobj* charset, const lxhnd* handle, lxglo* glo) {
+  if ((flags & LX_XML_DECODE) != 0 && (charset == nullptr || is_supported(charset))) {
+    return lxXmlGEntUnEsc(out, size, in, length, flags, handle, glo);
+  }
+  return rewrite_piece(charset, out, size, in, length, flags, *glo,
+                       [&](Piece& piece) { piece.escape_entities(flags); });
+}
+
+sb4 lxXmlGEntEsc2(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
+                  const lxcsobj* charset, const lxhnd* handle, lxglo* glo) {
+  return lxXmlGEntEscImpl(out, size, in, length, flags | LX_XML_ESCAPE_ALL_SIGNS, charset, handle,
+                          glo);
+}
+
+sb4 lxXmlGEntEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
+                 const lxhnd* handle, lxglo* glo) {
+  return lxXmlGEntEsc2(out, size, in, length, flags, lxhdtchid(handle, glo), handle, glo);
+}
+
+sb4 lxXmlGEntUnEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
+                   const lxhnd* handle, lxglo* glo) {
+  return rewrite_piece(lxhdtchid(handle, glo), out, size, in, length, flags, *glo,
+                       [&](Piece& piece) { piece.unescape(*handle); });
+}
+
+sb4 lxXmlCDataEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
+                  const lxhnd* handle, lxglo* glo) {
+  return rewrite_piece(lxhdtchid(handle, glo), out, size, in, length, flags, *glo,
+                       [](Piece& piece) { piece.escape_section_ends(); });
+}
+
+sb4 lxXmlCharRefEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
+                    const lxcsobj* charset, lxglo* glo) {
+  return rewrite_piece(charset, out, size, in, length, flags, *glo,
+                       [](Piece& piece) { piece.escape_forbidden_characters(); });
+}
