@@ -14,8 +14,6 @@ constexpr uint8_t kShiftOut = 0x0E;
 constexpr uint8_t kShiftIn = 0x0F;
 constexpr char32_t kFullWidthQuestionMark = 0xFF1F;
 constexpr uint32_t kEbcdicCapitalA = 0xC1;
-// A two-byte character of the Japanese seven-bit sets, between two escape sequences.
-constexpr uint8_t kJisCharacterWithEscapes = 8;
 
 uint32_t required_code(const CodePage& page, char32_t c) {
   const uint32_t code = page.code_of(c);
@@ -63,7 +61,8 @@ uint32_t flags_of(const CharsetEntry& entry, const CodePage& page) {
 uint8_t max_width_of(const CharsetEntry& entry, const CodePage& page) {
   if (entry.id == LX_CHARSET_AL16UTF16) return 2;  // a surrogate pair counts as two characters
   if (entry.id == LX_CHARSET_GB18030) return 4;
-  if (entry.source_kind == "jis") return kJisCharacterWithEscapes;
+  // Buffers are sized by this width, so it leaves what room it can for escape sequences.
+  if (entry.source_kind == "jis") return 4;
   const size_t width = page.max_width();
   if ((entry.id < LX_CHARSET_COMMON_CODES) != (width == 1)) {
     fail("the ids below 799 are for single-byte sets, and only for them");

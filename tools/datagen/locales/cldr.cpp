@@ -17,14 +17,33 @@
 namespace tessel::datagen {
 namespace {
 
+char16_t plain_character(char16_t unit) {
+  constexpr std::u16string_view kApostrophes = u"\u2019\u02BC\u05F3";  // the last is the geresh
+  constexpr char16_t kGershayim = u'\u05F4';
+  if (u_charType(unit) == U_SPACE_SEPARATOR) return u' ';
+  if (kApostrophes.find(unit) != kApostrophes.npos) return u'\'';
+  return unit == kGershayim ? u'"' : unit;
+}
+
 std::u16string plain(std::u16string_view text) {
   std::u16string result;
   for (const char16_t unit : text) {
     if (u_hasBinaryProperty(unit, UCHAR_BIDI_CONTROL)) continue;
-    const bool apostrophe = unit == u'\u2019' || unit == u'\u02BC';
-    result += u_charType(unit) == U_SPACE_SEPARATOR ? u' ' : apostrophe ? u'\'' : unit;
+    result += plain_character(unit);
   }
   return result;
+}
+
+// A language has a file of its own for each script but its usual one.
+std::string language_file(const std::string& locale) {
+  const auto script_of = [](const std::string& name) {
+    char full[ULOC_FULLNAME_CAPACITY];
+    icu_call(uloc_addLikelySubtags, name.c_str(), full, ULOC_FULLNAME_CAPACITY);
+    return std::string(split(full, '_').at(1));
+  };
+  const std::string language = locale.substr(0, locale.find('_'));
+  const std::string script = script_of(locale);
+  return script == script_of(language) ? language : language + '_' + script;
 }
 
 UDateFormat* open_dates(UDateFormatStyle time, UDateFormatStyle date, const std::string& locale) {
@@ -88,7 +107,7 @@ std::u16string CldrLocale::currency_symbol(std::string_view iso_code) const {
 
 // ICU leaves these messages out, so they are read from CLDR's own file for the language.
 std::u16string CldrLocale::answer(std::string_view element) const {
-  const std::string language = name_.substr(0, name_.find('_'));
+  const std::string language = language_file(name_);
   const std::string xml = read_file(kCldrFolder + ("main/" + language) + ".xml");
   const size_t tag = xml.find("<" + std::string(element));
   if (tag == std::string::npos) fail("CLDR has no " + std::string(element) + " for " + language);
