@@ -140,7 +140,7 @@ unsigned CharacterData::columns(uint32_t code_point) const {
 
 using tessel::unicode::CharacterData;
 
-ub2 lxu4Property(const lxuctx* context, ub4 code_point) {
+[[gnu::flatten]] ub2 lxu4Property(const lxuctx* context, ub4 code_point) {
   return CharacterData(context).property(code_point);
 }
 

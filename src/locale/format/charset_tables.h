@@ -68,15 +68,20 @@ class ByteTrie {
 
   // The value of a UTF-16 unit or a packed surrogate pair in a trie over big-endian UTF-16.
   uint16_t find_unicode(uint32_t value) const {
+    if (value > 0xFFFF) return find_pair(value);
+    const TrieNode& node = record_at<TrieNode>(root_, 0)[value >> 8U];
+    return node.offset != 0 && node.leaf != 0 ? leaf_value(node, static_cast<uint8_t>(value)) : 0;
+  }
+
+ private:
+  [[gnu::noinline]] uint16_t find_pair(uint32_t value) const {
     const uint8_t bytes[4] = {static_cast<uint8_t>(value >> 24U),
                               static_cast<uint8_t>(value >> 16U), static_cast<uint8_t>(value >> 8U),
                               static_cast<uint8_t>(value)};
-    if (value <= 0xFFFF) return find(bytes + 2, 2);
     // The levels for the third byte overlap and are right for low surrogates only.
     return (bytes[2] & 0xFCU) == 0xDC ? find(bytes, 4) : 0;
   }
 
- private:
   const void* root_;
 };
 

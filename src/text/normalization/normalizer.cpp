@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/hangul.h"
 #include "base/owned_memory.h"
 #include "text/unicode_codecs.h"
@@ -33,6 +34,8 @@ template <typename Codec, Encoding Units>
 class Form {
  public:
   static constexpr bool kIsUtf8 = std::is_same_v<Units, Utf8Encoding>;
+  static constexpr size_t kUnitSize = std::is_same_v<Units, UnitEncoding> ? 2 : 1;
+  static constexpr bool kHasBlocks = kIsUtf8 || kUnitSize == 2;
 
   explicit Form(Units units, bool lone_at_end = false) : units_(units), lone_at_end_(lone_at_end) {}
 
@@ -49,19 +52,28 @@ class Form {
     return Character::written_by([&](uint8_t* out) { return write(value, out); });
   }
 
-  // Some of the ASCII bytes that the text begins with: as many as can be counted 16 at a time.
-  static size_t ascii_prefix(ByteSpan text) {
+  // The bytes of some of the characters below `limit` that the text begins with, counted 16 bytes
+  // at a time. In the byte forms only ASCII is; `limit` lies between that and the surrogates.
+  static size_t low_prefix(ByteSpan text, uint16_t limit) {
     size_t count = 0;
-    if constexpr (kIsUtf8) {
-      for (; text.size() - count >= sizeof(__m128i); count += sizeof(__m128i)) {
-        const unsigned others = _mm_movemask_epi8(load<__m128i>(&text[count]));
-        if (others != 0) return count + std::countr_zero(others);
-      }
+    for (; kHasBlocks && text.size() - count >= sizeof(__m128i); count += sizeof(__m128i)) {
+      const unsigned others = high_bytes(load<__m128i>(&text[count]), limit);
+      if (others != 0) return count + std::countr_zero(others);
     }
     return count;
   }
 
  private:
+  // A bit for each byte that belongs to another character.
+  static unsigned high_bytes(__m128i block, uint16_t limit) {
+    if (kIsUtf8) return _mm_movemask_epi8(block);
+    if (std::is_same_v<Codec, BigUtf16Codec>) {
+      block = _mm_or_si128(_mm_slli_epi16(block, 8), _mm_srli_epi16(block, 8));
+    }
+    const __m128i excess = _mm_subs_epu16(block, _mm_set1_epi16(static_cast<int16_t>(limit - 1)));
+    return _mm_movemask_epi8(_mm_cmpeq_epi16(excess, _mm_setzero_si128())) ^ 0xFFFF;
+  }
+
   [[gnu::always_inline]] Decoded read_unit(ByteSpan text) const {
     // Branching on the lead byte lets the processor run ahead, which a table of widths does not.
     if (kIsUtf8 && text.size() >= 3) {
@@ -85,7 +97,7 @@ class Form {
 };
 
 // Only these have a combining class, and in the basic plane only these and jamo compose backwards.
-bool is_mark(const UnicodeDatabase& database, uint32_t value) {
+[[gnu::always_inline]] inline bool is_mark(const UnicodeDatabase& database, uint32_t value) {
   if (value < kFirstMark) return false;
   const GeneralCategory category = locale::category_of(database.property(value));
   return category == GeneralCategory::kMn || category == GeneralCategory::kMc;
@@ -98,7 +110,8 @@ uint8_t class_of(const UnicodeDatabase& database, uint32_t value) {
 // The start of the last of the characters that `text` begins with and that are `untouched`: what
 // lies before it can be copied, while it may yet be the starter of a run.
 template <typename AnyForm, typename Untouched>
-size_t copyable_prefix(const AnyForm& form, ByteSpan text, Untouched untouched) {
+size_t copyable_prefix(const AnyForm& form, ByteSpan text, uint16_t first_touched,
+                       Untouched untouched) {
   size_t last = 0;
   for (size_t at = 0;;) {
     const Decoded next = form.read(text.subspan(at));
@@ -107,9 +120,9 @@ size_t copyable_prefix(const AnyForm& form, ByteSpan text, Untouched untouched) 
     }
     last = at;
     at += next.width;
-    if (AnyForm::kIsUtf8 && next.width == 1 && at < text.size() && text[at] < 0x80) {
-      at += form.ascii_prefix(text.subspan(at));
-      last = at - 1;
+    if (ascii::is_letter(next.value)) {  // likely to be followed by more
+      at += form.low_prefix(text.subspan(at), first_touched);
+      last = at - AnyForm::kUnitSize;
     }
   }
 }
@@ -164,10 +177,12 @@ class Decomposer {
 
   NormalizerProgress run(ByteSpan text, TextWriter& out) {
     for (ByteSpan rest = text;;) {
-      const size_t plain = copyable_prefix(form_, prefix(rest, out.room()),
+      const size_t plain = copyable_prefix(form_, prefix(rest, out.room()), kFirstDecomposable,
                                            [this](uint32_t value) { return untouched(value); });
       out.append(rest.first(plain));
       rest = rest.subspan(plain);
+
+      if (write_lone_characters(rest, out)) continue;
 
       const NormalizerProgress run = collect(rest, out);
       if (run.bytes_read > 0)
@@ -185,6 +200,31 @@ class Decomposer {
   bool untouched(uint32_t value) const {
     return value < kFirstDecomposable ||
            (table_.entry(value) == table_.kNone && !splits(value) && !is_mark(database_, value));
+  }
+
+  // Whether the decomposition of a character begins with a starter. False if that takes a search.
+  bool surely_starts_run(uint32_t value) const {
+    // The half-width voicing marks are letters that decompose to marks.
+    return !is_mark(database_, value) && value < 0xFF9E;
+  }
+
+  // Most runs are one character, whose decomposition is in order as the table has it. Writes and
+  // passes those that come next, up to an untouched one, and returns whether there were any.
+  bool write_lone_characters(ByteSpan& text, TextWriter& out) const {
+    constexpr size_t kMostBytes = 4 * locale::DecompositionTable::kLongestMapping;
+    const size_t before = text.size();
+    for (Decoded current = form_.read(text); current.width != 0 && out.room() >= kMostBytes;) {
+      const Decoded next = form_.read(text.subspan(current.width));
+      if (!surely_starts_run(next.value)) break;
+      uint32_t values[locale::DecompositionTable::kLongestMapping];
+      for (const uint32_t value : std::span(values, expand(current.value, values))) {
+        out.advance(form_.write(value, out.position()));
+      }
+      text = text.subspan(current.width);
+      if (untouched(next.value)) break;
+      current = next;
+    }
+    return text.size() != before;
   }
 
   // Gathers the run that `text` begins with, if it fits. No bytes and kDone: the text is over.
@@ -241,7 +281,7 @@ class Composer {
 
   NormalizerStop run(ByteSpan text, TextWriter& out) {
     for (;;) {
-      const size_t plain = copyable_prefix(form_, prefix(text, out.room()),
+      const size_t plain = copyable_prefix(form_, prefix(text, out.room()), kFirstMark,
                                            [this](uint32_t value) { return untouched(value); });
       out.append(text.first(plain));
       text = text.subspan(plain);

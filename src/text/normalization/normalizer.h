@@ -41,8 +41,9 @@ class Normalizer {
   Normalizer(locale::UnicodeDatabase database, UnicodeForm form, const uint16_t* classes = nullptr)
       : database_(database), classes_(classes), form_(form) {}
 
-  // Writes whole runs. A cut last character is left out, and bytes that are no character become
-  // U+FFFD; in the machine's UTF-16 a high surrogate at the end is not cut, but lone.
+  // Writes whole runs, to a writer that has a buffer. A cut last character is left out, and bytes
+  // that are no character become U+FFFD; in the machine's UTF-16 a high surrogate at the end is not
+  // cut, but lone.
   NormalizerProgress decompose(ByteSpan text, TextWriter& out, DecomposeOptions options) const;
 
   // Of text in canonical order. A starter is given up once `most_held` units of marks have failed
