@@ -1,0 +1,57 @@
+// Single typed arguments: reading them from a call, and giving them copies of their own.
+#pragma once
+
+#include <tesselcore/arguments.h>
+
+#include <cstdarg>
+
+#include "base/bytes.h"
+
+namespace tessel::runtime {
+
+// Reads the pairs of a call. The entries still point at the caller's texts and buffers, and an
+// LSFTXTP is not measured: its length is 0.
+class ArgumentReader {
+ public:
+  explicit ArgumentReader(va_list arguments) { va_copy(arguments_, arguments); }
+  ArgumentReader(const ArgumentReader&) = delete;
+  ArgumentReader& operator=(const ArgumentReader&) = delete;
+  ~ArgumentReader() { va_end(arguments_); }
+
+  // These return an LWSFD_* status.
+  uint32_t read(lsfarg& entry);
+  // Up to and with LSFEND. `entries` has room for LSF_MAX_ARGUMENTS and that.
+  uint32_t read_all(lsfarg* entries, uint32_t& count);
+
+ private:
+  uint32_t read_counted(lsfarg& entry);
+
+  template <typename T>
+  T pointee() {
+    return *va_arg(arguments_, const T*);
+  }
+
+  va_list arguments_;
+};
+
+// Makes an entry from an ArgumentReader independent of the caller, and returns an LWSFD_* status.
+// A null binding reads texts as bytes. Every copy is followed by a zero unit of 16 bits.
+uint32_t take_copy(lsfarg& entry, const lwsfdbinding* binding);
+
+// Whether the entry's value points at data that take_copy() copies.
+bool holds_data(const lsfarg& entry);
+
+// Whether an entry can have this type.
+bool is_stored_type(uint32_t type);
+
+// The bytes before the terminator, which is two zero bytes with `wide`, or else `limit`.
+size_t text_length(const void* text, size_t limit, bool wide);
+
+// The bytes of as many characters of a terminated text as fit in `columns`.
+size_t length_in_columns(const void* text, size_t columns, const lxhnd& language, lxglo* area);
+
+inline bool has_wide_units(const lxhnd* language) {
+  return language != nullptr && (language->flags & LX_HANDLE_16BIT_UNITS) != 0;
+}
+
+}  // namespace tessel::runtime

@@ -1,0 +1,41 @@
+#include "runtime/language_data.h"
+
+#include <tesselcore/locale_items.h>
+
+namespace tessel::runtime {
+
+LanguageData::~LanguageData() {
+  if (has_reference_) lxlterm(&own_area_);
+}
+
+void LanguageData::bind(lxlobl* objects, lxlfn* loader) {
+  lxinitc(&own_area_, objects, loader, 0);
+  area_ = &own_area_;
+}
+
+void LanguageData::bind_like(const lxglo& other) {
+  bind(*other.lxgloshr.lxshrobl, other.lxgloshr.lxshrcbk);
+}
+
+bool LanguageData::take_shared() {
+  ub4 status = LX_STATUS_OK;
+  lxlobl* objects = lxlinit(nullptr, 1, &status);
+  if (objects == nullptr) return false;
+  bind(objects);
+  has_reference_ = true;
+  return true;
+}
+
+bool build_language(const char* locale, lxhnd& handle, lxglo* area) {
+  const lxhnd* built = locale != nullptr ? lxhLaToId(locale, 0, &handle, LX_LOCALE_TERMINATED, area)
+                                         : lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, area);
+  return built != nullptr || lxhLaToId("", 0, &handle, LX_LOCALE_TERMINATED, area) != nullptr;
+}
+
+LanguageCode language_code(const lxhnd& handle, lxglo* area) {
+  LanguageCode code{};
+  lxhlinfo(&handle, LX_ITEM_LANGUAGE_ABBREVIATION, code.data(), code.size(), area);
+  return code;
+}
+
+}  // namespace tessel::runtime
