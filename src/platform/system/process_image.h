@@ -1,0 +1,24 @@
+// What the system knows about the process's memory and the shared libraries in it.
+#pragma once
+
+#include <cstddef>
+
+namespace tessel::platform {
+
+// In bytes; a power of two.
+size_t page_size();
+
+// Opens a shared library, with its functions bound on first use, or returns null.
+void* open_library(const char* path);
+
+// The address of a symbol of an open library, or null.
+void* find_symbol(void* library, const char* name);
+
+// The path from which this very library was loaded, or null.
+const char* own_library_path();
+
+// Calls visit(context, name) for each entry of a directory; for none if it cannot be read.
+void list_directory(const char* path, void (*visit)(void* context, const char* name),
+                    void* context);
+
+}  // namespace tessel::platform
