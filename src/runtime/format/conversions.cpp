@@ -1,0 +1,101 @@
+#include "runtime/format/conversions.h"
+
+#include <tesselcore/text_string.h>
+
+#include <algorithm>
+#include <charconv>
+
+#include "base/ascii.h"
+#include "runtime/arguments/entries.h"
+
+namespace tessel::runtime {
+namespace {
+
+// Such a text has one column for each byte, and can be cut anywhere.
+bool is_plain_ascii(const Output& out, ByteSpan text) {
+  uint8_t all_bits = 0;
+  for (const uint8_t byte : text) all_bits |= byte;
+  return all_bits < Alphabet::kNotAscii && out.alphabet().is_ascii() &&
+         (out.language().flags & LX_HANDLE_SHIFT_SENSITIVE) == 0;
+}
+
+}  // namespace
+
+int write_integer(Output& out, const Directive& directive, uint64_t magnitude, bool negative) {
+  const int base = directive.base == 8 || directive.base == 16 ? directive.base : 10;
+  const bool upper = directive.has(LSF_FLAG_UPPER_CASE);
+  char buffer[22];  // the octal digits of 64 bits
+  char* end = std::to_chars(buffer, std::end(buffer), magnitude, base).ptr;
+  if (upper) std::transform(buffer, end, buffer, ascii::to_upper<char>);
+  const std::string_view digits(buffer, end - buffer);
+
+  char prefix[3];
+  size_t prefix_size = directive.sign(negative).copy(prefix, 1);
+  if (directive.has(LSF_FLAG_ALTERNATE) && base != 10) {
+    prefix[prefix_size++] = '0';
+    if (base == 16) prefix[prefix_size++] = upper ? 'X' : 'x';
+  }
+  const size_t columns = std::max(digits.size(), directive.precision_or(0));
+  return write_field(out, directive, {prefix, prefix_size}, columns,
+                     [&] { return out.repeat('0', columns - digits.size()) && out.put(digits); });
+}
+
+int write_pointer(Output& out, const Directive& directive, uintptr_t address) {
+  Directive hexadecimal = directive.in_base(16);
+  hexadecimal.flags |= LSF_FLAG_ALTERNATE;
+  return write_integer(out, hexadecimal, address, false);
+}
+
+int write_memory(Output& out, const Directive& directive, const void* bytes, size_t count) {
+  if (bytes == nullptr && count != 0) return LSF_NULL_DATA;
+  std::string_view separator;
+  for (const uint8_t byte : byte_span(bytes, count)) {
+    if (!out.put(separator) || write_integer(out, directive.in_base(16), byte, false) != 0) {
+      return LSF_OUTPUT_FULL;
+    }
+    separator = " ";
+  }
+  return 0;
+}
+
+int write_character(Output& out, const Directive& directive, uint8_t byte) {
+  const Alphabet& alphabet = out.alphabet();
+  const bool is_whole_unit = alphabet.unit_size() == 1;
+  const int character = is_whole_unit ? alphabet.ascii_at(&byte) : byte;
+  if (is_whole_unit && !ascii::is_lower(character))
+    return out.put_unit(&byte) ? 0 : LSF_OUTPUT_FULL;
+  const int shown = directive.has(LSF_FLAG_UPPER_CASE) ? ascii::to_upper(character) : character;
+  return out.repeat(static_cast<char>(shown), 1) ? 0 : LSF_OUTPUT_FULL;
+}
+
+int write_text(Output& out, const Directive& directive, const void* text, size_t limit,
+               size_t columns) {
+  if (text == nullptr && limit != 0 && columns != 0) return LSF_NULL_DATA;
+  const lxhnd& language = out.language();
+  ByteSpan bytes;
+  if (text != nullptr) {
+    // A text that is given with its columns need not have a terminator.
+    if (limit == kNoLimit && columns != kNoLimit)
+      limit = length_in_columns(text, columns, language, out.area());
+    bytes = byte_span(text, text_length(text, limit, has_wide_units(&language)));
+  }
+  columns = std::min(columns, directive.precision_or(kNoLimit));
+  if (bytes.empty() || is_plain_ascii(out, bytes)) {
+    columns = std::min(columns, bytes.size());
+    bytes = bytes.first(columns);
+  } else {
+    const bool is_cut = columns != kNoLimit;
+    bytes = bytes.first(lxsCntByte(text, bytes.size(), is_cut ? columns : bytes.size(),
+                                   is_cut ? LX_COLUMNS | LX_TEXT_RAW : LX_TEXT_RAW, &language,
+                                   out.area()));
+    if (directive.width() != 0)
+      columns = lxsCntDisp(text, bytes.size(), LX_TEXT_RAW, &language, out.area());
+  }
+  const size_t padding = directive.padding_for(columns);
+  const bool left = directive.has(LSF_FLAG_LEFT);
+  const bool fits = out.repeat(' ', left ? 0 : padding) && out.put_text(bytes) &&
+                    out.repeat(' ', left ? padding : 0);
+  return fits ? 0 : LSF_OUTPUT_FULL;
+}
+
+}  // namespace tessel::runtime

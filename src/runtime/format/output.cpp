@@ -1,0 +1,85 @@
+#include "runtime/format/output.h"
+
+#include <tesselcore/charset.h>
+#include <tesselcore/convert.h>
+
+#include "locale/objects.h"
+#include "runtime/arguments/entries.h"
+
+namespace tessel::runtime {
+
+Alphabet::Alphabet(const lxhnd& language, lxglo* area)
+    : unit_size_(has_wide_units(&language) ? 2 : 1) {
+  is_ascii_ = unit_size_ == 1 && (language.flags & LX_HANDLE_ASCII_BASED) != 0;
+  usable_ = is_ascii_;
+  if (is_ascii_) return;
+  std::memset(units_, 0, sizeof units_);
+  const lxcsobj* ascii = lxhci2h(LX_CHARSET_US7ASCII, area);
+  const lxcsobj* own = locale::charset_of(language, *area);
+  if (ascii == nullptr || own == nullptr) return;
+  const auto convert = [&](uint8_t character) {
+    return lxgcnv(units_[character], own, unit_size_, &character, ascii, 1, area) == unit_size_;
+  };
+  usable_ = convert('?');
+  for (uint8_t character = 1; character < kNotAscii; ++character) {
+    if (!convert(character)) std::memcpy(units_[character], units_['?'], unit_size_);
+  }
+}
+
+int Alphabet::ascii_at(const uint8_t* unit) const {
+  if (is_ascii_) return *unit < kNotAscii ? *unit : kNotAscii;
+  const auto matches = [&](int ascii) { return std::memcmp(units_[ascii], unit, unit_size_) == 0; };
+  if (matches('?')) return '?';  // before those that it stands in for
+  int ascii = 0;
+  while (ascii < kNotAscii && !matches(ascii)) ++ascii;
+  return ascii;
+}
+
+bool Output::close_shift() {
+  if (cursor_.shifted == 0) return true;
+  if (room() == 0) return false;
+  lxmwclose(&cursor_);
+  return true;
+}
+
+bool Output::put_unit(const uint8_t* unit) {
+  const size_t size = alphabet_.unit_size();
+  return close_shift() && size <= room() && put_bytes({unit, size});
+}
+
+bool Output::put_slowly(std::string_view ascii) {
+  for (const uint8_t character : ascii) {
+    if (!put_unit(alphabet_.is_ascii() ? &character : alphabet_.unit(character))) return false;
+  }
+  return true;
+}
+
+bool Output::fill(char ascii, size_t count) {
+  if (is_direct() && count <= room()) {
+    std::memset(cursor_.position, ascii, count);
+    advance(count);
+    return true;
+  }
+  while (count != 0 && put_slowly({&ascii, 1})) --count;
+  return count == 0;
+}
+
+bool Output::put_character(lxmcur& text) {
+  if (lxoCpChar(&cursor_, room(), &text, LXMCUR_REMAINING(&text), 0, area_) != 0) return true;
+  // A last character that is cut short is left out.
+  const bool is_cut = area_->lxgloloc.lxlocerr == LX_STATUS_CUT_CHARACTER;
+  if (is_cut) text.position = text.start + text.length;
+  return is_cut;
+}
+
+bool Output::put_characters(ByteSpan text) {
+  if (text.empty()) return true;
+  lxmcur input;
+  lxmcpen(text.data(), text.size(), &input, cursor_.handle, area_);
+  while (!LXMCUR_AT_END(&input)) {
+    if (!put_character(input)) return false;
+  }
+  return true;
+}
+
+}  // namespace tessel::runtime

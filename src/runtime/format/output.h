@@ -1,0 +1,106 @@
+// Writing at an output cursor in any character set, within a limit.
+//
+//   Output out(alphabet, cursor, room, area);
+//   if (!out.put("0x") || !out.put_text(name)) return LSF_OUTPUT_FULL;
+#pragma once
+
+#include <tesselcore/locale_handle.h>
+#include <tesselcore/text_cursor.h>
+
+#include "base/bytes.h"
+
+namespace tessel::runtime {
+
+// How a character set writes the ASCII characters: as they are, or as other units of one or two
+// bytes.
+class Alphabet {
+ public:
+  static constexpr int kNotAscii = 0x80;
+
+  Alphabet() = default;
+  Alphabet(const lxhnd& language, lxglo* area);
+
+  // False when the set could not be converted to.
+  bool is_usable() const { return usable_; }
+  bool is_ascii() const { return is_ascii_; }
+  size_t unit_size() const { return unit_size_; }
+
+  // The bytes of a character; those of '?' if the set lacks it.
+  const uint8_t* unit(uint8_t ascii) const { return units_[ascii < kNotAscii ? ascii : '?']; }
+  // The ASCII character of a unit, or kNotAscii.
+  int ascii_at(const uint8_t* unit) const;
+
+ private:
+  bool usable_ = false;
+  bool is_ascii_ = false;
+  uint8_t unit_size_ = 1;
+  uint8_t units_[kNotAscii][2];  // unless is_ascii_
+};
+
+inline lxmcur output_cursor(void* buffer, const lxhnd& language) {
+  auto* start = static_cast<uint8_t*>(buffer);
+  return {.single_byte = (language.flags & LX_HANDLE_SINGLE_BYTE) != 0,
+          .shift_sensitive = (language.flags & LX_HANDLE_SHIFT_SENSITIVE) != 0,
+          .position = start,
+          .handle = &language,
+          .start = start,
+          .length = LX_UNBOUNDED,
+          .writing = 1};
+}
+
+// Each operation writes as many whole characters as fit, and returns whether all did.
+class Output {
+ public:
+  Output(const Alphabet& alphabet, lxmcur& cursor, size_t room, lxglo* area)
+      : alphabet_(alphabet), cursor_(cursor), start_(cursor.position), limit_(room), area_(area) {}
+
+  const Alphabet& alphabet() const { return alphabet_; }
+  const lxhnd& language() const { return *cursor_.handle; }
+  lxglo* area() const { return area_; }
+  size_t size() const { return cursor_.position - start_; }
+  size_t room() const { return limit_ - size(); }
+
+  // ASCII characters.
+  bool put(std::string_view ascii) {
+    if (!is_direct() || ascii.size() > room()) return put_slowly(ascii);
+    return put_bytes(byte_span(ascii));
+  }
+  bool repeat(char ascii, size_t count) { return count == 0 || fill(ascii, count); }
+
+  // One unit of the set, in single-byte mode.
+  bool put_unit(const uint8_t* unit);
+
+  // A text of whole characters in the set; or the character at a cursor, which is moved past it.
+  bool put_text(ByteSpan text) {
+    if (cursor_.shift_sensitive != 0 || text.size() > room()) return put_characters(text);
+    return put_bytes(text);
+  }
+  bool put_character(lxmcur& text);
+
+  // Bytes that are known to fit and to leave the shift state as it is. Returns true.
+  bool put_bytes(ByteSpan bytes) {
+    copy_bytes(cursor_.position, bytes);
+    advance(bytes.size());
+    return true;
+  }
+  void advance(size_t count) { cursor_.position += count; }
+  // Goes back to a place in single-byte mode.
+  void cut_to(size_t size) { cursor_.position = start_ + size; }
+
+  // Returns to single-byte mode.
+  bool close_shift();
+
+ private:
+  bool is_direct() const { return alphabet_.is_ascii() && cursor_.shifted == 0; }
+  bool put_slowly(std::string_view ascii);
+  bool fill(char ascii, size_t count);
+  bool put_characters(ByteSpan text);
+
+  const Alphabet& alphabet_;
+  lxmcur& cursor_;
+  uint8_t* start_;
+  size_t limit_;
+  lxglo* area_;
+};
+
+}  // namespace tessel::runtime
