@@ -45,8 +45,8 @@ enum {
 
 /* A package's entry function; 0 means success. `handle` is that of the package's own program
  * context. To load, an entry makes its private block with lpmmkpri(), unless it is given one, and
- * registers its functions with lpmarrfuncs(). It is unloaded with the package manager's locks
- * held, so it must not load or release other packages then. */
+ * registers its functions with lpmarrfuncs(). While it is being unloaded, other threads cannot
+ * load or release packages. */
 enum { LPM_MODE_RUN = 0, LPM_MODE_LOAD = 1, LPM_MODE_UNLOAD = 2 };
 typedef sword (*lpmentry)(lpmctx* handle, void* private_block, ub4 mode, ub4 count,
                           char** arguments);

@@ -22,7 +22,7 @@ Alphabet::Alphabet(const lxhnd& language, lxglo* area)
   };
   usable_ = convert('?');
   for (uint8_t character = 1; character < kNotAscii; ++character) {
-    if (!convert(character)) std::memcpy(units_[character], units_['?'], unit_size_);
+    if (!convert(character)) std::memcpy(units_[character], unit('?'), unit_size_);
   }
 }
 

@@ -77,13 +77,15 @@ int64_t print_utf16(lsfctx& context, void* buffer, int64_t size, const void* for
 
 // Measures the texts, and says whether the arguments can be used where they are: the output must
 // not run into one of them.
-bool prepare_in_place(const lsfctx& context, std::span<lsfarg> entries, const void* buffer, int64_t size) {
+bool prepare_in_place(const lsfctx& context, std::span<lsfarg> entries, const void* buffer,
+                      int64_t size) {
   const auto start = reinterpret_cast<uintptr_t>(buffer);
   for (lsfarg& entry : entries) {
     if (!holds_data(entry)) continue;
     if (entry.type == LSFTXTDP) return false;  // its end is not known
     if (entry.type == LSFTXTP) {
-      entry.length = text_length(entry.value.pointer, SIZE_MAX, has_wide_units(&context.language)) + 1;
+      entry.length =
+          text_length(entry.value.pointer, SIZE_MAX, has_wide_units(&context.language)) + 1;
     }
     const uintptr_t data = entry.value.bits;
     if (data >= start ? data - start < room_of(size) : start - data < entry.length) return false;

@@ -1,0 +1,167 @@
+#include "file/service.h"
+
+#include "base/owned_memory.h"
+#include "file/file_object.h"
+#include "runtime/link_list.h"
+
+namespace tessel::file {
+namespace {
+
+namespace link_list = runtime::link_list;
+using platform::LockGuard;
+
+constexpr uint32_t kNotInList = 7;  // a secondary code
+
+// What a handle's file slot points at.
+struct ProgramFiles {
+  lfislot slot;
+  lfictx context;
+};
+
+struct FileService {
+  ProgramFiles root;
+  lfisvc shared;
+  lfisvst state;
+};
+
+bool adopt_language(lfisvst& state, const lpmctx& process) {
+  state.data.borrow(process.global_area);
+  state.language = process.language;
+  if (process.own_language == 0) return true;
+  if (process.global_area == nullptr && !state.data.take_shared()) return false;
+  if (state.language != nullptr) return true;
+  state.language = &state.own_language;
+  return runtime::build_language(nullptr, state.own_language, state.data.area());
+}
+
+// Ends each object of a list, which takes it off the list; false at the first failure.
+template <typename Object, sword (&kEnd)(lfictx*, Object*)>
+bool end_all(lfictx& context, ObjectList& list) {
+  for (Link* object = list.next(nullptr); object != nullptr;) {
+    Link* following = list.next(object);
+    if (kEnd(&context, reinterpret_cast<Object*>(object)) != 0) return false;
+    object = following;
+  }
+  return true;
+}
+
+// Also undoes a start that failed half-way.
+sword stop_service(lpmctx& process) {
+  auto* service = reinterpret_cast<FileService*>(process.files);
+  lfictx& context = service->root.context;
+  lfisvst& state = service->state;
+  if (!end_all<lfifile, lficls>(context, state.files) ||
+      !end_all<lfiname, lfifno>(context, state.names) ||
+      !end_all<lfipath, lfifpo>(context, state.paths)) {
+    return -1;
+  }
+  lfisvc& shared = service->shared;
+  ub1 marked = 0;
+  sword result = 0;
+  for (lfifile** stream :
+       {&shared.standard_input, &shared.standard_output, &shared.standard_error}) {
+    if (free_standard_file({&context, &marked}, std::exchange(*stream, nullptr)) != 0) result = -1;
+  }
+  if (result != 0) return result;
+  lwemfaf(process.error_environment, state.facility);
+  destroy(service);
+  process.files = nullptr;
+  return 0;
+}
+
+sword start_service(lpmctx& process) {
+  auto* service = create<FileService>();
+  if (service == nullptr) return -1;
+  service->root = {{&service->root.context}, {&process, &service->shared}};
+  process.files = &service->root.slot;
+  lfisvc& shared = service->shared;
+  shared = {make_standard_file(StandardStream::kInput), make_standard_file(StandardStream::kOutput),
+            make_standard_file(StandardStream::kError), &service->state};
+  service->state.facility = lwemfaa(process.error_environment, nullptr, LEM_CORE_PRODUCT, "LFI",
+                                    kErrorInternal, kErrorCallFailed);
+  if (shared.standard_input != nullptr && shared.standard_output != nullptr &&
+      shared.standard_error != nullptr && service->state.facility != nullptr &&
+      adopt_language(service->state, process)) {
+    return 0;
+  }
+  stop_service(process);
+  return -1;
+}
+
+}  // namespace
+
+ObjectList::ObjectList() { link_list::clear(ends_); }
+
+void ObjectList::add(Link& object) {
+  const LockGuard lock(mutex_);
+  link_list::insert_before(*ends_.head.next, object);
+}
+
+sword ObjectList::remove(const Step& step, Link& object) {
+  const LockGuard lock(mutex_);
+  return link_list::remove(ends_, object)
+             ? 0
+             : step.fail_internal(kNotInList, "List element not found");
+}
+
+bool ObjectList::contains(const Link& object) {
+  const LockGuard lock(mutex_);
+  return link_list::contains(ends_, object);
+}
+
+Link* ObjectList::next(Link* current) {
+  const LockGuard lock(mutex_);
+  return link_list::next(ends_, current);
+}
+
+bool NameLanguage::bind(lfisvst& state) {
+  {
+    const LockGuard lock(state.mutex);
+    if (state.data.area() == nullptr && !state.data.take_shared()) return false;
+    data_.bind_like(*state.data.area());
+  }
+  handle_ = state.language != nullptr ? state.language : &own_handle_;
+  return state.language != nullptr || runtime::build_language(nullptr, own_handle_, data_.area());
+}
+
+}  // namespace tessel::file
+
+using namespace tessel;
+using namespace tessel::file;
+
+sword lfirist(lpmctx* process, void*, ub4 mode) {
+  if (process == nullptr) return -1;
+  if (mode == LPM_SERVICE_START) return start_service(*process);
+  return mode == LPM_SERVICE_STOP && process->files != nullptr ? stop_service(*process) : -1;
+}
+
+sword lficis(lpmctx* process, lfictx** context, lpmctx* handle) {
+  auto* files = create<ProgramFiles>();
+  if (files == nullptr) return -1;
+  *files = {{&files->context}, {handle, process->files->context->service}};
+  handle->files = &files->slot;
+  *context = &files->context;
+  return 0;
+}
+
+sword lficit(lpmctx*, lfictx*, lpmctx* handle) {
+  destroy(reinterpret_cast<ProgramFiles*>(std::exchange(handle->files, nullptr)));
+  return 0;
+}
+
+sword lfisni(lfictx* context, lxhnd* language, lxglo* global_area) {
+  if (context == nullptr) return LFI_FAILED;
+  context->service->state->language = language;
+  context->service->state->data.borrow(global_area);
+  return 0;
+}
+
+void lfirec(lfictx* context, ub1* marked, ub4 number, ub4 secondary_code, ...) {
+  if (context == nullptr || context->owner->active == 0) return;
+  va_list arguments;
+  va_start(arguments, secondary_code);
+  runtime::record_failure(context->owner->error_environment,
+                          {context->service->state->facility, number, secondary_code}, marked,
+                          arguments);
+  va_end(arguments);
+}
