@@ -1,6 +1,7 @@
 // lxladjobj: from the byte order and the alphabet of the machine that wrote an object to ours.
 #include <tesselcore/byte_string.h>
 #include <tesselcore/locale_loader.h>
+#include <tesselcore/sort.h>
 
 #include <algorithm>
 
@@ -10,29 +11,6 @@
 
 namespace tessel::locale {
 namespace {
-
-// A heap sort: it needs no memory, and no input makes it slow.
-template <typename Less>
-void sort_records(MutableByteSpan records, size_t size, Less less) {
-  const auto record = [&](size_t index) { return &records[index * size]; };
-  const auto exchange = [&](size_t a, size_t b) {
-    std::swap_ranges(record(a), record(a) + size, record(b));
-  };
-  const auto sink = [&](size_t parent, size_t end) {
-    for (size_t child = 2 * parent + 1; child < end; child = 2 * parent + 1) {
-      if (child + 1 < end && less(record(child), record(child + 1))) ++child;
-      if (!less(record(parent), record(child))) return;
-      exchange(parent, child);
-      parent = child;
-    }
-  };
-  const size_t count = size == 0 ? 0 : records.size() / size;
-  for (size_t parent = count / 2; parent-- > 0;) sink(parent, count);
-  for (size_t end = count; end-- > 1;) {
-    exchange(0, end);
-    sink(0, end);
-  }
-}
 
 // Up to its NUL, if it has one. Returns whether it has.
 bool convert_text(MutableByteSpan field) {
@@ -123,8 +101,8 @@ class NamedTexts {
     if (!sound) return false;
 
     const size_t size = head(kCharsetByOutsideNameTable).packed_record_size();
-    sort_records(*records(kCharsetByOutsideNameTable, size), size,
-                 [](const void* a, const void* b) { return lxdnip_name_cmp(a, b) < 0; });
+    const MutableByteSpan by_name = *records(kCharsetByOutsideNameTable, size);
+    if (!by_name.empty()) lsrsrt(by_name.data(), by_name.size() / size, size, lxdnip_name_cmp);
     return true;
   }
 
@@ -160,9 +138,10 @@ boolean lxladjobj(void* object) {
 
 void lxlfrdQsort(void* records, size_t size, size_t key_length, sb4 first, sb4 last) {
   if (first < 0 || last <= first) return;
-  const MutableByteSpan all = mutable_byte_span(records, (last + size_t{1}) * size);
-  sort_records(all.subspan(first * size), size,
-               [&](const void* a, const void* b) { return std::memcmp(a, b, key_length) < 0; });
+  const auto compare = [](void* length, const void* a, const void* b) {
+    return std::memcmp(a, b, *static_cast<const size_t*>(length));
+  };
+  lsrsrx(static_cast<uint8_t*>(records) + first * size, last - first + 1, size, compare, &key_length);
 }
 
 sword lxdnip_name_cmp(const void* a, const void* b) {
