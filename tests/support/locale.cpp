@@ -1,8 +1,6 @@
 #include "support/locale.h"
 
-#include <dlfcn.h>
 #include <tesselcore/convert.h>
-#include <tesselcore/packed_file.h>
 
 #include <stdexcept>
 
@@ -16,8 +14,6 @@ void require(bool condition, std::string_view what, std::string_view subject) {
 }  // namespace
 
 Locale::Locale(std::string_view text) {
-  // The packed libraries are loaded by the core runtime, if it is there.
-  if (dlsym(RTLD_DEFAULT, "lpmloadpkg") == nullptr) lfvinit(LFV_MODE_FILE_SYSTEM);
   lxzinit();
   ub4 error = 0;
   lxlobl* list = lxlinit(nullptr, 1, &error);

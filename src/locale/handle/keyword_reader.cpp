@@ -28,7 +28,8 @@ class LineScanner {
     // lxhi2s writes keywords and names in ASCII whatever the set is. Their first letter tells such
     // a line from one that is EBCDIC throughout.
     const bool ascii_start = ascii::to_lower(line[0]) == 'n' || line[0] == ' ';
-    translates_ = has_flag(handle, LX_HANDLE_16BIT_UNITS) || (charset.has(kCharsetEbcdicBased) && !ascii_start);
+    translates_ = has_flag(handle, LX_HANDLE_16BIT_UNITS) ||
+                  (charset.has(kCharsetEbcdicBased) && !ascii_start);
   }
 
   bool at_end() const { return LXMCUR_AT_END(&in_); }
@@ -47,7 +48,9 @@ class LineScanner {
     skip_blanks();
     if (!accept('=')) return nullptr;
     for (const LineKeyword& known : lxpart) {
-      if ((known.selection & selection) != 0 && ascii::equal_ignoring_case(known.text, {word, length})) return &known;
+      if ((known.selection & selection) != 0 &&
+          ascii::equal_ignoring_case(known.text, {word, length}))
+        return &known;
     }
     return nullptr;
   }
@@ -65,7 +68,8 @@ class LineScanner {
         advance();
         if (current() != kQuote) break;
       }
-      full = full || lxoCpChar(&out, LX_UNBOUNDED, &in_, LX_UNBOUNDED, LX_COPY_KEEP_INPUT, &glo_) == 0;
+      full =
+          full || lxoCpChar(&out, LX_UNBOUNDED, &in_, LX_UNBOUNDED, LX_COPY_KEEP_INPUT, &glo_) == 0;
     }
     lxmwclose(&out);
     return {value_, LXMCUR_OFFSET(&out)};
@@ -118,19 +122,16 @@ class SettingsFiller {
       case LX_ITEM_MONETARY_CHARACTERS:
         return set_characters(value, to.monetary_characters, to.has_monetary_characters);
       case LX_ITEM_LIST_SEPARATOR:
-        return value.size() == terminator_width(handle_) && set_bytes(value, to.list_separator, to.has_list_separator);
+        return value.size() == terminator_width(handle_) &&
+               set_bytes(value, to.list_separator, to.has_list_separator);
       case LX_ITEM_CURRENCY:
         return set_symbol(value, to.currency, to.currency_length, to.has_currency);
       case LX_ITEM_DUAL_CURRENCY:
         return set_symbol(value, to.dual_currency, to.dual_currency_length, to.has_dual_currency);
-      case LX_ITEM_DEBIT:
-        return set_symbol(value, to.debit, to.debit_length, to.has_debit);
-      case LX_ITEM_CREDIT:
-        return set_symbol(value, to.credit, to.credit_length, to.has_credit);
-      case LX_ITEM_STORAGE_ORDER:
-        return true;
-      default:
-        return set_name(item, scanner.name(value));
+      case LX_ITEM_DEBIT: return set_symbol(value, to.debit, to.debit_length, to.has_debit);
+      case LX_ITEM_CREDIT: return set_symbol(value, to.credit, to.credit_length, to.has_credit);
+      case LX_ITEM_STORAGE_ORDER: return true;
+      default: return set_name(item, scanner.name(value));
     }
   }
 
@@ -148,8 +149,7 @@ class SettingsFiller {
       case LX_ITEM_ISO_CURRENCY:
         return set_slot(LX_OBJECT_TERRITORY, name, to.iso_currency_slot, to.has_iso_currency) &&
                object_in_slot(to.iso_currency_slot, LX_OBJECT_TERRITORY, glo_) != nullptr;
-      case LX_ITEM_SORT:
-        return set_sort(name);
+      case LX_ITEM_SORT: return set_sort(name);
       case LX_ITEM_CALENDAR: {
         ub4 unknown = 0;
         to.calendar = lxedget(name.data(), name.size(), &unknown);
@@ -168,27 +168,32 @@ class SettingsFiller {
   bool set_slot(ub4 type, std::string_view name, ub2& slot, ub4& present) {
     const lxlobl* list = object_list(glo_);
     ub4 unknown = 0;
-    slot = type == LX_OBJECT_LANGUAGE ? lxplget(name.data(), name.size(), list, &unknown)
-                                      : lxptget(name.data(), name.size(), list, 0, handle_.language_slot, &unknown);
+    slot = type == LX_OBJECT_LANGUAGE
+               ? lxplget(name.data(), name.size(), list, &unknown)
+               : lxptget(name.data(), name.size(), list, 0, handle_.language_slot, &unknown);
     present = true;
     return unknown == 0;
   }
 
   bool set_sort(std::string_view name) {
     ub4 unknown = 0;
-    settings_.sort_slot = lxpsget(name.data(), name.size(), object_list(glo_), 0, &settings_.sort_options, &unknown);
+    settings_.sort_slot =
+        lxpsget(name.data(), name.size(), object_list(glo_), 0, &settings_.sort_options, &unknown);
     settings_.has_sort = true;
     if (unknown != 0 || !is_uca_name(name)) return unknown == 0;
     // With every parameter spelt out, the record means the same under other defaults.
     const lxsortobj* sort = sort_in_slot(settings_.sort_slot, glo_);
     if (sort == nullptr) return false;
-    settings_.sort_options = lxucaMergeCollationParameters(settings_.sort_options, sort->uca_parameters) | LX_COLL_GIVEN_ALL;
+    settings_.sort_options =
+        lxucaMergeCollationParameters(settings_.sort_options, sort->uca_parameters) |
+        LX_COLL_GIVEN_ALL;
     return true;
   }
 
   bool set_characters(ByteSpan value, MutableByteSpan field, ub4& present) {
     const size_t width = terminator_width(handle_);
-    if (value.size() < 2 * width || same_bytes(value.first(width), value.subspan(width, width))) return false;
+    if (value.size() < 2 * width || same_bytes(value.first(width), value.subspan(width, width)))
+      return false;
     return set_bytes(value.first(2 * width), field, present);
   }
 
@@ -237,9 +242,11 @@ bool parse_line(ByteSpan line, ub4 selection, lxitm& settings, const lxhnd& hand
 using namespace tessel;
 using namespace tessel::locale;
 
-boolean lxhcnv(const lxhnd* handle, const void* text, size_t length, ub4 keywords, lxitm* settings, lxglo* glo) {
+boolean lxhcnv(const lxhnd* handle, const void* text, size_t length, ub4 keywords, lxitm* settings,
+               lxglo* glo) {
   *settings = {};
-  settings->valid = length == 0 || parse_line(byte_span(text, length), keywords, *settings, *handle, *glo);
+  settings->valid =
+      length == 0 || parse_line(byte_span(text, length), keywords, *settings, *handle, *glo);
   set_status(*glo, settings->valid ? LX_STATUS_OK : LX_STATUS_INVALID_ARGUMENT);
   return static_cast<boolean>(settings->valid);
 }

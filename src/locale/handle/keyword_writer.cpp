@@ -55,20 +55,26 @@ class LineWriter {
  private:
   void write_names() {
     const BootView boot = boot_of(glo_);
-    if (settings_.has_date_language) name(LX_ITEM_DATE_LANGUAGE, name_in_slot(boot, settings_.date_language_slot));
+    if (settings_.has_date_language)
+      name(LX_ITEM_DATE_LANGUAGE, name_in_slot(boot, settings_.date_language_slot));
     if (settings_.has_iso_currency) {
-      name(LX_ITEM_ISO_CURRENCY, name_in_slot(boot, settings_.iso_currency_slot), Quotes::kIfNeeded);
+      name(LX_ITEM_ISO_CURRENCY, name_in_slot(boot, settings_.iso_currency_slot),
+           Quotes::kIfNeeded);
     }
     if (settings_.has_sort) sort(sort_name(boot, settings_.sort_slot));
     if (settings_.has_language) name(LX_ITEM_LANGUAGE, name_in_slot(boot, settings_.language_slot));
-    if (settings_.has_territory) name(LX_ITEM_TERRITORY, name_in_slot(boot, settings_.territory_slot));
+    if (settings_.has_territory)
+      name(LX_ITEM_TERRITORY, name_in_slot(boot, settings_.territory_slot));
   }
 
   void write_symbols() {
-    if (settings_.has_numeric_characters) characters(LX_ITEM_NUMERIC_CHARACTERS, settings_.numeric_characters);
-    if (settings_.has_monetary_characters) characters(LX_ITEM_MONETARY_CHARACTERS, settings_.monetary_characters);
+    if (settings_.has_numeric_characters)
+      characters(LX_ITEM_NUMERIC_CHARACTERS, settings_.numeric_characters);
+    if (settings_.has_monetary_characters)
+      characters(LX_ITEM_MONETARY_CHARACTERS, settings_.monetary_characters);
     if (settings_.has_list_separator) characters(LX_ITEM_LIST_SEPARATOR, settings_.list_separator);
-    if (settings_.has_currency) symbol(LX_ITEM_CURRENCY, settings_.currency, settings_.currency_length);
+    if (settings_.has_currency)
+      symbol(LX_ITEM_CURRENCY, settings_.currency, settings_.currency_length);
     if (settings_.has_debit) symbol(LX_ITEM_DEBIT, settings_.debit, settings_.debit_length);
     if (settings_.has_credit) symbol(LX_ITEM_CREDIT, settings_.credit, settings_.credit_length);
   }
@@ -82,7 +88,8 @@ class LineWriter {
   void sort(std::string_view base_name) {
     char parameters[LX_UCA_SUFFIX_SIZE];
     std::string_view suffix = insensitivity_suffix(settings_.sort_options);
-    if (suffix.empty() && is_uca_name(base_name)) suffix = parameter_suffix(parameters, settings_.sort_options);
+    if (suffix.empty() && is_uca_name(base_name))
+      suffix = parameter_suffix(parameters, settings_.sort_options);
     char room[kLongestValue];
     ByteWriter full_name(room);
     full_name.append(base_name);

@@ -1,5 +1,5 @@
-// The byte forms of an area, a handle and a record of settings. A form comes from outside, so all of
-// it that later indexes a table or bounds a copy is checked against the reader's own data.
+// The byte forms of an area, a handle and a record of settings. A form comes from outside, so all
+// of it that later indexes a table or bounds a copy is checked against the reader's own data.
 #include <tesselcore/byte_string.h>
 #include <tesselcore/calendar.h>
 #include <tesselcore/locale.h>
@@ -95,7 +95,8 @@ struct SettingsForm {
 
 static_assert(sizeof(FormHead) == LX_SERIAL_AREA_SIZE);
 static_assert(sizeof(HandleForm) == LX_SERIAL_HANDLE_SIZE && offsetof(HandleForm, held) == 59);
-static_assert(sizeof(SettingsForm) == LX_SERIAL_SETTINGS_SIZE && offsetof(SettingsForm, currency) == 58);
+static_assert(sizeof(SettingsForm) == LX_SERIAL_SETTINGS_SIZE &&
+              offsetof(SettingsForm, currency) == 58);
 
 constexpr std::pair<ub4 lxitm::*, ub4> kPresenceBits[] = {
     {&lxitm::valid, 0x8000},
@@ -114,9 +115,10 @@ constexpr std::pair<ub4 lxitm::*, ub4> kPresenceBits[] = {
 };
 
 // What describe_charset() derives, and on which the stepping through a text depends.
-constexpr ub4 kCharsetFlags = LX_HANDLE_SINGLE_BYTE | LX_HANDLE_PLAIN_BYTES | LX_HANDLE_SHIFT_SENSITIVE |
-                              LX_HANDLE_FIXED_WIDTH | LX_HANDLE_ASCII_BASED | LX_HANDLE_16BIT_UNITS |
-                              LX_HANDLE_AL16UTF16 | LX_HANDLE_UTF8_FAMILY | LX_HANDLE_GB18030;
+constexpr ub4 kCharsetFlags = LX_HANDLE_SINGLE_BYTE | LX_HANDLE_PLAIN_BYTES |
+                              LX_HANDLE_SHIFT_SENSITIVE | LX_HANDLE_FIXED_WIDTH |
+                              LX_HANDLE_ASCII_BASED | LX_HANDLE_16BIT_UNITS | LX_HANDLE_AL16UTF16 |
+                              LX_HANDLE_UTF8_FAMILY | LX_HANDLE_GB18030;
 
 // The fields that an lxitm and its form hold alike.
 template <typename To, typename From>
@@ -145,8 +147,7 @@ TerritoryId territory_id(BootView boot, ub2 slot) {
 // Takes the numbers of a form into the machine's order, and its ids to the slots of a list.
 class FormReader {
  public:
-  explicit FormReader(FormHead head, const lxlobl* list = nullptr)
-      : head_(head), list_(list) {}
+  explicit FormReader(FormHead head, const lxlobl* list = nullptr) : head_(head), list_(list) {}
 
   bool has_our_version() const { return number(head_.version) == kFormVersion; }
   bool knows_all_ids() const { return knows_all_ids_; }
@@ -194,7 +195,8 @@ void read_slots(lxhnd& handle, const HandleForm& form, FormReader& reader) {
 
 bool load_objects(const lxhnd& handle, lxglo& glo) {
   const auto load = [&](ub2 slot) { return slot == 0 || charset_in_slot(slot, glo) != nullptr; };
-  return lxpdload(&handle, &glo) && load(handle.calendar_charset_slot) && load(handle.unicode_charset_slot);
+  return lxpdload(&handle, &glo) && load(handle.calendar_charset_slot) &&
+         load(handle.unicode_charset_slot);
 }
 
 // Derives what follows from the loaded objects. False if the form described another kind of set.
@@ -207,7 +209,8 @@ bool describe_objects(lxhnd& handle, lxglo& glo) {
   if (handle.display_charset_slot != 0) {
     describe_display_charset(handle, charset_in_slot(handle.display_charset_slot, glo));
   }
-  return handle.max_width == stored.max_width && ((handle.flags ^ stored.flags) & kCharsetFlags) == 0;
+  return handle.max_width == stored.max_width &&
+         ((handle.flags ^ stored.flags) & kCharsetFlags) == 0;
 }
 
 // Also sees to it that each text is terminated.
@@ -233,15 +236,17 @@ ub4 read_handle(lxhnd& handle, const HandleForm& form, lxglo& glo) {
   handle.sort_comparer = reader.number(form.sort_comparer);
   read_slots(handle, form, reader);
   const bool sound = reader.knows_all_ids() && handle.calendar < LX_CALENDAR_COUNT &&
-                     handle.sort_key_maker < kSortFunctionCount && handle.sort_comparer < kSortFunctionCount &&
-                     load_objects(handle, glo) && describe_objects(handle, glo) && has_sound_texts(handle);
+                     handle.sort_key_maker < kSortFunctionCount &&
+                     handle.sort_comparer < kSortFunctionCount && load_objects(handle, glo) &&
+                     describe_objects(handle, glo) && has_sound_texts(handle);
   if (!sound) return LX_SERIAL_UNUSABLE;
 
   finish_handle(handle, glo);
   char* display = handle.display_language;
   display[sizeof handle.display_language - 1] = '\0';
   // A writer whose names are in another set is one whose alphabet is EBCDIC.
-  if (reader.number(form.boot_name_charset) != id_in_slot(boot_of(glo), handle.boot_name_charset_slot)) {
+  if (reader.number(form.boot_name_charset) !=
+      id_in_slot(boot_of(glo), handle.boot_name_charset_slot)) {
     slste2a(display, display, std::strlen(display));
   }
   return LX_SERIAL_OK;
@@ -251,7 +256,8 @@ ub4 read_settings(lxitm& settings, const SettingsForm& form, const lxlobl* list)
   FormReader reader(form.head, list);
   if (!reader.has_our_version()) return LX_SERIAL_WRONG_VERSION;
   settings = {};
-  for (const auto& [mark, bit] : kPresenceBits) settings.*mark = (reader.number(form.present) & bit) != 0;
+  for (const auto& [mark, bit] : kPresenceBits)
+    settings.*mark = (reader.number(form.present) & bit) != 0;
   settings.date_language_slot = reader.slot(LX_OBJECT_LANGUAGE, form.date_language);
   settings.iso_currency_slot = reader.slot(form.iso_currency);
   settings.sort_slot = reader.slot(LX_OBJECT_SORT, form.sort);
@@ -264,8 +270,10 @@ ub4 read_settings(lxitm& settings, const SettingsForm& form, const lxlobl* list)
   settings.sort_options = reader.number(form.sort_options);
   copy_texts(settings, form);
   const bool sound = reader.knows_all_ids() && settings.calendar < LX_CALENDAR_COUNT &&
-                     form.currency_length < sizeof form.currency && form.debit_length < sizeof form.debit &&
-                     form.credit_length < sizeof form.credit && form.dual_currency_length < sizeof form.dual_currency;
+                     form.currency_length < sizeof form.currency &&
+                     form.debit_length < sizeof form.debit &&
+                     form.credit_length < sizeof form.credit &&
+                     form.dual_currency_length < sizeof form.dual_currency;
   return sound ? LX_SERIAL_OK : LX_SERIAL_UNUSABLE;
 }
 
@@ -357,11 +365,14 @@ size_t lxSerLxitm(void* out, const lxitm* settings, const lxhnd* handle) {
   const BootView boot = boot_of(*handle->glo);
   const auto if_present = [](ub4 present, ub2 slot) -> ub2 { return present != 0 ? slot : 0; };
   SettingsForm form = {
-      .date_language = id_in_slot(boot, if_present(settings->has_date_language, settings->date_language_slot)),
-      .iso_currency = territory_id(boot, if_present(settings->has_iso_currency, settings->iso_currency_slot)),
+      .date_language =
+          id_in_slot(boot, if_present(settings->has_date_language, settings->date_language_slot)),
+      .iso_currency =
+          territory_id(boot, if_present(settings->has_iso_currency, settings->iso_currency_slot)),
       .sort = id_in_slot(boot, if_present(settings->has_sort, settings->sort_slot)),
       .language = id_in_slot(boot, if_present(settings->has_language, settings->language_slot)),
-      .territory = territory_id(boot, if_present(settings->has_territory, settings->territory_slot)),
+      .territory =
+          territory_id(boot, if_present(settings->has_territory, settings->territory_slot)),
       .text_charset = id_in_slot(boot, settings->text_charset_slot),
       .calendar = settings->calendar,
       .first_extra_charset = id_in_slot(boot, settings->extra_charset_slots[0]),

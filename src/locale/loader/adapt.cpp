@@ -141,7 +141,8 @@ void lxlfrdQsort(void* records, size_t size, size_t key_length, sb4 first, sb4 l
   const auto compare = [](void* length, const void* a, const void* b) {
     return std::memcmp(a, b, *static_cast<const size_t*>(length));
   };
-  lsrsrx(static_cast<uint8_t*>(records) + first * size, last - first + 1, size, compare, &key_length);
+  lsrsrx(static_cast<uint8_t*>(records) + first * size, last - first + 1, size, compare,
+         &key_length);
 }
 
 sword lxdnip_name_cmp(const void* a, const void* b) {

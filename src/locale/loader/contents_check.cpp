@@ -118,7 +118,10 @@ bool is_sound_charset(CharsetView charset) {
     return has_sound_members(as_escape_charset(charset.object()));
   // Readers take these ids for the built-in objects, which have other layouts.
   if (charset.id() == LX_CHARSET_COMMON_CODES || charset.id() == LX_CHARSET_UTF16) return false;
-  if (charset.max_width() == 0 || charset.max_width() > kLongestCharacter) return false;
+  // The Japanese sets that are switched in code count their escape sequences as part of a
+  // character.
+  if (charset.max_width() == 0 || charset.max_width() > LX_MAX_CHARACTER_BYTES) return false;
+  if (charset.has(kCharsetShiftSensitive) && charset.max_width() > kLongestCharacter) return false;
   if (charset.has(kCharsetUnits) && charset.max_width() == 1) return false;
   for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kLineBreakTrieItem}) {
     const bool needed =

@@ -22,12 +22,14 @@ constexpr struct {
   const char* name;
   ub2 charset_id;
 } lid_lntbl[] = {
-    {"en_US", 31}, {"de", 31}, {"fr", 31}, {"fr_CA", 31}, {"es", 31}, {"it", 31}, {"nl", 31}, {"sv", 31},
-    {"no", 31}, {"da", 31}, {"su", 31}, {"is", 31}, {"el", 37}, {"pt", 31}, {"tr", 39}, {"pt_BR", 31},
-    {"es_MX", 31}, {"ru", 35}, {"pl", 32}, {"hu", 32}, {"cz", 32}, {"C", 1}, {"sk", 32}, {"ca", 31},
-    {"bg", 32}, {"ro", 32}, {"C", 1}, {"iw", 36}, {"C", 1}, {"sh", 32}, {"ar", 38}, {"th", 41},
-    {"ja", 830}, {"ko", 840}, {"zh", 852}, {"zh_TW", 860}, {"en", 31}, {"es", 31}, {"C", 1}, {"C", 1},
-    {"de", 31}, {"C", 1}, {"C", 1}, {"C", 1}, {"lv", 40}, {"C", 1},
+    {"en_US", 31}, {"de", 31}, {"fr", 31},  {"fr_CA", 31}, {"es", 31},    {"it", 31},
+    {"nl", 31},    {"sv", 31}, {"no", 31},  {"da", 31},    {"su", 31},    {"is", 31},
+    {"el", 37},    {"pt", 31}, {"tr", 39},  {"pt_BR", 31}, {"es_MX", 31}, {"ru", 35},
+    {"pl", 32},    {"hu", 32}, {"cz", 32},  {"C", 1},      {"sk", 32},    {"ca", 31},
+    {"bg", 32},    {"ro", 32}, {"C", 1},    {"iw", 36},    {"C", 1},      {"sh", 32},
+    {"ar", 38},    {"th", 41}, {"ja", 830}, {"ko", 840},   {"zh", 852},   {"zh_TW", 860},
+    {"en", 31},    {"es", 31}, {"C", 1},    {"C", 1},      {"de", 31},    {"C", 1},
+    {"C", 1},      {"C", 1},   {"lv", 40},  {"C", 1},
 };
 
 // As it is: nothing is loaded, and nothing is assumed about what the slot holds.
@@ -81,9 +83,11 @@ void print_line(Printer& out, size_t offset, ByteSpan bytes) {
 // Returns the bytes that the text needs, with its NUL.
 size_t print_header(std::span<char> buffer, ub4 type, const void* bytes, size_t length) {
   Printer out(buffer);
-  out.print("\nInput buffer size=%zu, Header size=%zu, Object type=%u\n\n", length, sizeof(lxdoh), type);
+  out.print("\nInput buffer size=%zu, Header size=%zu, Object type=%u\n\n", length, sizeof(lxdoh),
+            type);
   for (size_t offset = 0; offset < length; offset += kBytesInALine) {
-    print_line(out, offset, byte_span(bytes, length).subspan(offset, std::min(kBytesInALine, length - offset)));
+    print_line(out, offset,
+               byte_span(bytes, length).subspan(offset, std::min(kBytesInALine, length - offset)));
   }
   lxdoh header = {};
   copy_bytes(&header, byte_span(bytes, std::min(length, sizeof header)));
@@ -101,7 +105,8 @@ size_t print_header(std::span<char> buffer, ub4 type, const void* bytes, size_t 
   field("lxhdohnum", header.lxdohnum);
   field("lxhdohsea", header.lxdohsea);
   field("lxhdohplt", header.lxdohplt);
-  out.print("  %-20s: %.*s\n", "lxhdohinf", static_cast<int>(sizeof header.lxdohinf), header.lxdohinf);
+  out.print("  %-20s: %.*s\n", "lxhdohinf", static_cast<int>(sizeof header.lxdohinf),
+            header.lxdohinf);
   field("lxhdohpad", header.lxdohpad);
   return out.length() + 1;
 }
@@ -123,7 +128,8 @@ ub4 lxhddump(void* out, size_t size, ub4 type, const lxhnd* handle, lxglo* glo) 
 }
 
 ub4 lxhdvld(ub2* type, lxhdcheckf check, const lxhnd* handle, lxglo* glo) {
-  if (check != nullptr && check(object_list(*glo), sizeof(lxdoh), handle) != 0) return LX_CHECK_CALLBACK_FAILED;
+  if (check != nullptr && check(object_list(*glo), sizeof(lxdoh), handle) != 0)
+    return LX_CHECK_CALLBACK_FAILED;
   constexpr std::pair<ub4, ub4> kExpected[] = {{LX_OBJECT_CHARSET, LX_CHECK_NOT_A_CHARSET},
                                                {LX_OBJECT_LANGUAGE, LX_CHECK_NOT_A_LANGUAGE},
                                                {LX_OBJECT_SORT, LX_CHECK_NOT_A_SORT}};
@@ -173,16 +179,18 @@ boolean slxgmsg(sword error, void* out, size_t size, lxhnd* const* handle, lxglo
   const size_t terminator = terminator_width(**handle);
   if (size < terminator) return false;
   const size_t row = lxhninfo(*handle, LX_ITEM_LANGUAGE_ID, glo) - size_t{1};
-  const bool translated = row < std::size(lid_lntbl) && platform::MessageLocale::is_that_of_environment(lid_lntbl[row].name);
+  const bool translated = row < std::size(lid_lntbl) &&
+                          platform::MessageLocale::is_that_of_environment(lid_lntbl[row].name);
   const platform::MessageLocale messages(translated ? lid_lntbl[row].name : "C");
   const std::string_view text = messages.error_text(error);
   if (text.empty()) return false;
 
   const MutableByteSpan buffer = mutable_byte_span(out, size);
   const MutableByteSpan room = buffer.first(size - terminator);
-  const size_t length = translated ? convert_bytes(room, charset_of(**handle, *glo), byte_span(text),
-                                                   lxhci2h(lid_lntbl[row].charset_id, glo), *glo)
-                                   : from_ascii(room, text, **handle, *glo);
+  const size_t length = translated
+                            ? convert_bytes(room, charset_of(**handle, *glo), byte_span(text),
+                                            lxhci2h(lid_lntbl[row].charset_id, glo), *glo)
+                            : from_ascii(room, text, **handle, *glo);
   buffer[length] = buffer[length + terminator - 1] = 0;
   return true;
 }

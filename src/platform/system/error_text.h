@@ -22,7 +22,8 @@ class MessageLocale {
 
   static bool is_that_of_environment(std::string_view name) {
     const MessageLocale asked("", LC_MESSAGES_MASK);
-    return asked.locale_ != nullptr && name == nl_langinfo_l(_NL_LOCALE_NAME(LC_MESSAGES), asked.locale_);
+    return asked.locale_ != nullptr &&
+           name == nl_langinfo_l(_NL_LOCALE_NAME(LC_MESSAGES), asked.locale_);
   }
 
   // Empty for a number that is no error, and in a locale that the system lacks.
