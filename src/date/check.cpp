@@ -1,6 +1,7 @@
 // The validity checks of the three forms. Every fault of a value is reported at once.
 #include <tesselcore/date.h>
 
+#include "base/array_form.h"
 #include "date/value.h"
 
 namespace tessel::date {
@@ -83,16 +84,9 @@ ub4 ldxrck(ldxctx* context, const void* value, ub4 form) {
 
 ub4 ldxchkarr(ldxctx* context, const void* const* values, const ub4* forms, ub4 count, ub4* faults,
               size_t faults_size, ub4 flags, ub4* invalid) {
-  *invalid = 0;
-  if (faults_size / sizeof(ub4) < count) return LDX_ERROR_OUTPUT_TOO_SMALL;
-  for (ub4 i = 0; i < count; ++i) {
-    faults[i] = ldxchki(context, values[i], forms[flags & LDX_ARRAY_ONE_KIND ? 0 : i]);
-    if (faults[i] == 0) continue;
-    if (!(flags & LDX_ARRAY_CHECK_ALL)) {
-      *invalid = i + 1;
-      break;
-    }
-    ++*invalid;
-  }
-  return 0;
+  const tessel::Column form(forms, flags & LDX_ARRAY_ONE_KIND);
+  const bool had_room =
+      tessel::run_with_statuses({faults, faults_size, invalid}, count, tessel::on_failure(flags),
+                                [&](ub4 i) { return ldxchki(context, values[i], form[i]); });
+  return had_room ? 0 : LDX_ERROR_OUTPUT_TOO_SMALL;
 }

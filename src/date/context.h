@@ -7,7 +7,6 @@
 
 #include <tesselcore/date.h>
 
-#include "base/bytes.h"
 #include "date/value.h"
 
 namespace tessel::date {
@@ -30,13 +29,11 @@ void run(ldxctx& context, Work work) {
   raise_if(&context, error);
 }
 
-// The loop of an array form: `step(i)` for each element until one fails, counting in `done`.
-template <typename Step>
-Error for_each_element(ub4 count, ub4* done, Step step) {
-  for (*done = 0; *done < count; ++*done) {
-    if (const Error error = step(*done)) return error;
-  }
-  return kOk;
+// The same for work on text, which a context without a handle cannot do.
+template <typename Work>
+void run_with_handle(ldxctx& context, Work work) {
+  if (context.handle == nullptr) return ldxerr(&context, LDX_ERROR_INTERNAL);
+  run(context, work);
 }
 
 // Clears the context and fills it. Without `global` it uses its own area.
@@ -58,6 +55,9 @@ inline int first_day_of_week(const lxhnd* handle, lxglo& global) {
   const ub4 day = lxhninfo(handle, LX_ITEM_FIRST_DAY_OF_WEEK, &global);
   return day < 7 ? static_cast<int>(day) : kSunday;
 }
+
+// The same as an operation of its own: it takes language data, and may raise an error.
+int territory_first_day(ldxctx& context);
 
 inline bool has_calendar(const ldxctx& context) {
   return context.handle != nullptr && context.handle->calendar != 0;

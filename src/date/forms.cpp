@@ -1,8 +1,9 @@
-// Conversions between the three forms, day numbers, weeks and comparison.
+// Conversions between the three forms, day numbers and comparison.
 #include <tesselcore/date.h>
 
 #include <initializer_list>
 
+#include "base/array_form.h"
 #include "date/context.h"
 
 using namespace tessel::date;
@@ -84,8 +85,7 @@ ub4 ldxdtdarr(ldxctx* context, const ldxdate* const* dates, ub4 count, ldxdays* 
 
 ub4 ldxdfdarr(ldxctx* context, const ldxdays* const* days, ub4 count, ldxdate* const* dates,
               ub4* done) {
-  raise_if(context, for_each_element(count, done,
-                                     [&](ub4 i) { return from_day_form(*days[i], *dates[i]); }));
+  tessel::run_with_progress(count, done, [&](ub4 i) { ldxdfd(context, days[i], dates[i]); });
   return 0;
 }
 
@@ -98,16 +98,3 @@ ub4 ldxitearr(ldxctx* context, const ldxdate* const* dates, ub4 count, ldxedate*
   for (ub4 i = 0; i < count; ++i) ldxite(context, dates[i], stored[i]);
   return 0;
 }
-
-sword ldxdow(ldxctx* context, sb4 day_number) {
-  int first_day = kSunday;
-  run(*context, [&] {
-    first_day = first_day_of_week(context->handle, *context->global);
-    return kOk;
-  });
-  return weekday(day_number, first_day);
-}
-
-sword ldxisw(ldxctx*, const ldxdate* date) { return iso_week(civil_date_of(*date)); }
-
-sword ldxisy(ldxctx*, const ldxdate* date) { return iso_year(civil_date_of(*date)); }

@@ -1,0 +1,207 @@
+// Truncating and rounding a date to the unit of a format element. Rounding moves a date that is
+// past the middle of its unit into the next one and then truncates.
+#include <tesselcore/date_format.h>
+
+#include "base/array_form.h"
+#include "date/arithmetic.h"
+#include "date/context.h"
+#include "date/format/scanner.h"
+
+namespace tessel::date {
+namespace {
+
+enum class Unit {
+  kNone,
+  kCentury,
+  kYear,
+  kIsoYear,
+  kQuarter,
+  kMonth,
+  kIsoWeek,
+  kWeekOfYear,
+  kWeekOfMonth,
+  kWeek,
+  kDay,
+  kHour,
+  kMinute
+};
+
+constexpr Unit unit_of(ub4 code) {
+  switch (code) {
+    case LDX_ELEMENT_CC:
+    case LDX_ELEMENT_SCC: return Unit::kCentury;
+    case LDX_ELEMENT_Y:
+    case LDX_ELEMENT_YY:
+    case LDX_ELEMENT_YYY:
+    case LDX_ELEMENT_YYYY:
+    case LDX_ELEMENT_SYYYY:
+    case LDX_ELEMENT_NYYYY:
+    case LDX_ELEMENT_YEAR:
+    case LDX_ELEMENT_SYEAR:
+    case LDX_ELEMENT_RR:
+    case LDX_ELEMENT_RRRR: return Unit::kYear;
+    case LDX_ELEMENT_I:
+    case LDX_ELEMENT_IY:
+    case LDX_ELEMENT_IYY:
+    case LDX_ELEMENT_IYYY: return Unit::kIsoYear;
+    case LDX_ELEMENT_Q: return Unit::kQuarter;
+    case LDX_ELEMENT_MM:
+    case LDX_ELEMENT_MONTH:
+    case LDX_ELEMENT_MON:
+    case LDX_ELEMENT_RM: return Unit::kMonth;
+    case LDX_ELEMENT_IW: return Unit::kIsoWeek;
+    case LDX_ELEMENT_WW: return Unit::kWeekOfYear;
+    case LDX_ELEMENT_W: return Unit::kWeekOfMonth;
+    case LDX_ELEMENT_D:
+    case LDX_ELEMENT_DAY:
+    case LDX_ELEMENT_DY: return Unit::kWeek;
+    case LDX_ELEMENT_DD:
+    case LDX_ELEMENT_DDD:
+    case LDX_ELEMENT_J: return Unit::kDay;
+    case LDX_ELEMENT_HH24:
+    case LDX_ELEMENT_HH12: return Unit::kHour;
+    case LDX_ELEMENT_MI: return Unit::kMinute;
+    default: return Unit::kNone;
+  }
+}
+
+Error set_midnight(ldxdate& date, CivilDate day) {
+  if (!is_valid_year(day.year)) return LDX_ERROR_YEAR;
+  date = make_date(day);
+  return kOk;
+}
+
+Error set_start_of_week(ldxdate& date, CivilDate day, int first_day) {
+  date = make_date(day);
+  return add_days_and_seconds(date, {1 - weekday(day_number(day), first_day), 0});
+}
+
+constexpr int first_year_of_century(int year) {
+  return year > 0 ? (century(year) - 1) * 100 + 1 : century(year) * 100;
+}
+
+// The first of the run of `length` numbers, counted from 1, in which `number` lies.
+constexpr int start_of_run(int number, int length) { return number - (number - 1) % length; }
+
+Error truncate(ldxdate& date, Unit unit, int first_day_of_week) {
+  const CivilDate day = civil_date_of(date);
+  switch (unit) {
+    case Unit::kCentury: return set_midnight(date, {first_year_of_century(day.year), 1, 1});
+    case Unit::kYear: return set_midnight(date, {day.year, 1, 1});
+    case Unit::kIsoYear: return set_start_of_week(date, {iso_year(day), 1, 4}, kMonday);
+    case Unit::kQuarter: return set_midnight(date, {day.year, start_of_run(day.month, 3), 1});
+    case Unit::kMonth: return set_midnight(date, {day.year, day.month, 1});
+    case Unit::kIsoWeek: return set_start_of_week(date, day, kMonday);
+    case Unit::kWeekOfYear:
+      return set_midnight(date, from_day_of_year(day.year, start_of_run(day_of_year(day), 7)));
+    case Unit::kWeekOfMonth:
+      return set_midnight(date, {day.year, day.month, start_of_run(day.day, 7)});
+    case Unit::kWeek: return set_start_of_week(date, day, first_day_of_week);
+    case Unit::kDay: return set_midnight(date, day);
+    case Unit::kHour: date.minute = 0; [[fallthrough]];
+    case Unit::kMinute: date.second = 0; return kOk;
+    case Unit::kNone: break;
+  }
+  return LDX_ERROR_UNIT;
+}
+
+// The year may leave the valid range here: truncation decides whether the result does.
+void advance_years(ldxdate& date, int years) {
+  date.year = static_cast<sb2>(date.year + years == 0 ? 1 : date.year + years);
+}
+
+void advance_months(ldxdate& date, int months) {
+  date.month = static_cast<sb1>(date.month + months);
+  if (date.month <= 12) return;
+  date.month = 1;
+  advance_years(date, 1);
+}
+
+// Half a week on, but not out of the year or the month whose weeks are being counted.
+Error advance_half_week(ldxdate& date, Unit unit) {
+  const ldxdate start = date;
+  if (const Error error = add_days_and_seconds(date, {3, kSecondsPerDay / 2})) return error;
+  const bool weeks_of_year = unit == Unit::kIsoWeek || unit == Unit::kWeekOfYear;
+  if (weeks_of_year && date.year != start.year) date = make_date({start.year, start.month, 31});
+  if (unit == Unit::kWeekOfMonth && date.month != start.month &&
+      days_in_month(start.year, start.month) >= 29) {
+    date = make_date({start.year, start.month, 29});
+  }
+  return kOk;
+}
+
+Error advance_half_unit(ldxdate& date, Unit unit) {
+  const int in_quarter = (date.month - 1) % 3;
+  switch (unit) {
+    case Unit::kCentury: advance_years(date, 50); break;
+    case Unit::kYear:
+    case Unit::kIsoYear:
+      if (date.month >= 7) advance_years(date, 1);
+      break;
+    case Unit::kQuarter:
+      if (in_quarter == 2 || (in_quarter == 1 && date.day >= 16)) advance_months(date, 3);
+      break;
+    case Unit::kMonth:
+      if (date.day >= 16) advance_months(date, 1);
+      break;
+    case Unit::kIsoWeek:
+    case Unit::kWeekOfYear:
+    case Unit::kWeekOfMonth:
+    case Unit::kWeek: return advance_half_week(date, unit);
+    case Unit::kDay: return add_days_and_seconds(date, {0, kSecondsPerDay / 2});
+    case Unit::kHour: return add_days_and_seconds(date, {0, 30 * 60});
+    case Unit::kMinute: return add_days_and_seconds(date, {0, 30});
+    case Unit::kNone: break;
+  }
+  return kOk;
+}
+
+void move_to_unit(ldxctx& context, ldxdate& result, ldxdate date, ub4 code, bool round) {
+  const Unit unit = unit_of(code & 0xFF);
+  int first_day = kSunday;
+  if (unit == Unit::kWeek) first_day = territory_first_day(context);
+  Error error = round ? advance_half_unit(date, unit) : kOk;
+  if (error == kOk) error = truncate(date, unit, first_day);
+  if (error == kOk) result = date;
+  raise_if(&context, error);
+}
+
+// The era elements are accepted here, although no date can be rounded to them.
+Error find_unit(ldxctx& context, ByteSpan text, ub4& code) {
+  ldxfmt items[254];
+  ldxexpansion expansion;
+  expansion.active = 0;
+  ModelScanner scanner(context, text, items, expansion);
+  if (const Error error = scanner.next(code)) return error;
+  const bool is_era = code == LDX_ELEMENT_E || code == LDX_ELEMENT_EE;
+  if (unit_of(code) == Unit::kNone && !is_era) return LDX_ERROR_UNIT;
+  ub4 next_code;
+  if (const Error error = scanner.next(next_code)) return error;
+  return next_code == LDX_ELEMENT_END ? kOk : LDX_ERROR_SEVERAL_UNITS;
+}
+
+}  // namespace
+}  // namespace tessel::date
+
+using namespace tessel;
+using namespace tessel::date;
+
+void ldxtrn(ldxctx* context, ldxdate* result, const ldxdate* date, ub4 unit) {
+  move_to_unit(*context, *result, *date, unit, false);
+}
+
+void ldxrnd(ldxctx* context, ldxdate* result, const ldxdate* date, ub4 unit) {
+  move_to_unit(*context, *result, *date, unit, true);
+}
+
+ub4 ldxgpc(ldxctx* context, const char* text, size_t length) {
+  ub4 code = 0;
+  run_with_handle(*context, [&] { return find_unit(*context, byte_span(text, length), code); });
+  return code;
+}
+
+ub4 ldxgpcarr(ldxctx* context, const char* const* texts, const size_t* lengths, ub4 count,
+              ub4* units, ub4* done) {
+  run_with_progress(count, done, [&](ub4 i) { units[i] = ldxgpc(context, texts[i], lengths[i]); });
+  return 0;
+}
