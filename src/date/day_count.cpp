@@ -31,7 +31,7 @@ void ldxdyfl(ldxctx* context, const ldxdays* days, ub1* number) {
 
 void ldxftd(ldxctx*, const ub1* number, size_t length, ldxdays* days) {
   *days = {};
-  if (lnxsni(number, length, &days->day, sizeof days->day, LNX_SIGNED) != LNX_OK) return;
+  if (lnxsni(number, length, &days->day, sizeof days->day, LNX_SIGNED) == LNX_INT_OVERFLOW) return;
   lnxnum seconds[LNX_PREFIXED_SIZE];
   lnxsub(number, length, Number(days->day).bytes, 0, seconds, nullptr);
   lnxmul(seconds, 0, kSecondsInDay, 0, seconds, nullptr);
