@@ -1,0 +1,89 @@
+#include "text/utf16_adapter.h"
+
+#include <tesselcore/calendar.h>
+#include <tesselcore/convert.h>
+#include <tesselcore/locale.h>
+
+#include "base/byte_writer.h"
+#include "locale/objects.h"
+#include "text/reader.h"
+
+namespace tessel::text {
+namespace {
+
+// Holds the longest setting, 100 bytes, in any set.
+using ItemText = uint8_t[400];
+
+std::optional<ByteSpan> item_in_set(const lxhnd& handle, ub4 item, const lxdcs* set,
+                                    ItemText& converted, lxglo& glo) {
+  uint8_t own[128];
+  lxhlinfo(&handle, item, own, sizeof own, &glo);
+  const ByteSpan text = before_nul(own, locale::terminator_width(handle));
+  const auto result = convert_text(locale::charset_of(handle, glo), text, set, converted, glo);
+  if (!result) return std::nullopt;
+  return ByteSpan(converted, result->length);
+}
+
+bool append_name(ByteWriter& locale_text, const lxhnd& handle, ub4 item, lxglo& glo) {
+  ItemText buffer;
+  const auto name = item_in_set(handle, item, lxhci2h(LX_CHARSET_US7ASCII, &glo), buffer, glo);
+  return name && locale_text.append(*name);
+}
+
+}  // namespace
+
+lxhnd* copy_as_utf8(const lxhnd& handle, lxhnd& storage, lxglo& glo) {
+  storage = handle;
+  return lxhnmod(&storage, LX_CHARSET_UTF8, LX_ITEM_CHARSET, 0, &glo) ? &storage : nullptr;
+}
+
+lxhnd* rebuild_in_charset(const lxhnd& handle, ub4 language, std::string_view charset,
+                          lxhnd& storage, lxglo& glo) {
+  char buffer[128];
+  ByteWriter name(buffer, sizeof buffer);
+  const bool named = append_name(name, handle, language, glo) && name.put('_') &&
+                     append_name(name, handle, LX_ITEM_TERRITORY, glo) && name.put('.') &&
+                     name.append(charset);
+  if (!named || handle.calendar >= LX_CALENDAR_COUNT) return nullptr;
+  const std::string_view calendar = lxetbn[handle.calendar]->name;
+  // Strictly: in another set than the one asked for, the twin would garble the caller's text.
+  if (lxhLaToId(buffer, name.size(), &storage, LX_LOCALE_STRICT, &glo) == nullptr) return nullptr;
+  if (calendar.empty()) return &storage;
+  return lxhlmod(&storage, calendar.data(), calendar.size(), LX_ITEM_CALENDAR, 0, 0, &glo) ? &storage : nullptr;
+}
+
+bool copy_text_setting(const lxhnd& handle, lxhnd& twin, ub4 item, lxglo& glo) {
+  ItemText buffer;
+  const auto text = item_in_set(handle, item, locale::charset_of(twin, glo), buffer, glo);
+  return text && lxhlmod(&twin, text->data(), text->size(), item, 0, 1, &glo);
+}
+
+Converted units_to_utf8(std::span<const lxuchar> units, MutableByteSpan target) {
+  size_t left;
+  const size_t length = lxgucs2utf(target.data(), target.size(), units.data(), units.size(), &left);
+  return {length, left == 0};
+}
+
+Converted utf8_to_units(ByteSpan utf8, std::span<lxuchar> target) {
+  size_t left;
+  const size_t length = lxgutf2ucs(target.data(), target.size(), utf8.data(), utf8.size(), &left);
+  return {length, left == 0};
+}
+
+std::optional<Converted> convert_text(const lxdcs* source_set, ByteSpan source,
+                                      const lxdcs* target_set, MutableByteSpan target, lxglo& glo) {
+  if (source_set == nullptr || target_set == nullptr) return std::nullopt;
+  const size_t length = lxgcnv(target.data(), target_set, target.size(), source.data(), source_set, source.size(), &glo);
+  // A last character that the source itself cuts is not for want of room.
+  const bool complete = locale::results(glo).lxlocbrd >= source.size() ||
+                        locale::status(glo) == LX_STATUS_CUT_CHARACTER;
+  return Converted{length, source.empty() || complete};
+}
+
+std::optional<Converted> convert_text(const lxhnd& source_handle, ByteSpan source,
+                                      const lxhnd& target_handle, MutableByteSpan target, lxglo& glo) {
+  return convert_text(locale::charset_of(source_handle, glo), source,
+                      locale::charset_of(target_handle, glo), target, glo);
+}
+
+}  // namespace tessel::text
