@@ -73,11 +73,9 @@ Converted utf8_to_units(ByteSpan utf8, std::span<lxuchar> target) {
 std::optional<Converted> convert_text(const lxdcs* source_set, ByteSpan source,
                                       const lxdcs* target_set, MutableByteSpan target, lxglo& glo) {
   if (source_set == nullptr || target_set == nullptr) return std::nullopt;
+  if (target.empty()) return Converted{0, source.empty()};  // lxgcnv() would measure
   const size_t length = lxgcnv(target.data(), target_set, target.size(), source.data(), source_set, source.size(), &glo);
-  // A last character that the source itself cuts is not for want of room.
-  const bool complete = locale::results(glo).lxlocbrd >= source.size() ||
-                        locale::status(glo) == LX_STATUS_CUT_CHARACTER;
-  return Converted{length, source.empty() || complete};
+  return Converted{length, locale::status(glo) != LX_STATUS_OUTPUT_TOO_SMALL};
 }
 
 std::optional<Converted> convert_text(const lxhnd& source_handle, ByteSpan source,

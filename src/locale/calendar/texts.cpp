@@ -80,6 +80,7 @@ class Request {
   }
 
   size_t to_handle_set(ByteSpan text, void* out, size_t room) {
+    if (room == 0) return 0;  // lxgcnv() would measure
     return lxgcnv(out, handle_set_, room, text.data(), calendar_set_, text.size(), &glo_);
   }
 

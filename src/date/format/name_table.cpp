@@ -1,0 +1,64 @@
+// Looking a word up in a caller's table of names.
+#include "date/context.h"
+#include "date/text/input.h"
+
+using namespace tessel;
+using namespace tessel::date;
+
+namespace {
+
+using Word = char[sizeof(ldxname::name)];
+
+// These give the capitals of the one-byte characters, or of the units below 256, before `stop`.
+
+std::string_view word_of_bytes(const Alphabet& alphabet, ByteSpan text, ub1 stop, Word& word) {
+  size_t length = 0;
+  for (TextInput input(alphabet, text); length < sizeof word; input.step()) {
+    const ByteSpan character = input.peek();
+    if (character.size() != 1 || character[0] == stop) break;
+    word[length++] = static_cast<char>(*alphabet.charset().change_case(text::LetterCase::kUpper, character).data());
+  }
+  return {word, length};
+}
+
+std::string_view word_of_units(ByteSpan text, ub1 stop, Word& word) {
+  size_t length = 0;
+  for (; length < sizeof word && text.size() >= 2; text = text.subspan(2)) {
+    if (text[0] != 0 || text[1] == stop) break;
+    word[length++] = static_cast<char>(ascii::to_upper(text[1]));
+  }
+  return {word, length};
+}
+
+const ldxname* longest_prefix(std::string_view word, const ldxname* rows) {
+  const ldxname* longest = nullptr;
+  for (const ldxname* row = rows; row->name[0] != 0; ++row) {
+    // In a sorted table a longer match comes after a shorter one.
+    if (word.starts_with({row->name, strnlen(row->name, sizeof row->name)})) longest = row;
+  }
+  return longest;
+}
+
+}  // namespace
+
+const ldxname* ldxmfncom(ldxctx* context, const char* text, size_t length, const ldxname* rows,
+                         lxhnd* handle, ub1 stop, boolean bytes) {
+  Word buffer;
+  if (!bytes) return longest_prefix(word_of_units(byte_span(text, length), stop, buffer), rows);
+  std::string_view word;
+  run(*context, [&] {
+    word = word_of_bytes(Alphabet(*handle, *context->global), byte_span(text, length), stop, buffer);
+    return kOk;
+  });
+  return longest_prefix(word, rows);
+}
+
+const ldxname* ldxmfn(ldxctx* context, const char* text, size_t length, const ldxname* rows) {
+  const bool is_ascii = locale::has_flag(*context->handle, LX_HANDLE_ASCII_BASED);
+  return ldxmfncom(context, text, length, rows, context->handle, is_ascii ? '|' : to_ebcdic('|'), 1);
+}
+
+const ldxname* ldxmfnu(ldxctx* context, const char* text, size_t length, const ldxname* rows,
+                       lxhnd* handle) {
+  return ldxmfncom(context, text, length, rows, handle, '|', 0);
+}

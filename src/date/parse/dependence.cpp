@@ -1,0 +1,126 @@
+// Whether a conversion depends on the reference date, told from the model and the shape of the text.
+#include "date/parse/dependence.h"
+
+#include "date/parse/item_reader.h"
+#include "date/twin.h"
+
+namespace tessel::date {
+namespace {
+
+struct ModelNeeds {
+  ub4 from_reference = LDX_DEFAULTED_YEAR | LDX_DEFAULTED_MONTH;
+  bool has_partial_year = false;
+  bool has_fx = false;
+};
+
+Error examine_model(const ldxfmt* model, ModelNeeds& needs) {
+  for (Item item(model); !item.is_end(); item = item.next()) {
+    switch (item.code()) {
+      case LDX_ELEMENT_YYYY:
+      case LDX_ELEMENT_Y_YYY:
+      case LDX_ELEMENT_SYYYY:
+      case LDX_ELEMENT_SY_YYY:
+      case LDX_ELEMENT_NYYYY: needs.from_reference &= ~LDX_DEFAULTED_YEAR; break;
+      case LDX_ELEMENT_MM:
+      case LDX_ELEMENT_DDD:
+      case LDX_ELEMENT_MONTH:
+      case LDX_ELEMENT_MON:
+      case LDX_ELEMENT_RM: needs.from_reference &= ~LDX_DEFAULTED_MONTH; break;
+      case LDX_ELEMENT_J: needs.from_reference = 0; break;
+      case LDX_ELEMENT_Y:
+      case LDX_ELEMENT_YY:
+      case LDX_ELEMENT_YYY:
+      case LDX_ELEMENT_RR:
+      case LDX_ELEMENT_RRRR: needs.has_partial_year = true; break;
+      case LDX_ELEMENT_FX: needs.has_fx = true; break;
+      case LDX_ELEMENT_LITERAL: break;
+      default:
+        if (item.element().has(kOutputOnly)) return LDX_ERROR_INTERNAL;
+    }
+  }
+  return kOk;
+}
+
+// `read.code` is 0 after a literal or FX.
+Error read_item(ItemReader& reader, Item item, ItemValue& read) {
+  read = {};
+  if (!reader.begin(item)) return kOk;
+  return item.is_literal() ? reader.read_literal(item) : reader.read_element(item, read);
+}
+
+Error examine_text(ldxctx& context, TextInput input, const ldxfmt* model, ModelNeeds& needs) {
+  ub4 mode = 0;
+  ItemReader reader(input, nullptr, mode, context.format_exact);
+  ItemValue last;
+  size_t after_last_literal = 0;
+  for (Item item(model); !item.is_end(); item = item.next()) {
+    if (input.at_end()) return LDX_ERROR_TEXT_TOO_SHORT;
+    if (const Error error = read_item(reader, item, last)) return error;
+    if (last.code == LDX_ELEMENT_END) after_last_literal = input.rest().size();
+  }
+  if ((needs.from_reference & LDX_DEFAULTED_YEAR) && needs.has_partial_year && !needs.has_fx) {
+    // The lenient pass reads four digits for a closing YY or RR, so what is left over is no fault.
+    const bool ends_in_year = last.code == LDX_ELEMENT_YY || last.code == LDX_ELEMENT_RR || last.code == LDX_ELEMENT_RRRR;
+    if (ends_in_year && after_last_literal == 4) needs.from_reference &= ~LDX_DEFAULTED_YEAR;
+    return kOk;
+  }
+  if (!context.format_exact) input.skip_blanks();
+  return input.at_end() ? kOk : Error{LDX_ERROR_TEXT_LEFT_OVER};
+}
+
+}  // namespace
+
+Error find_dependence(ldxctx& context, std::optional<ByteSpan> text, const ldxfmt* model,
+                      ub4 ignored, bool& depends) {
+  if (const Error error = choose_model(context, model)) return error;
+  context.format_exact = 0;
+  ModelNeeds needs;
+  needs.from_reference &= ~ignored;
+  Error error = examine_model(model, needs);
+  if (error == kOk && text) {
+    error = with_input(context, *text, [&](const Alphabet& alphabet, ByteSpan input) {
+      return examine_text(context, TextInput(alphabet, input), model, needs);
+    });
+  }
+  depends = needs.from_reference != 0;
+  return error;
+}
+
+}  // namespace tessel::date
+
+using namespace tessel;
+using namespace tessel::date;
+
+ub4 ldxcdc(ldxctx* context, const char* text, sb4 length, const ldxfmt* model, ub4 ignored) {
+  std::optional<ByteSpan> input;
+  if (text != nullptr) input = byte_span(text, static_cast<size_t>(std::max(length, 0)));
+  bool depends = true;
+  run_with_handle(*context, [&] { return find_dependence(*context, input, model, ignored, depends); });
+  return depends;
+}
+
+ub4 ldxsdd(ldxctx* context, const char* text, sb4 length, const ldxfmt* model) {
+  return ldxcdc(context, text, length, model, 0);
+}
+
+sb4 ldxpv(ldxctx* context, lxmcur* cursor, const char* end, const ldxfmt** model, ub4* value,
+          ub4* mode, ub4* code) {
+  const Item item(*model);
+  *model = item.next().position();
+  sb4 result = kOk;
+  run(*context, [&] {
+    const Alphabet alphabet(*cursor->handle, *context->global);
+    const auto length = std::max<ptrdiff_t>(reinterpret_cast<const ub1*>(end) - cursor->position, 0);
+    TextInput input(alphabet, byte_span(cursor->position, length), cursor->shifted != 0);
+    ItemReader reader(input, nullptr, *mode, context->format_exact);
+    ItemValue read;
+    const Error error = read_item(reader, item, read);
+    cursor->position += length - input.rest().size();
+    cursor->shifted = input.shifted();
+    if (error == kOk) *code = read.code;
+    if (error == kOk && read.code != LDX_ELEMENT_END && value != nullptr) *value = read.value;
+    const bool lacks_year = error == LDX_ERROR_YEAR && read.characters == 0;
+    return lacks_year ? error : report_by_mode(error, *mode, alphabet.glo(), result);
+  });
+  return result;
+}

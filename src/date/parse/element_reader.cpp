@@ -1,0 +1,94 @@
+#include "date/parse/element_reader.h"
+
+#include <tesselcore/calendar.h>
+#include <tesselcore/text_numeral.h>
+
+#include "date/context.h"
+
+namespace tessel::date {
+
+std::optional<Number> ElementReader::number(size_t width, bool grouped) {
+  const char first = input_.basic();
+  const ByteSpan run = input_.unshifted_run(width + (first == '-' || first == '+' ? 1 : 0));
+  if (run.empty()) return std::nullopt;
+  const ub4 notation = LX_NUMERAL_DECIMAL | LX_NUMERAL_RANGE_SB4 | (grouped ? LX_NUMERAL_GROUPED : 0);
+  const sb4 value = lxsCnvNumStrToInt(run.data(), run.size(), notation, &handle_, &glo_);
+  const size_t length = locale::results(glo_).lxlocbrd;
+  if (locale::status(glo_) != LX_STATUS_OK || length == 0) return std::nullopt;
+  input_.advance(length);
+  return Number{value, length};
+}
+
+std::optional<int> ElementReader::roman_month() {
+  const ByteSpan run = input_.unshifted_run(16);
+  const sb4 value = lxsCnvNumStrToInt(run.data(), run.size(), LX_NUMERAL_ROMAN | LX_NUMERAL_MONTH, &handle_, &glo_);
+  if (locale::status(glo_) != LX_STATUS_OK || value < 1 || value > 12) return std::nullopt;
+  TextInput after = input_;
+  after.advance(locale::results(glo_).lxlocbrd);
+  if (value == 12 && after.basic() == 'I') return std::nullopt;  // XIII, of which XII was read
+  input_ = after;
+  return value;
+}
+
+std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
+  if (cache_ != nullptr) {
+    const auto match = cache_->find(input_.rest(), first, count, dotted, handle_, glo_);
+    if (!match) return std::nullopt;
+    input_.advance(match->length);
+    return match->index;
+  }
+  if (dotted && has_dotted_names(handle_)) return dotted_indicator();
+  lxmcur cursor = input_.cursor();
+  const auto available = static_cast<sb4>(std::min<size_t>(input_.rest().size(), INT32_MAX));
+  const ub4 item = lxlMatch(&cursor, available, first, first + count - 1, LX_MATCH_LONGEST, &glo_);
+  if (item == LX_ITEM_NONE) return std::nullopt;
+  input_.move_to(cursor);
+  return item - first;
+}
+
+// Any of the four names is taken for either kind of indicator.
+std::optional<int> ElementReader::dotted_indicator() {
+  char word[kDottedNames[0].size()];
+  TextInput after = input_;
+  for (char& character : word) {
+    character = ascii::to_lower(after.basic());
+    after.step();
+  }
+  for (size_t index = 0; index < std::size(kDottedNames); ++index) {
+    if (kDottedNames[index] != std::string_view(word, sizeof word)) continue;
+    input_ = after;
+    return index % 2;
+  }
+  return std::nullopt;
+}
+
+std::optional<int> ElementReader::calendar_item(ub4 item) {
+  lxmcur cursor = input_.cursor();
+  const auto available = static_cast<ub2>(std::min<size_t>(input_.rest().size(), UINT16_MAX));
+  lxereq request = {available, &glo_, {.cursor = &cursor}, {}};
+  if (!lxeifnd(&handle_, &request, item)) return std::nullopt;
+  input_.move_to(cursor);
+  return request.out.value;
+}
+
+std::optional<int> ElementReader::month(NameForm form) {
+  if (handle_.calendar != LX_CALENDAR_GREGORIAN) {
+    return calendar_item(form == NameForm::kFull ? LX_CALENDAR_MATCH_MONTH_NAME : LX_CALENDAR_MATCH_MONTH_ABBREVIATION);
+  }
+  const std::optional<int> index = language_item(first_month_item(form), 12);
+  return index ? std::optional(*index + 1) : std::nullopt;
+}
+
+std::optional<int> ElementReader::weekday(NameForm form) {
+  const std::optional<int> index = language_item(first_weekday_item(form), 7);
+  if (!index) return std::nullopt;
+  return weekday_after_sunday(*index, first_day_of_week(&handle_, glo_));
+}
+
+std::optional<int> ElementReader::indicator(ub4 item, bool dotted) { return language_item(item, 2, dotted); }
+
+std::optional<int> ElementReader::era(NameForm form) {
+  return calendar_item(form == NameForm::kFull ? LX_CALENDAR_MATCH_ERA_NAME : LX_CALENDAR_MATCH_ERA_ABBREVIATION);
+}
+
+}  // namespace tessel::date

@@ -1,0 +1,47 @@
+// Reads the value of one format element from a text: a number, or a name in the handle's language
+// or calendar. It knows nothing of models or of element codes, so it serves DATE and the date-time
+// types alike. The input moves past what was read; a name that is not found leaves it where it was.
+#pragma once
+
+#include <optional>
+
+#include "date/parse/name_cache.h"
+#include "date/text/input.h"
+
+namespace tessel::date {
+
+struct Number {
+  int32_t value;
+  size_t characters;  // with the sign and group separators
+};
+
+class ElementReader {
+ public:
+  // `cache` may be null.
+  ElementReader(TextInput& input, const NameCache* cache)
+      : input_(input), cache_(cache), handle_(input.alphabet().handle()), glo_(input.alphabet().glo()) {}
+
+  // An optional sign, then at most `width` (1 to 9) digits and group separators.
+  std::optional<Number> number(size_t width, bool grouped);
+
+  // Months count from 1, in the handle's calendar.
+  std::optional<int> month(NameForm form);
+  std::optional<int> roman_month();
+  // 1 to 7, from the territory's first day of the week.
+  std::optional<int> weekday(NameForm form);
+  // For LX_ITEM_AM: 0 for AM, 1 for PM. For LX_ITEM_AD: 0 for AD, 1 for BC.
+  std::optional<int> indicator(ub4 item, bool dotted);
+  std::optional<int> era(NameForm form);
+
+ private:
+  std::optional<int> language_item(ub4 first, int count, bool dotted = false);
+  std::optional<int> calendar_item(ub4 item);
+  std::optional<int> dotted_indicator();
+
+  TextInput& input_;
+  const NameCache* cache_;
+  const lxhnd& handle_;
+  lxglo& glo_;
+};
+
+}  // namespace tessel::date

@@ -1,0 +1,131 @@
+// The fast parser: one pass over plain bytes, for a text that follows its model to the letter. It
+// declines whatever else it meets, and the full parser takes that over.
+#include "date/context.h"
+#include "date/parse/parser.h"
+
+namespace tessel::date {
+namespace {
+
+class FastParser {
+ public:
+  FastParser(const Alphabet& alphabet, const NameCache& names, ByteSpan text, Fields& fields)
+      : alphabet_(alphabet), names_(names), fields_(fields), next_(text.data()), end_(next_ + text.size()) {}
+
+  // Returns whether the whole text was read into the fields, by the whole model.
+  bool read(const ldxfmt* model) {
+    if (next_ == end_) return false;
+    Item item(model);
+    for (; next_ != end_; item = item.next()) {
+      if (!(item.is_literal() ? read_literal(item.text()) : read_element(item))) return false;
+    }
+    return item.is_end();
+  }
+
+ private:
+  bool take(uint8_t byte) {
+    if (next_ == end_ || *next_ != byte) return false;
+    ++next_;
+    return true;
+  }
+
+  bool read_literal(ByteSpan literal) {
+    for (const uint8_t byte : literal) {
+      while (!take(byte)) {
+        if (!take(' ')) return false;
+      }
+    }
+    return !literal.empty();
+  }
+
+  // Appends digits to `value` until there are `most`.
+  void read_digits(size_t most, int32_t& value, size_t& count) {
+    for (; count < most && next_ != end_ && ascii::is_digit(*next_); ++count) {
+      value = value * 10 + (*next_++ - '0');
+    }
+  }
+
+  bool read_element(Item item) {
+    const Element& element = item.element();
+    if (element.error == kOk) return false;  // the end, FX, or an element that cannot be read
+    if (element.has(kText)) return read_name(item.code());
+
+    const bool is_negative = element.has(kSigned) && !take('+') && take('-');
+    const size_t digits = element.width - element.has(kSigned) - element.has(kGrouped);
+    int32_t value = 0;
+    size_t count = 0;
+    read_digits(digits, value, count);
+    if (count == 0) return false;
+    if (element.has(kGrouped) && take(',')) read_digits(digits, value, count);
+    if (is_negative) value = -value;
+    // A year out of range is an error of the fields as a whole.
+    if (element.error != LDX_ERROR_YEAR && (value < element.minimum || value > element.maximum)) return false;
+    return fields_.store(item.code(), value, count) == kOk;
+  }
+
+  bool read_name(int code) {
+    TextInput input(alphabet_, {next_, end_});
+    ElementReader reader(input, &names_);
+    std::optional<int> value;
+    if (code == LDX_ELEMENT_MONTH || code == LDX_ELEMENT_MON) {
+      const bool full = code == LDX_ELEMENT_MONTH;
+      value = reader.month(full ? NameForm::kFull : NameForm::kAbbreviated);
+      if (!value) value = reader.month(full ? NameForm::kAbbreviated : NameForm::kFull);
+    } else if (code != LDX_ELEMENT_RM && code != LDX_ELEMENT_E && code != LDX_ELEMENT_EE) {
+      value = read_name_of(code, reader);
+    }
+    next_ = input.rest().data();
+    return value && fields_.store(code, *value, 0) == kOk;
+  }
+
+  const Alphabet& alphabet_;
+  const NameCache& names_;
+  Fields& fields_;
+  const uint8_t* next_;
+  const uint8_t* end_;
+};
+
+ByteSpan without_outer_blanks(const Alphabet& alphabet, ByteSpan text) {
+  const uint16_t* classes = alphabet.charset().tables().class_table();
+  while (!text.empty() && (classes[text.front()] & LX_CLASS_SPACE)) text = text.subspan(1);
+  while (!text.empty() && (classes[text.back()] & LX_CLASS_SPACE)) text = text.first(text.size() - 1);
+  return text;
+}
+
+Error parse_with_cache(ldxctx& context, ldxx_parse_context& cache, ByteSpan text,
+                       const ldxfmt* model, const ldxdate& reference, ldxdate& date, ub1& path) {
+  const Alphabet alphabet(*context.handle, *context.global);
+  text = without_outer_blanks(alphabet, text);
+  context.format_exact = 0;
+  Reference local_reference(reference, alphabet.handle(), alphabet.glo());
+  Fields fields(alphabet.handle(), alphabet.glo(), local_reference);
+  if (FastParser(alphabet, *cache.names, text, fields).read(model)) {
+    ++cache.fast_count;
+    path = LDX_PATH_FAST;
+    const Error error = fields.resolve();
+    return error != kOk ? error : fields.to_date(date);
+  }
+  ++cache.handed_over_count;
+  path = LDX_PATH_HANDED_OVER;
+  return Parser(context, alphabet, &*cache.names, text, model, reference).parse(date);
+}
+
+}  // namespace
+}  // namespace tessel::date
+
+void ldxstd1(ldxctx* context, ldxx_parse_context* names, ldxdate* date, const ldxdate* reference,
+             const char* text, size_t length, const ldxfmt* model, ub1* path) {
+  using namespace tessel::date;
+  if (!names->names || has_calendar(*context)) {
+    ++names->full_count;
+    *path = LDX_PATH_FULL;
+    return ldxstd(context, date, reference, text, length, model);
+  }
+  Error error = kOk;
+  run_with_handle(*context, [&] {
+    if (const Error no_model = choose_model(*context, model)) return no_model;
+    error = parse_with_cache(*context, *names, tessel::byte_span(text, length), model, *reference, *date, *path);
+    return kOk;
+  });
+  // A bad text does not cost a context the language data that it holds.
+  if (error != kOk) context->on_error(context, error);
+}

@@ -1,0 +1,67 @@
+// Reads one item of a model from a text: the step that the full parser, and the check of a text
+// against a model, take again and again.
+#pragma once
+
+#include "date/format/model.h"
+#include "date/parse/element_reader.h"
+
+namespace tessel::date {
+
+// What a lenient reading gives in place of an error number.
+inline constexpr Error kNoMatch = -1;
+
+// Gives a failure to the caller as its LDX_PARSE_ mode asks: in `result`, or as the error to raise.
+inline Error report_by_mode(Error error, ub4 mode, lxglo& glo, sb4& result) {
+  if (error == kOk || !(mode & (LDX_PARSE_LENIENT | LDX_PARSE_RETURN_ERROR))) return error;
+  locale::set_status(glo, LX_STATUS_OK);
+  result = mode & LDX_PARSE_LENIENT ? kNoMatch : error;
+  return kOk;
+}
+
+// The value of the name that an element stands for, in exactly the form that it asks for.
+std::optional<int> read_name_of(int code, ElementReader& reader);
+
+struct ItemValue {
+  int code = LDX_ELEMENT_END;  // the element read, which may stand in for the one asked for
+  int32_t value = 0;
+  size_t characters = 0;  // of a number
+};
+
+class ItemReader {
+ public:
+  // `mode` has the LDX_PARSE_ bits; `format_exact` says whether FX is in effect. Both are updated.
+  ItemReader(TextInput& input, const NameCache* cache, ub4& mode, ub4& format_exact)
+      : input_(input), elements_(input, cache), mode_(mode), format_exact_(format_exact) {}
+
+  // Begins an item: FX is obeyed, and for any other the blanks before it are passed unless FX is in
+  // effect. Returns whether there is something to read.
+  bool begin(Item item);
+
+  Error read_literal(Item item);
+  Error read_element(Item item, ItemValue& result);
+
+  // Makes a lenient MON try the abbreviations before the full names.
+  void prefer_abbreviations() { prefers_abbreviations_ = true; }
+
+ private:
+  bool is_lenient() const { return (mode_ & LDX_PARSE_LENIENT) != 0; }
+  bool at_sign_before_digit(char sign) const;
+  Error match_exactly(TextInput literal);
+  Error pass_separator_strictly(size_t characters, int kind);
+  Error pass_separator_leniently(size_t characters, size_t bytes);
+
+  Error read_number(Item item, ItemValue& result);
+  bool needs_full_width(Item item, size_t characters) const;
+  std::optional<int> read_name(ItemValue& result);
+  std::optional<int> read_either_month_name(NameForm first, ItemValue& result);
+
+  TextInput& input_;
+  ElementReader elements_;
+  ub4& mode_;
+  ub4& format_exact_;
+  size_t blanks_ = 0;  // passed before the current item
+  bool allows_fraction_ = false;
+  bool prefers_abbreviations_ = false;
+};
+
+}  // namespace tessel::date

@@ -1,0 +1,93 @@
+#include "date/parse/name_cache.h"
+
+#include <tesselcore/collation.h>
+#include <tesselcore/date_format.h>
+#include <tesselcore/system_memory.h>
+#include <tesselcore/text_case.h>
+
+#include <new>
+
+#include "date/context.h"
+#include "text/reader.h"
+
+namespace tessel::date {
+
+bool NameCache::serves(const lxhnd& handle) {
+  return locale::has_flag(handle, LX_HANDLE_ASCII_BASED) &&
+         !locale::has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE | LX_HANDLE_16BIT_UNITS) &&
+         locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE | LX_HANDLE_AMERICAN_DATES);
+}
+
+NameCache::NameCache(const lxhnd& handle, lxglo& glo) : is_american_(has_dotted_names(handle)) {
+  const auto finish = [&](Name& name) {
+    name.length = static_cast<uint8_t>(text::before_nul(name.given, 1).size());
+    lxsCnvCase(name.capitals, sizeof name.capitals, name.given, name.length,
+               LX_CASE_UPPER | LX_CASE_PLAIN | LX_TEXT_RAW, &handle, &glo);
+  };
+  for (ub4 item = 0; item < std::size(names_); ++item) {
+    lxhlinfo(&handle, item, names_[item].given, Name::kSize, &glo);
+    finish(names_[item]);
+  }
+  for (size_t i = 0; i < std::size(kDottedNames); ++i) {
+    copy_bytes(dotted_names_[i].given, byte_span(kDottedNames[i]));
+    finish(dotted_names_[i]);
+  }
+}
+
+bool NameCache::matches(const Name& name, ByteSpan text, const lxhnd& handle, lxglo& glo) const {
+  if (!is_american_) {
+    return lxCmpStr(text.data(), name.given, name.length, name.length,
+                    LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE | LX_COMPARE_LINGUISTIC, &handle, &glo) == 0;
+  }
+  for (size_t at = 0; at < name.length; ++at) {
+    if (text[at] != name.given[at] && text[at] != name.capitals[at]) return false;
+  }
+  return true;
+}
+
+std::optional<NameCache::Match> NameCache::find(ByteSpan text, ub4 first, int count, bool dotted,
+                                                const lxhnd& handle, lxglo& glo) const {
+  const Name* names = dotted && is_american_ ? &dotted_names_[first - LX_ITEM_AM] : &names_[first];
+  Match longest = {0, 0};
+  for (int index = 0; index < count; ++index) {
+    const Name& name = names[index];
+    if (name.length <= longest.length || name.length > text.size()) continue;
+    if (matches(name, text, handle, glo)) longest = {index, name.length};
+  }
+  return longest.length != 0 ? std::optional(longest) : std::nullopt;
+}
+
+}  // namespace tessel::date
+
+using namespace tessel::date;
+
+static_assert(std::is_trivially_destructible_v<ldxx_parse_context>);
+
+ldxx_parse_context* ldxx_parse_context_init(ldxctx* context) {
+  ldxx_parse_context* cache = nullptr;
+  run_with_handle(*context, [&]() -> Error {
+    void* memory = ssMemCalloc(1, sizeof *cache);
+    if (memory == nullptr) return LDX_ERROR_OUT_OF_MEMORY;
+    cache = new (memory) ldxx_parse_context;
+    if (NameCache::serves(*context->handle)) cache->names.emplace(*context->handle, *context->global);
+    return kOk;
+  });
+  return cache;
+}
+
+void ldxx_parse_context_term(ldxx_parse_context** names) {
+  ssMemFree(*names);
+  *names = nullptr;
+}
+
+void ldxstd_get_stat(const ldxx_parse_context* names, ub4 counts[3]) {
+  counts[0] = names->full_count;
+  counts[1] = names->fast_count;
+  counts[2] = names->handed_over_count;
+}
+
+void ldxstd_reset_stat(ldxx_parse_context* names) {
+  names->full_count = 0;
+  names->fast_count = 0;
+  names->handed_over_count = 0;
+}

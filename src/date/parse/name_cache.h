@@ -1,0 +1,51 @@
+// A language's names, converted and upper-cased once, for matching many texts.
+#pragma once
+
+#include <optional>
+
+#include "date/text/alphabet.h"
+#include "date/text/names.h"
+
+namespace tessel::date {
+
+class NameCache {
+ public:
+  // The names are matched as bytes, so the set must be ASCII-based and without shifts, and either
+  // single-byte or used for AMERICAN names.
+  static bool serves(const lxhnd& handle);
+
+  NameCache(const lxhnd& handle, lxglo& glo);
+
+  struct Match {
+    int index;  // from `first`
+    size_t length;
+  };
+
+  // The longest name that `text` begins with, among `count` items from `first`; with `dotted`, among
+  // the dotted forms of those items if the language has them.
+  std::optional<Match> find(ByteSpan text, ub4 first, int count, bool dotted, const lxhnd& handle,
+                            lxglo& glo) const;
+
+ private:
+  struct Name {
+    static constexpr size_t kSize = 50;
+    uint8_t given[kSize];
+    uint8_t capitals[kSize];
+    uint8_t length;  // 0: the language lacks it
+  };
+
+  bool matches(const Name& name, ByteSpan text, const lxhnd& handle, lxglo& glo) const;
+
+  Name names_[LX_ITEM_BC + 1]{};  // by item
+  Name dotted_names_[std::size(kDottedNames)]{};
+  bool is_american_;
+};
+
+}  // namespace tessel::date
+
+struct ldxx_parse_context {
+  std::optional<tessel::date::NameCache> names;  // empty for a handle that it does not serve
+  ub4 full_count = 0;
+  ub4 fast_count = 0;
+  ub4 handed_over_count = 0;
+};

@@ -1,0 +1,164 @@
+#include "date/parse/parser.h"
+
+#include "base/array_form.h"
+#include "date/twin.h"
+
+namespace tessel::date {
+namespace {
+
+// The date language, by its slot, whose month abbreviations are tried before its full names.
+constexpr ub2 kSlotPreferringAbbreviations = 25;
+
+// Whether the items from `item` on are at most a time of day, in descending order.
+bool is_time_part(Item item) {
+  int finest_seen = 0;
+  for (; !item.is_end(); item = item.next()) {
+    int fineness;
+    switch (item.code()) {
+      case LDX_ELEMENT_LITERAL:
+      case LDX_ELEMENT_AM:
+      case LDX_ELEMENT_AM_DOTTED:
+      case LDX_ELEMENT_FM:
+      case LDX_ELEMENT_FX: continue;
+      case LDX_ELEMENT_HH12:
+      case LDX_ELEMENT_HH24:
+      case LDX_ELEMENT_SSSSS: fineness = 1; break;
+      case LDX_ELEMENT_MI: fineness = 2; break;
+      case LDX_ELEMENT_SS: fineness = 3; break;
+      default: return false;
+    }
+    // Only the first of them limits what may follow.
+    if (fineness <= finest_seen) return false;
+    if (finest_seen == 0) finest_seen = fineness;
+  }
+  return true;
+}
+
+// The first YY or RR of the model, or null.
+const ldxfmt* find_short_year(const ldxfmt* model) {
+  for (Item item(model); !item.is_end(); item = item.next()) {
+    if (item.code() == LDX_ELEMENT_YY || item.code() == LDX_ELEMENT_RR) return item.position();
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+// `widened` is an item to be read as its four-digit form, or null.
+Parser::Outcome Parser::read_items(TextInput& input, Fields& fields, ub4 mode, const ldxfmt* widened) {
+  const bool lenient = (mode & LDX_PARSE_LENIENT) != 0;
+  if (lenient) mode = (mode & ~LDX_PARSE_SHORT_YEAR) | LDX_PARSE_SEPARATED;
+  context_.format_exact = 0;
+  ItemReader reader(input, cache_, mode, context_.format_exact);
+  if (alphabet_.handle().date_language_slot == kSlotPreferringAbbreviations) reader.prefer_abbreviations();
+
+  for (Item item(model_); !item.is_end(); item = item.next()) {
+    if (!input.at_end() && !reader.begin(item)) continue;
+    if (input.at_end()) return {lenient && is_time_part(item) ? kOk : Error{LDX_ERROR_TEXT_TOO_SHORT}};
+    Error error;
+    if (item.is_literal()) {
+      error = reader.read_literal(item);
+    } else {
+      if (lenient && context_.format_exact) return {kNoMatch};
+      const ldxfmt wider[] = {item.code() == LDX_ELEMENT_YY ? ldxfmt{LDX_ELEMENT_YYYY} : ldxfmt{LDX_ELEMENT_RRRR}, item.modifier()};
+      const Item element = item.position() == widened ? Item(wider) : item;
+      ItemValue read;
+      error = reader.read_element(element, read);
+      if (error == kOk) error = fields.store(read.code, read.value, read.characters);
+      if (fields.has_short_year()) mode |= LDX_PARSE_SHORT_YEAR;
+    }
+    if (error == kOk) continue;
+    const bool may_retry = (mode & LDX_PARSE_SHORT_YEAR) && error != LDX_ERROR_ERA;
+    return {error, may_retry ? Retry::kWiderYearThenSame : Retry::kNone};
+  }
+  return {kOk};
+}
+
+Parser::Outcome Parser::read(ub4 mode, const ldxfmt* widened, ldxdate& date) {
+  TextInput input(alphabet_, text_);
+  Fields fields(alphabet_.handle(), alphabet_.glo(), reference_);
+  if (const Outcome outcome = read_items(input, fields, mode, widened); outcome.error) return outcome;
+  if (const Error error = fields.resolve()) return {error};
+  while (!context_.format_exact && (input.has_class(LX_CLASS_SPACE) || input.at_nul())) input.step();
+  if (!input.at_end()) return {LDX_ERROR_TEXT_LEFT_OVER, Retry::kWiderYear};
+  defaulted_ = fields.defaulted();
+  return {fields.to_date(date)};
+}
+
+Error Parser::parse(ub4 mode, ldxdate& date) {
+  const Outcome first = read(mode, nullptr, date);
+  const bool may_retry = (mode & LDX_PARSE_LENIENT) && !(mode & LDX_PARSE_RETRY);
+  if (!may_retry || first.retry == Retry::kNone || is_fatal(first.error)) return first.error;
+
+  mode |= LDX_PARSE_RETRY;
+  const ldxfmt* short_year = find_short_year(model_);
+  const Error error = short_year != nullptr ? read(mode, short_year, date).error : kNoMatch;
+  if (error == kOk || is_fatal(error) || first.retry == Retry::kWiderYear) return error;
+  return read(mode, nullptr, date).error;
+}
+
+Error Parser::parse(ldxdate& date) {
+  const Error strict = parse(LDX_PARSE_RETURN_ERROR, date);
+  if (strict == kOk || is_fatal(strict)) return strict;
+  const Error lenient = parse(LDX_PARSE_LENIENT, date);
+  if (is_fatal(lenient)) return lenient;
+  locale::set_status(alphabet_.glo(), LX_STATUS_OK);
+  return lenient == kOk ? kOk : strict;
+}
+
+Error parse_date(ldxctx& context, ByteSpan text, const ldxfmt* model, const ldxdate& reference,
+                 ldxdate& date, ub4& defaulted) {
+  if (const Error error = choose_model(context, model)) return error;
+  return with_input(context, text, [&](const Alphabet& alphabet, ByteSpan input) {
+    Parser parser(context, alphabet, nullptr, input, model, reference);
+    const Error error = parser.parse(date);
+    defaulted = parser.defaulted();
+    return error;
+  });
+}
+
+}  // namespace tessel::date
+
+using namespace tessel;
+using namespace tessel::date;
+
+ub4 ldxsdc(ldxctx* context, ldxdate* date, const ldxdate* reference, const char* text,
+           size_t length, const ldxfmt* model) {
+  ub4 defaulted = 0;
+  run_with_handle(*context, [&] {
+    return parse_date(*context, byte_span(text, length), model, *reference, *date, defaulted);
+  });
+  return defaulted;
+}
+
+void ldxstd(ldxctx* context, ldxdate* date, const ldxdate* reference, const char* text,
+            size_t length, const ldxfmt* model) {
+  ldxsdc(context, date, reference, text, length, model);
+}
+
+ub4 ldxstdarr(ldxctx* context, ldxdate* const* dates, const ldxdate* const* references,
+              const char* const* texts, const size_t* lengths, ub4 count,
+              const ldxfmt* const* models, ub4 flags, ub4* done) {
+  const Column model(models, flags & LDX_ARRAY_ONE_FORMAT);
+  const Column reference(references, flags & LDX_ARRAY_ONE_REFERENCE);
+  run_with_progress(count, done, [&](ub4 i) { ldxstd(context, dates[i], reference[i], texts[i], lengths[i], model[i]); });
+  return 0;
+}
+
+sb4 ldxstdnew(ldxctx* context, const ldxx_parse_context* names, ldxdate* date,
+              const ldxdate* reference, const char* text, size_t length, const ldxfmt* model,
+              ub4 mode, ub4* defaulted) {
+  const NameCache* cache = names != nullptr && names->names ? &*names->names : nullptr;
+  if (defaulted != nullptr) *defaulted = 0;
+  sb4 result = kOk;
+  run_with_handle(*context, [&] {
+    if (const Error error = choose_model(*context, model)) return error;
+    return with_input(*context, byte_span(text, length), [&](const Alphabet& alphabet, ByteSpan input) {
+      Parser parser(*context, alphabet, cache, input, model, *reference);
+      const Error error = parser.parse(mode, *date);
+      if (error == kOk && defaulted != nullptr) *defaulted = parser.defaulted();
+      return parser.is_fatal(error) ? error : report_by_mode(error, mode, alphabet.glo(), result);
+    });
+  });
+  return result;
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <tesselcore/date.h>
+
+#include "date/text/output.h"
+#include "date/value.h"
+
+namespace tessel::date {
+
+// Writes the date by the model, in the language and calendar of the output's handle.
+Error print_date(TextOutput& output, const ldxdate& date, const ldxfmt* model);
+
+}  // namespace tessel::date

@@ -1,0 +1,65 @@
+// The caller's buffer for a text that is produced in a set of bytes. For a UTF-16 caller that set is
+// UTF8, and each piece is converted as it arrives, so no work buffer limits the length.
+#pragma once
+
+#include "date/text/alphabet.h"
+#include "text/writer.h"
+
+namespace tessel::date {
+
+enum class OutputForm {
+  kBytes,       // the alphabet's own set
+  kUtf16,       // big-endian, for a UTF-16 handle
+  kMachineUnits  // for the ...u entry points
+};
+
+class TextOutput {
+ public:
+  // `buffer` is measured in bytes, whatever the form.
+  TextOutput(const Alphabet& alphabet, MutableByteSpan buffer, OutputForm form)
+      : alphabet_(alphabet),
+        writer_(buffer.data(), buffer.size(), alphabet.charset().shift_bytes()),
+        form_(form) {
+    writer_.keep_room_to_close();
+  }
+
+  const Alphabet& alphabet() const { return alphabet_; }
+  OutputForm form() const { return form_; }
+  size_t size() const { return writer_.size(); }
+  // Whether anything has been left out for want of room.
+  bool overflowed() const { return overflowed_; }
+
+  // These write as many whole characters as fit, and return whether that was all. A text is in the
+  // alphabet's set and starts in single-byte mode; basic characters are given in ASCII.
+  bool append(ByteSpan text) {
+    if (is_plain() && writer_.append(text)) return true;
+    return append_characters(text);
+  }
+  bool append_basic(std::string_view characters);
+  bool repeat_basic(char character, size_t count);
+
+  // How many basic characters would still fit.
+  size_t room_for_basic() const;
+
+  // Closes the shift state, which always has room, and returns the length.
+  size_t close() {
+    writer_.close();
+    return writer_.size();
+  }
+  // Writes a terminator after the closed text, if it fits, without counting it.
+  void terminate() const;
+
+ private:
+  bool is_plain() const {
+    return form_ == OutputForm::kBytes && !alphabet_.charset().is_shift_sensitive();
+  }
+  bool append_characters(ByteSpan text);
+  bool put(ByteSpan character);
+
+  const Alphabet& alphabet_;
+  text::TextWriter writer_;
+  OutputForm form_;
+  bool overflowed_ = false;
+};
+
+}  // namespace tessel::date

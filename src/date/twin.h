@@ -1,0 +1,67 @@
+// The handle that an operation on text works with: the context's own or, for a UTF-16 one, its UTF-8
+// twin. The context keeps its handle; models compiled on a UTF-16 handle are in UTF-8 already.
+#pragma once
+
+#include "date/context.h"
+#include "date/text/output.h"
+#include "text/utf16_adapter.h"
+
+namespace tessel::date {
+
+// The longest UTF-16 text that can be parsed, in bytes of UTF-8.
+inline constexpr size_t kLongestConvertedText = 510;
+
+// With the handle's date format, and the language that its item `language` names.
+lxhnd* make_twin(const lxhnd& handle, ub4 language, lxhnd& storage, lxglo& glo);
+
+inline bool has_utf16_handle(const ldxctx& context) {
+  return locale::has_flag(*context.handle, LX_HANDLE_AL16UTF16);
+}
+
+// Calls `work(alphabet, form)`, where `form` is that of the caller's texts.
+template <typename Work>
+Error with_alphabet(ldxctx& context, Work work) {
+  lxhnd storage;
+  const lxhnd* handle = context.handle;
+  if (has_utf16_handle(context)) {
+    handle = text::rebuild_in_charset(*handle, LX_ITEM_DATE_LANGUAGE, "utf8", storage, *context.global);
+    if (handle == nullptr) return LDX_ERROR_CONVERSION;
+  }
+  return work(Alphabet(*handle, *context.global),
+              handle == context.handle ? OutputForm::kBytes : OutputForm::kUtf16);
+}
+
+// Calls `work(alphabet, text)` with the caller's text in the alphabet's set.
+template <typename Work>
+Error with_input(ldxctx& context, ByteSpan text, Work work) {
+  return with_alphabet(context, [&](const Alphabet& alphabet, OutputForm form) -> Error {
+    text::Utf8Text<kLongestConvertedText> converted;
+    if (form != OutputForm::kBytes) {
+      if (!converted.assign(*context.handle, text, alphabet.handle(), alphabet.glo())) {
+        return LDX_ERROR_CONVERSION;
+      }
+      text = converted.bytes();
+    }
+    return work(alphabet, text);
+  });
+}
+
+// The frame of an entry point that writes a text by a model: `write(output, model)` fills the
+// buffer, which is then terminated. Returns the text's length.
+template <typename Write>
+size_t write_text(ldxctx& context, const ldxfmt* model, MutableByteSpan buffer, Write write) {
+  size_t length = 0;
+  run_with_handle(context, [&] {
+    if (const Error error = choose_model(context, model)) return error;
+    return with_alphabet(context, [&](const Alphabet& alphabet, OutputForm form) {
+      TextOutput output(alphabet, buffer, form);
+      if (const Error error = write(output, model)) return error;
+      length = output.close();
+      output.terminate();
+      return kOk;
+    });
+  });
+  return length;
+}
+
+}  // namespace tessel::date
