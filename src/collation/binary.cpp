@@ -21,10 +21,13 @@ sb4 compare_bytes(ByteSpan text1, ByteSpan text2) {
 // Orders two characters as the flags ask.
 class CharacterOrder {
  public:
-  CharacterOrder(const Charset& charset, const lxhnd& handle, ub4 flags, lxcollid collation, lxglo& glo)
+  CharacterOrder(const Charset& charset, const lxhnd& handle, ub4 flags, lxcollid collation,
+                 lxglo& glo)
       : charset_(charset), handle_(handle), flags_(flags), collation_(collation), glo_(glo) {}
 
-  bool folds() const { return (flags_ & (LX_COMPARE_IGNORE_CASE | LX_COMPARE_IGNORE_ACCENTS)) != 0; }
+  bool folds() const {
+    return (flags_ & (LX_COMPARE_IGNORE_CASE | LX_COMPARE_IGNORE_ACCENTS)) != 0;
+  }
 
   sb4 operator()(ByteSpan a, ByteSpan b) const {
     if (same_bytes(a, b)) return 0;
@@ -44,8 +47,9 @@ class CharacterOrder {
     text::TextWriter writer(alone, sizeof alone, charset_.shift_bytes());
     writer.put(character);
     writer.close();
-    const size_t length = lxpsCnvCase(folded, sizeof folded, alone, writer.size(),
-                                      LX_CASE_BASE_LETTERS | LX_TEXT_RAW, &handle_, collation_, &glo_);
+    const size_t length =
+        lxpsCnvCase(folded, sizeof folded, alone, writer.size(), LX_CASE_BASE_LETTERS | LX_TEXT_RAW,
+                    &handle_, collation_, &glo_);
     return {folded, length};
   }
 
@@ -125,7 +129,8 @@ sb4 compare_binary(lxmcur& cursor1, size_t length1, lxmcur& cursor2, size_t leng
   if (!cursor1.single_byte) {
     size_t consumed1;
     size_t consumed2;
-    return lxoBinCmpMutl(&cursor1, length1, &cursor2, length2, flags, &consumed1, &consumed2, collation, &glo);
+    return lxoBinCmpMutl(&cursor1, length1, &cursor2, length2, flags, &consumed1, &consumed2,
+                         collation, &glo);
   }
   ByteSpan text1 = text::input_span(cursor1.position, length1);
   ByteSpan text2 = text::input_span(cursor2.position, length2);

@@ -3,14 +3,11 @@
 
 #include "collation/binary.h"
 #include "locale/area.h"
+#include "locale/collation_id.h"
 #include "text/reader.h"
 
 namespace tessel::collation {
 namespace {
-
-lxcollid collation_of(const lxhnd& handle) {
-  return (handle.options & ~LX_COLL_SORT_MASK) | handle.sort_slot;
-}
 
 // The flags that a collation's strength stands for.
 ub4 flags_of_strength(lxcollid collation) {
@@ -43,7 +40,8 @@ sb4 lxpoCmpStr(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2,
 
 sb4 lxoCmpStr(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
               lxglo* glo) {
-  return lxpoCmpStr(cursor1, length1, cursor2, length2, flags, collation_of(*cursor1->handle), glo);
+  return lxpoCmpStr(cursor1, length1, cursor2, length2, flags,
+                    locale::own_collation(*cursor1->handle), glo);
 }
 
 sb4 lxoCmpNStr(lxmcur* cursor, size_t cursor_length, const void* text, size_t length, ub4 flags,
@@ -66,7 +64,8 @@ sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t leng
 
 sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
               const lxhnd* handle, lxglo* glo) {
-  return lxpsCmpStr(text1, length1, text2, length2, flags, handle, collation_of(*handle), glo);
+  return lxpsCmpStr(text1, length1, text2, length2, flags, handle, locale::own_collation(*handle),
+                    glo);
 }
 
 sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
@@ -84,5 +83,6 @@ sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t lengt
 
 sb4 lxCmpStr(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
              const lxhnd* handle, lxglo* glo) {
-  return lxpCmpStr(text1, text2, length1, length2, flags, handle, collation_of(*handle), glo);
+  return lxpCmpStr(text1, text2, length1, length2, flags, handle, locale::own_collation(*handle),
+                   glo);
 }

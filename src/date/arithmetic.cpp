@@ -12,7 +12,9 @@
 namespace tessel::date {
 namespace {
 
-bool ends_its_month(const ldxdate& date) { return date.day == days_in_month(date.year, date.month); }
+bool ends_its_month(const ldxdate& date) {
+  return date.day == days_in_month(date.year, date.month);
+}
 
 // The day count runs through a year 0; a result in it keeps its month and day in the next year.
 constexpr CivilDate leave_year_zero(CivilDate date, bool forward) {
@@ -53,7 +55,8 @@ bool done_by_calendar(ldxctx& context, ldxdate& result, Operation operation) {
 Error add_days_and_seconds(ldxdate& date, ldxdays interval) {
   const bool forward = interval.day > 0 || (interval.day == 0 && interval.seconds > 0);
   const int64_t seconds = int64_t{seconds_of_day(time_of(date))} + interval.seconds;
-  const int64_t day = int64_t{day_number_of(date)} + interval.day + floor_div(seconds, kSecondsPerDay);
+  const int64_t day =
+      int64_t{day_number_of(date)} + interval.day + floor_div(seconds, kSecondsPerDay);
   if (day < kFirstDayNumber || day > kLastDayNumber) return LDX_ERROR_YEAR;
   date = make_date(leave_year_zero(civil_date(static_cast<int32_t>(day)), forward),
                    time_of_day(static_cast<int32_t>(floor_mod(seconds, kSecondsPerDay))));
@@ -110,7 +113,8 @@ size_t ldxsbmwork(ldxctx* context, ub1* number, const ldxdate* to, const ldxdate
     });
   }
   if (!done) {
-    length = calendar::months_between(*to, *from, 12, ends_its_month(*to) && ends_its_month(*from), value);
+    length = calendar::months_between(*to, *from, 12, ends_its_month(*to) && ends_its_month(*from),
+                                      value);
   }
   if (length_prefixed) number[0] = static_cast<ub1>(length);
   return length;

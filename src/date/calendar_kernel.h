@@ -145,7 +145,9 @@ constexpr int weekday(int32_t number, int first_day) {
 }
 
 // The same number for the day that lies `days` (0 to 6) after a Sunday.
-constexpr int weekday_after_sunday(int days, int first_day) { return (days - first_day + 7) % 7 + 1; }
+constexpr int weekday_after_sunday(int days, int first_day) {
+  return (days - first_day + 7) % 7 + 1;
+}
 
 // Positive years form the centuries 1 to 100, 101 to 200 ...; negative ones -100 to -1 and so on.
 constexpr int century(int year) { return year >= 1 ? (year - 1) / 100 + 1 : (year + 1) / 100 - 1; }

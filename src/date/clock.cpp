@@ -1,6 +1,6 @@
 // The current date, and its replacement by a fixed one.
-#include "date/context.h"
 #include "platform/system/clock.h"
+#include "date/context.h"
 
 using namespace tessel;
 

@@ -24,7 +24,8 @@ Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, u
   if (format.empty() && if_empty == IfEmpty::kFail) return LDX_ERROR_INTERNAL;
   // A format that fails must not leave half a model, which would have no end.
   ldxfmt model[LDX_DEFAULT_FORMAT_SIZE] = {};
-  if (const Error error = compile_model(context, format, Purpose::kParsing, model, size)) return error;
+  if (const Error error = compile_model(context, format, Purpose::kParsing, model, size))
+    return error;
   std::memcpy(context.default_format, model, sizeof model);
   return kOk;
 }
@@ -118,7 +119,8 @@ void ldxnbeg(ldxctx* context, lxhnd* handle, ldxerrcb on_error, void* callback_d
   open_context(*context, handle, on_error, callback_data, language_data, global);
   if (handle == nullptr) return;
   ub4 size;
-  run(*context, [&] { return compile_default_format(*context, *context->global, IfEmpty::kFail, size); });
+  run(*context,
+      [&] { return compile_default_format(*context, *context->global, IfEmpty::kFail, size); });
 }
 
 void ldxcbeg(ldxctx* context, lxhnd* handle, ldxerrcb on_error, void* callback_data,
@@ -153,7 +155,8 @@ void ldxmdctx(ldxctx* context, void* value, void* previous, ub4 field) {
       context->on_error = reinterpret_cast<ldxerrcb>(value);
       return;
     case LDX_CONTEXT_CALLBACK_DATA:
-      *static_cast<void**>(previous) = std::exchange(context->callback_data, *static_cast<void**>(value));
+      *static_cast<void**>(previous) =
+          std::exchange(context->callback_data, *static_cast<void**>(value));
       return;
     default: return ldxerr(context, LDX_ERROR_INTERNAL);
   }

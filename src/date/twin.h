@@ -1,9 +1,10 @@
-// The handle that an operation on text works with: the context's own or, for a UTF-16 one, its UTF-8
-// twin. The context keeps its handle; models compiled on a UTF-16 handle are in UTF-8 already.
+// The handle that an operation on text works with: the context's own or, for a UTF-16 one, its
+// UTF-8 twin. The context keeps its handle; models compiled on a UTF-16 handle are in UTF-8
+// already.
 #pragma once
 
+#include "date/characters/output.h"
 #include "date/context.h"
-#include "date/text/output.h"
 #include "text/utf16_adapter.h"
 
 namespace tessel::date {
@@ -24,7 +25,8 @@ Error with_alphabet(ldxctx& context, Work work) {
   lxhnd storage;
   const lxhnd* handle = context.handle;
   if (has_utf16_handle(context)) {
-    handle = text::rebuild_in_charset(*handle, LX_ITEM_DATE_LANGUAGE, "utf8", storage, *context.global);
+    handle =
+        text::rebuild_in_charset(*handle, LX_ITEM_DATE_LANGUAGE, "utf8", storage, *context.global);
     if (handle == nullptr) return LDX_ERROR_CONVERSION;
   }
   return work(Alphabet(*handle, *context.global),

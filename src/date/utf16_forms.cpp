@@ -1,5 +1,5 @@
-// The ...u entry points. Each runs the work of its namesake on a copy of the context whose handle is
-// a UTF-8 twin, so the caller's context is only read.
+// The ...u entry points. Each runs the work of its namesake on a copy of the context whose handle
+// is a UTF-8 twin, so the caller's context is only read.
 #include <tesselcore/unicode.h>
 
 #include "date/format/compiler.h"
@@ -41,12 +41,14 @@ void run_on_input(const ldxctx& context, Units units, Work work) {
 
 // Calls `write(output, model)` and returns the units written.
 template <typename Write>
-size_t run_for_output(const ldxctx& context, const ldxfmt* model, std::span<lxuchar> buffer, Write write) {
+size_t run_for_output(const ldxctx& context, const ldxfmt* model, std::span<lxuchar> buffer,
+                      Write write) {
   size_t units = 0;
   run_on_twin(context, [&](ldxctx& copy) -> Error {
     if (const Error error = choose_model(copy, model)) return error;
     const Alphabet alphabet(*copy.handle, *copy.global);
-    TextOutput output(alphabet, mutable_byte_span(buffer.data(), buffer.size_bytes()), OutputForm::kMachineUnits);
+    TextOutput output(alphabet, mutable_byte_span(buffer.data(), buffer.size_bytes()),
+                      OutputForm::kMachineUnits);
     const Error error = write(output, model);
     units = output.size() / sizeof(lxuchar);
     return output.overflowed() ? Error{LDX_ERROR_CONVERSION} : error;
@@ -63,7 +65,8 @@ ub4 compile_units(const ldxctx& context, Units text, Purpose purpose, MutableByt
 }
 
 template <size_t kLimit>
-ub4 parse_units(const ldxctx& context, Units text, const ldxfmt* model, const ldxdate& reference, ldxdate& date) {
+ub4 parse_units(const ldxctx& context, Units text, const ldxfmt* model, const ldxdate& reference,
+                ldxdate& date) {
   ub4 defaulted = 0;
   run_on_input<kLimit>(context, text, [&](ldxctx& copy, ByteSpan input) {
     return parse_date(copy, input, model, reference, date, defaulted);
@@ -86,7 +89,8 @@ ub4 compile_default_format(ldxctx& context) {
     copy.handle = make_twin(bound, LX_ITEM_LANGUAGE, twin, *context.global);
     text::Utf8Text<kLongestShortText> format;
     if (copy.handle == nullptr || !format.assign({units, count})) return LDX_ERROR_CONVERSION;
-    const Error error = compile_model(copy, format.bytes(), Purpose::kParsing, copy.default_format, size);
+    const Error error =
+        compile_model(copy, format.bytes(), Purpose::kParsing, copy.default_format, size);
     if (error == kOk) copy_bytes(context.default_format, copy.default_format);
     return error;
   });
@@ -146,14 +150,17 @@ size_t ldxifsu(ldxctx* context, const ldxfmt* model, lxuchar* text, size_t size)
 }
 
 size_t ldxinvu(ldxctx* context, lxuchar* text, size_t size, const ldxfmt* model) {
-  return run_for_output(*context, model, {text, size}, [](TextOutput& output, const ldxfmt* chosen) {
-    write_zero_picture(output, chosen);
-    return kOk;
-  });
+  return run_for_output(*context, model, {text, size},
+                        [](TextOutput& output, const ldxfmt* chosen) {
+                          write_zero_picture(output, chosen);
+                          return kOk;
+                        });
 }
 
 ub4 ldxdtsu(ldxctx* context, lxuchar* text, ub2 size, const ldxdate* date, const ldxfmt* model) {
-  const auto print = [date](TextOutput& output, const ldxfmt* chosen) { return print_date(output, *date, chosen); };
+  const auto print = [date](TextOutput& output, const ldxfmt* chosen) {
+    return print_date(output, *date, chosen);
+  };
   return static_cast<ub4>(run_for_output(*context, model, {text, size}, print));
 }
 
@@ -171,7 +178,8 @@ ub4 ldxcdcu(ldxctx* context, const lxuchar* text, sb4 length, const ldxfmt* mode
   const Units units(text, text != nullptr ? std::max(length, 0) : 0);
   bool depends = true;
   run_on_input<kLongestShortText>(*context, units, [&](ldxctx& copy, ByteSpan input) {
-    return find_dependence(copy, text != nullptr ? std::optional(input) : std::nullopt, model, ignored, depends);
+    return find_dependence(copy, text != nullptr ? std::optional(input) : std::nullopt, model,
+                           ignored, depends);
   });
   return depends;
 }

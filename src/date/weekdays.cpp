@@ -19,7 +19,8 @@ Error find_weekday(ldxctx& context, const void* text, size_t length, sb4& weekda
   const ub4 item = lxlMatch(&cursor, static_cast<sb4>(length), LX_ITEM_DAY,
                             LX_ITEM_DAY_ABBREVIATION + 6, LX_MATCH_LONGEST, context.global);
   if (item == LX_ITEM_NONE) return LDX_ERROR_WEEKDAY;
-  weekday = weekday_after_sunday(static_cast<int>(item % 7), first_day_of_week(context.handle, *context.global));
+  weekday = weekday_after_sunday(static_cast<int>(item % 7),
+                                 first_day_of_week(context.handle, *context.global));
   return kOk;
 }
 
@@ -44,7 +45,8 @@ ub4 ldxdynarr(ldxctx* context, const void* const* operands, const size_t* length
               const ub1* kinds, ub4* weekdays, size_t weekdays_size, ub4* done, ub4 flags) {
   if (!holds_statuses(weekdays_size, count)) return LDX_ERROR_OUTPUT_TOO_SMALL;
   const Column kind(kinds, flags & LDX_ARRAY_ONE_KIND);
-  run_with_progress(count, done, [&](ub4 i) { weekdays[i] = ldxdyn(context, operands[i], lengths[i], kind[i]); });
+  run_with_progress(
+      count, done, [&](ub4 i) { weekdays[i] = ldxdyn(context, operands[i], lengths[i], kind[i]); });
   return 0;
 }
 

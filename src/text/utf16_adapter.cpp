@@ -49,7 +49,9 @@ lxhnd* rebuild_in_charset(const lxhnd& handle, ub4 language, std::string_view ch
   // Strictly: in another set than the one asked for, the twin would garble the caller's text.
   if (lxhLaToId(buffer, name.size(), &storage, LX_LOCALE_STRICT, &glo) == nullptr) return nullptr;
   if (calendar.empty()) return &storage;
-  return lxhlmod(&storage, calendar.data(), calendar.size(), LX_ITEM_CALENDAR, 0, 0, &glo) ? &storage : nullptr;
+  return lxhlmod(&storage, calendar.data(), calendar.size(), LX_ITEM_CALENDAR, 0, 0, &glo)
+             ? &storage
+             : nullptr;
 }
 
 bool copy_text_setting(const lxhnd& handle, lxhnd& twin, ub4 item, lxglo& glo) {
@@ -74,12 +76,14 @@ std::optional<Converted> convert_text(const lxdcs* source_set, ByteSpan source,
                                       const lxdcs* target_set, MutableByteSpan target, lxglo& glo) {
   if (source_set == nullptr || target_set == nullptr) return std::nullopt;
   if (target.empty()) return Converted{0, source.empty()};  // lxgcnv() would measure
-  const size_t length = lxgcnv(target.data(), target_set, target.size(), source.data(), source_set, source.size(), &glo);
+  const size_t length = lxgcnv(target.data(), target_set, target.size(), source.data(), source_set,
+                               source.size(), &glo);
   return Converted{length, locale::status(glo) != LX_STATUS_OUTPUT_TOO_SMALL};
 }
 
 std::optional<Converted> convert_text(const lxhnd& source_handle, ByteSpan source,
-                                      const lxhnd& target_handle, MutableByteSpan target, lxglo& glo) {
+                                      const lxhnd& target_handle, MutableByteSpan target,
+                                      lxglo& glo) {
   return convert_text(locale::charset_of(source_handle, glo), source,
                       locale::charset_of(target_handle, glo), target, glo);
 }

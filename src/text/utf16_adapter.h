@@ -50,7 +50,8 @@ Converted utf8_to_units(ByteSpan utf8, std::span<lxuchar> target);
 std::optional<Converted> convert_text(const lxdcs* source_set, ByteSpan source,
                                       const lxdcs* target_set, MutableByteSpan target, lxglo& glo);
 std::optional<Converted> convert_text(const lxhnd& source_handle, ByteSpan source,
-                                      const lxhnd& target_handle, MutableByteSpan target, lxglo& glo);
+                                      const lxhnd& target_handle, MutableByteSpan target,
+                                      lxglo& glo);
 
 // Writes `width` zero bytes after the first `length` bytes of `target`, if they all fit.
 inline bool terminate_if_room(MutableByteSpan target, size_t length, size_t width) {
@@ -64,7 +65,9 @@ template <size_t kLimit>
 class Utf8Text {
  public:
   // Both return false when the text is too long; the second also when a set is not loaded.
-  bool assign(std::span<const lxuchar> units) { return keep(units_to_utf8(units, {bytes_, kLimit})); }
+  bool assign(std::span<const lxuchar> units) {
+    return keep(units_to_utf8(units, {bytes_, kLimit}));
+  }
   bool assign(const lxhnd& handle, ByteSpan text, const lxhnd& twin, lxglo& glo) {
     return keep(convert_text(handle, text, twin, {bytes_, kLimit}, glo).value_or(Converted{}));
   }

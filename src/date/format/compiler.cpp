@@ -23,15 +23,18 @@ struct Conflict {
 
 constexpr ElementSet kMeridians = set_of(LDX_ELEMENT_AM, LDX_ELEMENT_AM_DOTTED);
 constexpr ElementSet kAdOrBc = set_of(LDX_ELEMENT_AD, LDX_ELEMENT_AD_DOTTED);
-constexpr ElementSet kSignedYears = set_of(LDX_ELEMENT_SYYYY, LDX_ELEMENT_SY_YYY, LDX_ELEMENT_NYYYY);
+constexpr ElementSet kSignedYears =
+    set_of(LDX_ELEMENT_SYYYY, LDX_ELEMENT_SY_YYY, LDX_ELEMENT_NYYYY);
 
 constexpr Conflict kConflicts[] = {
     {LDX_ERROR_DAY_OF_YEAR_WITH_DAY_NUMBER, set_of(LDX_ELEMENT_DDD, LDX_ELEMENT_J)},
-    {LDX_ERROR_TWO_YEARS, kSignedYears | set_of(LDX_ELEMENT_Y, LDX_ELEMENT_YY, LDX_ELEMENT_YYY, LDX_ELEMENT_YYYY, LDX_ELEMENT_Y_YYY)},
+    {LDX_ERROR_TWO_YEARS, kSignedYears | set_of(LDX_ELEMENT_Y, LDX_ELEMENT_YY, LDX_ELEMENT_YYY,
+                                                LDX_ELEMENT_YYYY, LDX_ELEMENT_Y_YYY)},
     {LDX_ERROR_TWO_HOURS, set_of(LDX_ELEMENT_HH12, LDX_ELEMENT_HH24)},
     {LDX_ERROR_TWO_MERIDIANS, kMeridians},
     {LDX_ERROR_TWO_AD_BC, kAdOrBc},
-    {LDX_ERROR_TWO_MONTHS, set_of(LDX_ELEMENT_MONTH, LDX_ELEMENT_MON, LDX_ELEMENT_MM, LDX_ELEMENT_RM)},
+    {LDX_ERROR_TWO_MONTHS,
+     set_of(LDX_ELEMENT_MONTH, LDX_ELEMENT_MON, LDX_ELEMENT_MM, LDX_ELEMENT_RM)},
     {LDX_ERROR_TWO_WEEKDAYS, set_of(LDX_ELEMENT_DAY, LDX_ELEMENT_DY, LDX_ELEMENT_D)},
     {LDX_ERROR_MERIDIAN_WITH_HH24, kMeridians | set_of(LDX_ELEMENT_HH24)},
     {LDX_ERROR_SIGNED_YEAR_WITH_AD_BC, kSignedYears | kAdOrBc},
@@ -59,7 +62,8 @@ ub4 compile(ldxctx& context, ByteSpan text, Purpose purpose, MutableByteSpan mod
 
 }  // namespace
 
-Error compile_model(ldxctx& context, ByteSpan text, Purpose purpose, MutableByteSpan model, ub4& size) {
+Error compile_model(ldxctx& context, ByteSpan text, Purpose purpose, MutableByteSpan model,
+                    ub4& size) {
   const bool for_parsing = purpose == Purpose::kParsing;
   const size_t nul_width = locale::terminator_width(*context.handle);
   if (for_parsing && text.size() >= nul_width && text[0] == 0 && text[nul_width - 1] == 0) {

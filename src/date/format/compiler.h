@@ -8,6 +8,7 @@ namespace tessel::date {
 enum class Purpose { kPrinting, kParsing };
 
 // Compiles `text`, in the set of the context's handle, and gives the bytes written.
-Error compile_model(ldxctx& context, ByteSpan text, Purpose purpose, MutableByteSpan model, ub4& size);
+Error compile_model(ldxctx& context, ByteSpan text, Purpose purpose, MutableByteSpan model,
+                    ub4& size);
 
 }  // namespace tessel::date

@@ -1,8 +1,8 @@
 // What can be said about a model without a date.
 #pragma once
 
+#include "date/characters/output.h"
 #include "date/format/model.h"
-#include "date/text/output.h"
 
 namespace tessel::date {
 

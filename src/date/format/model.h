@@ -103,7 +103,9 @@ class Item {
   bool has(uint8_t any_modifier) const { return (modifier() & any_modifier) != 0; }
 
   // Of a literal.
-  ByteSpan text() const { return {position_ + kItemHeadSize, size_t{position_[0]} - LDX_ELEMENT_LITERAL}; }
+  ByteSpan text() const {
+    return {position_ + kItemHeadSize, size_t{position_[0]} - LDX_ELEMENT_LITERAL};
+  }
   int kind() const { return position_[1]; }
 
  private:

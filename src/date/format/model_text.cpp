@@ -9,7 +9,8 @@ namespace {
 void write_element_name(TextOutput& output, Item item) {
   bool starts_word = true;
   for (const char capital : item.element().name) {
-    const bool as_capital = item.has(LDX_MODIFIER_INITIAL_CAPITAL) ? starts_word : item.has(LDX_MODIFIER_CAPITALS);
+    const bool as_capital =
+        item.has(LDX_MODIFIER_INITIAL_CAPITAL) ? starts_word : item.has(LDX_MODIFIER_CAPITALS);
     output.repeat_basic(as_capital ? capital : ascii::to_lower(capital), 1);
     starts_word = !ascii::is_letter(capital);
   }

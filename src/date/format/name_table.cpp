@@ -1,6 +1,8 @@
 // Looking a word up in a caller's table of names.
+#include <tesselcore/date_format.h>
+
+#include "date/characters/input.h"
 #include "date/context.h"
-#include "date/text/input.h"
 
 using namespace tessel;
 using namespace tessel::date;
@@ -16,7 +18,8 @@ std::string_view word_of_bytes(const Alphabet& alphabet, ByteSpan text, ub1 stop
   for (TextInput input(alphabet, text); length < sizeof word; input.step()) {
     const ByteSpan character = input.peek();
     if (character.size() != 1 || character[0] == stop) break;
-    word[length++] = static_cast<char>(*alphabet.charset().change_case(text::LetterCase::kUpper, character).data());
+    word[length++] = static_cast<char>(
+        *alphabet.charset().change_case(text::LetterCase::kUpper, character).data());
   }
   return {word, length};
 }
@@ -47,7 +50,8 @@ const ldxname* ldxmfncom(ldxctx* context, const char* text, size_t length, const
   if (!bytes) return longest_prefix(word_of_units(byte_span(text, length), stop, buffer), rows);
   std::string_view word;
   run(*context, [&] {
-    word = word_of_bytes(Alphabet(*handle, *context->global), byte_span(text, length), stop, buffer);
+    word =
+        word_of_bytes(Alphabet(*handle, *context->global), byte_span(text, length), stop, buffer);
     return kOk;
   });
   return longest_prefix(word, rows);
@@ -55,7 +59,8 @@ const ldxname* ldxmfncom(ldxctx* context, const char* text, size_t length, const
 
 const ldxname* ldxmfn(ldxctx* context, const char* text, size_t length, const ldxname* rows) {
   const bool is_ascii = locale::has_flag(*context->handle, LX_HANDLE_ASCII_BASED);
-  return ldxmfncom(context, text, length, rows, context->handle, is_ascii ? '|' : to_ebcdic('|'), 1);
+  return ldxmfncom(context, text, length, rows, context->handle, is_ascii ? '|' : to_ebcdic('|'),
+                   1);
 }
 
 const ldxname* ldxmfnu(ldxctx* context, const char* text, size_t length, const ldxname* rows,

@@ -16,10 +16,15 @@ struct Spelling {
 };
 
 // Beside the names in kElements. "DSP" is there so that D with the suffix SP is not read as DS.
-constexpr Spelling kOtherSpellings[] = {
-    {"HH12", LDX_ELEMENT_HH12}, {"PM", LDX_ELEMENT_AM},          {"P.M.", LDX_ELEMENT_AM_DOTTED},
-    {"BC", LDX_ELEMENT_AD},     {"B.C.", LDX_ELEMENT_AD_DOTTED}, {"DSP", LDX_ELEMENT_D, 1},
-    {"DL", kLongDate},          {"DS", kShortDate},              {"TS", kShortTime}};
+constexpr Spelling kOtherSpellings[] = {{"HH12", LDX_ELEMENT_HH12},
+                                        {"PM", LDX_ELEMENT_AM},
+                                        {"P.M.", LDX_ELEMENT_AM_DOTTED},
+                                        {"BC", LDX_ELEMENT_AD},
+                                        {"B.C.", LDX_ELEMENT_AD_DOTTED},
+                                        {"DSP", LDX_ELEMENT_D, 1},
+                                        {"DL", kLongDate},
+                                        {"DS", kShortDate},
+                                        {"TS", kShortTime}};
 
 constexpr auto kElementSpellings = [] {
   std::array<Spelling, std::size(kElements) - 1 + std::size(kOtherSpellings)> all{};
@@ -40,7 +45,8 @@ constexpr Spelling kSuffixSpellings[] = {{"SP", LDX_MODIFIER_SPELLED},
 const Spelling* find_longest(std::span<const Spelling> spellings, TextInput input) {
   char buffer[6];
   size_t length = 0;
-  for (; length < sizeof buffer && input.basic() != 0; input.step()) buffer[length++] = input.basic();
+  for (; length < sizeof buffer && input.basic() != 0; input.step())
+    buffer[length++] = input.basic();
   if (length == 0) return nullptr;
   const std::string_view word(buffer, length);
   const Spelling* longest = nullptr;
@@ -125,7 +131,8 @@ Error ModelScanner::scan_literal(bool& found) {
     }
     const bool is_leading_blank = rest.size() == 0 && input_.has_class(LX_CLASS_SPACE);
     const bool fitted = (is_leading_blank ? blanks : rest).put(character);
-    if (!fitted || blanks.size() + rest.size() > sizeof buffers[0]) return LDX_ERROR_LITERAL_TOO_LONG;
+    if (!fitted || blanks.size() + rest.size() > sizeof buffers[0])
+      return LDX_ERROR_LITERAL_TOO_LONG;
   }
   if (!blanks.close() || !rest.close()) return LDX_ERROR_LITERAL_TOO_LONG;
   found = blanks.size() + rest.size() != 0;
@@ -147,7 +154,8 @@ Error ModelScanner::store_literals(ByteSpan blanks, ByteSpan rest, uint8_t kind)
   const uint8_t kinds[] = {LDX_LITERAL_BLANKS, kind};
   for (size_t i = 0; i < std::size(pieces); ++i) {
     if (pieces[i].empty()) continue;
-    if (const Error error = store(LDX_ELEMENT_LITERAL + pieces[i].size(), kinds[i], pieces[i])) return error;
+    if (const Error error = store(LDX_ELEMENT_LITERAL + pieces[i].size(), kinds[i], pieces[i]))
+      return error;
   }
   return kOk;
 }
@@ -170,7 +178,8 @@ Error ModelScanner::scan_element(ub4& code) {
   if (code == kShortDate) return start_expansion(LX_ITEM_SHORT_DATE_FORMAT);
   if (code == kShortTime) return start_expansion(LX_ITEM_SHORT_TIME_FORMAT);
 
-  const Spelling* suffix = kElements[code].has(kText) ? nullptr : find_longest(kSuffixSpellings, input_);
+  const Spelling* suffix =
+      kElements[code].has(kText) ? nullptr : find_longest(kSuffixSpellings, input_);
   if (suffix != nullptr) {
     modifier |= suffix->value;
     input_.skip(suffix->consumed);
@@ -203,7 +212,8 @@ ub4 ldxsnfcom(ldxctx* context, const char** text, size_t* length, ldxfmt** model
   ub4 code = LDX_ELEMENT_END;
   run_with_handle(*context, [&] {
     ModelScanner scanner(*context, byte_span(*text, *length), {*model, *room}, *expansion);
-    if (!native && utf8 != nullptr) scanner.store_literals_in(locale::charset_of(*utf8, *context->global));
+    if (!native && utf8 != nullptr)
+      scanner.store_literals_in(locale::charset_of(*utf8, *context->global));
     if (const Error error = scanner.next(code)) return error;
     *text = as_text(scanner.unread()).data();
     *length = scanner.unread().size();

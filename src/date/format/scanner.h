@@ -2,8 +2,8 @@
 #pragma once
 
 #include "base/byte_writer.h"
+#include "date/characters/input.h"
 #include "date/format/model.h"
-#include "date/text/input.h"
 
 namespace tessel::date {
 

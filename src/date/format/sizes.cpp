@@ -31,7 +31,8 @@ size_t width_of_element(const Alphabet& alphabet, Item item, Measure measure) {
     case LDX_ELEMENT_DAY:
     case LDX_ELEMENT_DY: {
       // The four items are in the order of the four elements.
-      const ub4 first = measure == Measure::kBytes ? LX_ITEM_LONGEST_MONTH_BYTES : LX_ITEM_LONGEST_MONTH;
+      const ub4 first =
+          measure == Measure::kBytes ? LX_ITEM_LONGEST_MONTH_BYTES : LX_ITEM_LONGEST_MONTH;
       return lxhninfo(&alphabet.handle(), first + item.code() - LDX_ELEMENT_MONTH, &alphabet.glo());
     }
     case LDX_ELEMENT_AM:
@@ -64,7 +65,8 @@ ub4 longest_text(const Alphabet& alphabet, const ldxfmt* model, ub4 measure) {
 }
 
 void write_zero_picture(TextOutput& output, const ldxfmt* model) {
-  const Measure measure = output.form() == OutputForm::kUtf16 ? Measure::kPictureInCharacters : Measure::kPicture;
+  const Measure measure =
+      output.form() == OutputForm::kUtf16 ? Measure::kPictureInCharacters : Measure::kPicture;
   for (Item item(model); !item.is_end(); item = item.next()) {
     if (item.is_literal()) {
       output.append(item.text());
@@ -94,9 +96,13 @@ ub4 ldxmcsz(ldxctx* context, const ldxfmt* model, ub4 measure) {
   return size;
 }
 
-ub4 ldxmxsz(ldxctx* context, const ldxfmt* model) { return ldxmcsz(context, model, LDX_SIZE_BYTES); }
+ub4 ldxmxsz(ldxctx* context, const ldxfmt* model) {
+  return ldxmcsz(context, model, LDX_SIZE_BYTES);
+}
 
-ub4 ldxmdsz(ldxctx* context, const ldxfmt* model) { return ldxmcsz(context, model, LDX_SIZE_COLUMNS); }
+ub4 ldxmdsz(ldxctx* context, const ldxfmt* model) {
+  return ldxmcsz(context, model, LDX_SIZE_COLUMNS);
+}
 
 size_t ldxinv(ldxctx* context, char* text, size_t size, const ldxfmt* model) {
   return write_text(*context, model, tessel::mutable_byte_span(text, size),

@@ -1,4 +1,5 @@
-// Whether a conversion depends on the reference date, told from the model and the shape of the text.
+// Whether a conversion depends on the reference date, told from the model and the shape of the
+// text.
 #include "date/parse/dependence.h"
 
 #include "date/parse/item_reader.h"
@@ -60,7 +61,8 @@ Error examine_text(ldxctx& context, TextInput input, const ldxfmt* model, ModelN
   }
   if ((needs.from_reference & LDX_DEFAULTED_YEAR) && needs.has_partial_year && !needs.has_fx) {
     // The lenient pass reads four digits for a closing YY or RR, so what is left over is no fault.
-    const bool ends_in_year = last.code == LDX_ELEMENT_YY || last.code == LDX_ELEMENT_RR || last.code == LDX_ELEMENT_RRRR;
+    const bool ends_in_year =
+        last.code == LDX_ELEMENT_YY || last.code == LDX_ELEMENT_RR || last.code == LDX_ELEMENT_RRRR;
     if (ends_in_year && after_last_literal == 4) needs.from_reference &= ~LDX_DEFAULTED_YEAR;
     return kOk;
   }
@@ -95,7 +97,8 @@ ub4 ldxcdc(ldxctx* context, const char* text, sb4 length, const ldxfmt* model, u
   std::optional<ByteSpan> input;
   if (text != nullptr) input = byte_span(text, static_cast<size_t>(std::max(length, 0)));
   bool depends = true;
-  run_with_handle(*context, [&] { return find_dependence(*context, input, model, ignored, depends); });
+  run_with_handle(*context,
+                  [&] { return find_dependence(*context, input, model, ignored, depends); });
   return depends;
 }
 
@@ -110,7 +113,8 @@ sb4 ldxpv(ldxctx* context, lxmcur* cursor, const char* end, const ldxfmt** model
   sb4 result = kOk;
   run(*context, [&] {
     const Alphabet alphabet(*cursor->handle, *context->global);
-    const auto length = std::max<ptrdiff_t>(reinterpret_cast<const ub1*>(end) - cursor->position, 0);
+    const auto length =
+        std::max<ptrdiff_t>(reinterpret_cast<const ub1*>(end) - cursor->position, 0);
     TextInput input(alphabet, byte_span(cursor->position, length), cursor->shifted != 0);
     ItemReader reader(input, nullptr, *mode, context->format_exact);
     ItemValue read;

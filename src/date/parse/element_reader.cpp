@@ -11,7 +11,8 @@ std::optional<Number> ElementReader::number(size_t width, bool grouped) {
   const char first = input_.basic();
   const ByteSpan run = input_.unshifted_run(width + (first == '-' || first == '+' ? 1 : 0));
   if (run.empty()) return std::nullopt;
-  const ub4 notation = LX_NUMERAL_DECIMAL | LX_NUMERAL_RANGE_SB4 | (grouped ? LX_NUMERAL_GROUPED : 0);
+  const ub4 notation =
+      LX_NUMERAL_DECIMAL | LX_NUMERAL_RANGE_SB4 | (grouped ? LX_NUMERAL_GROUPED : 0);
   const sb4 value = lxsCnvNumStrToInt(run.data(), run.size(), notation, &handle_, &glo_);
   const size_t length = locale::results(glo_).lxlocbrd;
   if (locale::status(glo_) != LX_STATUS_OK || length == 0) return std::nullopt;
@@ -21,7 +22,8 @@ std::optional<Number> ElementReader::number(size_t width, bool grouped) {
 
 std::optional<int> ElementReader::roman_month() {
   const ByteSpan run = input_.unshifted_run(16);
-  const sb4 value = lxsCnvNumStrToInt(run.data(), run.size(), LX_NUMERAL_ROMAN | LX_NUMERAL_MONTH, &handle_, &glo_);
+  const sb4 value = lxsCnvNumStrToInt(run.data(), run.size(), LX_NUMERAL_ROMAN | LX_NUMERAL_MONTH,
+                                      &handle_, &glo_);
   if (locale::status(glo_) != LX_STATUS_OK || value < 1 || value > 12) return std::nullopt;
   TextInput after = input_;
   after.advance(locale::results(glo_).lxlocbrd);
@@ -73,7 +75,8 @@ std::optional<int> ElementReader::calendar_item(ub4 item) {
 
 std::optional<int> ElementReader::month(NameForm form) {
   if (handle_.calendar != LX_CALENDAR_GREGORIAN) {
-    return calendar_item(form == NameForm::kFull ? LX_CALENDAR_MATCH_MONTH_NAME : LX_CALENDAR_MATCH_MONTH_ABBREVIATION);
+    return calendar_item(form == NameForm::kFull ? LX_CALENDAR_MATCH_MONTH_NAME
+                                                 : LX_CALENDAR_MATCH_MONTH_ABBREVIATION);
   }
   const std::optional<int> index = language_item(first_month_item(form), 12);
   return index ? std::optional(*index + 1) : std::nullopt;
@@ -85,10 +88,13 @@ std::optional<int> ElementReader::weekday(NameForm form) {
   return weekday_after_sunday(*index, first_day_of_week(&handle_, glo_));
 }
 
-std::optional<int> ElementReader::indicator(ub4 item, bool dotted) { return language_item(item, 2, dotted); }
+std::optional<int> ElementReader::indicator(ub4 item, bool dotted) {
+  return language_item(item, 2, dotted);
+}
 
 std::optional<int> ElementReader::era(NameForm form) {
-  return calendar_item(form == NameForm::kFull ? LX_CALENDAR_MATCH_ERA_NAME : LX_CALENDAR_MATCH_ERA_ABBREVIATION);
+  return calendar_item(form == NameForm::kFull ? LX_CALENDAR_MATCH_ERA_NAME
+                                               : LX_CALENDAR_MATCH_ERA_ABBREVIATION);
 }
 
 }  // namespace tessel::date

@@ -5,8 +5,8 @@
 
 #include <optional>
 
+#include "date/characters/input.h"
 #include "date/parse/name_cache.h"
-#include "date/text/input.h"
 
 namespace tessel::date {
 
@@ -19,7 +19,10 @@ class ElementReader {
  public:
   // `cache` may be null.
   ElementReader(TextInput& input, const NameCache* cache)
-      : input_(input), cache_(cache), handle_(input.alphabet().handle()), glo_(input.alphabet().glo()) {}
+      : input_(input),
+        cache_(cache),
+        handle_(input.alphabet().handle()),
+        glo_(input.alphabet().glo()) {}
 
   // An optional sign, then at most `width` (1 to 9) digits and group separators.
   std::optional<Number> number(size_t width, bool grouped);

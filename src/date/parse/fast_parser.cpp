@@ -9,7 +9,11 @@ namespace {
 class FastParser {
  public:
   FastParser(const Alphabet& alphabet, const NameCache& names, ByteSpan text, Fields& fields)
-      : alphabet_(alphabet), names_(names), fields_(fields), next_(text.data()), end_(next_ + text.size()) {}
+      : alphabet_(alphabet),
+        names_(names),
+        fields_(fields),
+        next_(text.data()),
+        end_(next_ + text.size()) {}
 
   // Returns whether the whole text was read into the fields, by the whole model.
   bool read(const ldxfmt* model) {
@@ -58,7 +62,8 @@ class FastParser {
     if (element.has(kGrouped) && take(',')) read_digits(digits, value, count);
     if (is_negative) value = -value;
     // A year out of range is an error of the fields as a whole.
-    if (element.error != LDX_ERROR_YEAR && (value < element.minimum || value > element.maximum)) return false;
+    if (element.error != LDX_ERROR_YEAR && (value < element.minimum || value > element.maximum))
+      return false;
     return fields_.store(item.code(), value, count) == kOk;
   }
 
@@ -87,7 +92,8 @@ class FastParser {
 ByteSpan without_outer_blanks(const Alphabet& alphabet, ByteSpan text) {
   const uint16_t* classes = alphabet.charset().tables().class_table();
   while (!text.empty() && (classes[text.front()] & LX_CLASS_SPACE)) text = text.subspan(1);
-  while (!text.empty() && (classes[text.back()] & LX_CLASS_SPACE)) text = text.first(text.size() - 1);
+  while (!text.empty() && (classes[text.back()] & LX_CLASS_SPACE))
+    text = text.first(text.size() - 1);
   return text;
 }
 
@@ -123,7 +129,8 @@ void ldxstd1(ldxctx* context, ldxx_parse_context* names, ldxdate* date, const ld
   Error error = kOk;
   run_with_handle(*context, [&] {
     if (const Error no_model = choose_model(*context, model)) return no_model;
-    error = parse_with_cache(*context, *names, tessel::byte_span(text, length), model, *reference, *date, *path);
+    error = parse_with_cache(*context, *names, tessel::byte_span(text, length), model, *reference,
+                             *date, *path);
     return kOk;
   });
   // A bad text does not cost a context the language data that it holds.

@@ -79,7 +79,8 @@ Error Fields::store(int code, int32_t value, size_t characters) {
 
 // A field that was read must agree with what another element implies. One that was not takes that
 // value, or else the fallback.
-Error Fields::settle(Field& field, Field derived, int32_t fallback, ub4 defaulted_bit, Error conflict) {
+Error Fields::settle(Field& field, Field derived, int32_t fallback, ub4 defaulted_bit,
+                     Error conflict) {
   if (field) return !derived || *derived == *field ? kOk : conflict;
   if (!derived) defaulted_ |= defaulted_bit;
   field = derived.value_or(fallback);
@@ -89,7 +90,8 @@ Error Fields::settle(Field& field, Field derived, int32_t fallback, ub4 defaulte
 Error Fields::resolve_year() {
   if (year_ && is_bc_) year_ = -*year_;
   const Field derived = day_number_ ? Field(civil_date(*day_number_).year) : std::nullopt;
-  if (const Error error = settle(year_, derived, reference_.year(), LDX_DEFAULTED_YEAR, LDX_ERROR_YEAR_CONFLICT)) {
+  if (const Error error =
+          settle(year_, derived, reference_.year(), LDX_DEFAULTED_YEAR, LDX_ERROR_YEAR_CONFLICT)) {
     return error;
   }
   return is_valid_year(*year_) ? kOk : Error{LDX_ERROR_YEAR};
@@ -100,11 +102,13 @@ Error Fields::resolve_month_and_day() {
   Field day;
   if (day_of_year_ || day_number_) {
     if (day_of_year_ && *day_of_year_ > days_in_year(*year_)) return LDX_ERROR_DAY_OF_YEAR;
-    const CivilDate derived = day_of_year_ ? from_day_of_year(*year_, *day_of_year_) : civil_date(*day_number_);
+    const CivilDate derived =
+        day_of_year_ ? from_day_of_year(*year_, *day_of_year_) : civil_date(*day_number_);
     month = derived.month;
     day = derived.day;
   }
-  if (const Error error = settle(month_, month, reference_.month(), LDX_DEFAULTED_MONTH, LDX_ERROR_MONTH_CONFLICT)) {
+  if (const Error error = settle(month_, month, reference_.month(), LDX_DEFAULTED_MONTH,
+                                 LDX_ERROR_MONTH_CONFLICT)) {
     return error;
   }
   return settle(day_, day, 1, LDX_DEFAULTED_DAY, LDX_ERROR_DAY_CONFLICT);
@@ -113,7 +117,8 @@ Error Fields::resolve_month_and_day() {
 Error Fields::check_weekday() {
   if (!weekday_) return kOk;
   if (const Error error = convert_to_gregorian()) return error;
-  const int actual = weekday(day_number({*year_, *month_, *day_}), first_day_of_week(&handle_, glo_));
+  const int actual =
+      weekday(day_number({*year_, *month_, *day_}), first_day_of_week(&handle_, glo_));
   return actual == *weekday_ ? kOk : Error{LDX_ERROR_WEEKDAY_CONFLICT};
 }
 
@@ -128,8 +133,11 @@ Error Fields::resolve_time() {
     minute = derived.minute;
     second = derived.second;
   }
-  if (const Error error = settle(hour_, hour, 0, LDX_DEFAULTED_HOUR, LDX_ERROR_HOUR_CONFLICT)) return error;
-  if (const Error error = settle(minute_, minute, 0, LDX_DEFAULTED_MINUTE, LDX_ERROR_MINUTE_CONFLICT)) return error;
+  if (const Error error = settle(hour_, hour, 0, LDX_DEFAULTED_HOUR, LDX_ERROR_HOUR_CONFLICT))
+    return error;
+  if (const Error error =
+          settle(minute_, minute, 0, LDX_DEFAULTED_MINUTE, LDX_ERROR_MINUTE_CONFLICT))
+    return error;
   return settle(second_, second, 0, LDX_DEFAULTED_SECOND, LDX_ERROR_SECOND_CONFLICT);
 }
 

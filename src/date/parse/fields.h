@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "date/text/alphabet.h"
+#include "date/characters/alphabet.h"
 #include "date/value.h"
 
 namespace tessel::date {

@@ -6,7 +6,9 @@
 namespace tessel::date {
 namespace {
 
-constexpr Error mismatch_if(bool condition) { return condition ? Error{LDX_ERROR_LITERAL_MISMATCH} : kOk; }
+constexpr Error mismatch_if(bool condition) {
+  return condition ? Error{LDX_ERROR_LITERAL_MISMATCH} : kOk;
+}
 
 // The wildcards of LIKE are not taken for separators or for a missing number.
 bool at_wildcard(const TextInput& input) { return input.basic() == '%' || input.basic() == '_'; }
@@ -44,7 +46,8 @@ Error ItemReader::match_exactly(TextInput literal) {
   lxmcur in_text = start.cursor();
   lxmcur in_literal = literal.cursor();
   return mismatch_if(lxoCmpStr(&in_text, text.size(), &in_literal, literal.rest().size(),
-                               LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE, &input_.alphabet().glo()) != 0);
+                               LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE,
+                               &input_.alphabet().glo()) != 0);
 }
 
 // Any characters but letters and digits stand for a separator, and so do the blanks passed.
@@ -85,14 +88,16 @@ Error ItemReader::read_literal(Item item) {
   }
   if (next.is_literal()) return kOk;  // of a run of literals only the last is matched
   if (item.kind() == LDX_LITERAL_QUOTED) {
-    return literal.skip(blanks_) < blanks_ ? Error{LDX_ERROR_LITERAL_MISMATCH} : match_exactly(literal);
+    return literal.skip(blanks_) < blanks_ ? Error{LDX_ERROR_LITERAL_MISMATCH}
+                                           : match_exactly(literal);
   }
   if (next.element().has(kSigned) && at_sign_before_digit('-')) {
     // The minus is the year's sign if the blanks have stood for the whole separator.
     if (characters == blanks_ + 1) input_.step();
     return mismatch_if(characters > blanks_ + 1);
   }
-  if (item.kind() == LDX_LITERAL_BLANKS && blanks_ > 0 && at_wildcard(input_)) return LDX_ERROR_LITERAL_MISMATCH;
+  if (item.kind() == LDX_LITERAL_BLANKS && blanks_ > 0 && at_wildcard(input_))
+    return LDX_ERROR_LITERAL_MISMATCH;
   return is_lenient() ? pass_separator_leniently(characters, item.text().size())
                       : pass_separator_strictly(characters, item.kind());
 }
@@ -108,7 +113,8 @@ bool ItemReader::needs_full_width(Item item, size_t characters) const {
 
 Error ItemReader::read_number(Item item, ItemValue& result) {
   const Element& element = item.element();
-  const std::optional<Number> number = elements_.number(element.width - (element.has(kSigned) ? 1 : 0), element.has(kGrouped));
+  const std::optional<Number> number =
+      elements_.number(element.width - (element.has(kSigned) ? 1 : 0), element.has(kGrouped));
   if (!number) {
     if (item.code() == LDX_ELEMENT_MM && is_lenient()) {
       if (const std::optional<int> month = read_either_month_name(NameForm::kFull, result)) {
@@ -124,8 +130,10 @@ Error ItemReader::read_number(Item item, ItemValue& result) {
   if (number->characters != element.width && needs_full_width(item, number->characters)) {
     return LDX_ERROR_NUMBER_WIDTH;
   }
-  const bool has_13_months = item.code() == LDX_ELEMENT_MM && input_.alphabet().handle().calendar == LX_CALENDAR_ETHIOPIAN;
-  if (number->value < element.minimum || number->value > element.maximum + has_13_months) return element.error;
+  const bool has_13_months =
+      item.code() == LDX_ELEMENT_MM && input_.alphabet().handle().calendar == LX_CALENDAR_ETHIOPIAN;
+  if (number->value < element.minimum || number->value > element.maximum + has_13_months)
+    return element.error;
   return kOk;
 }
 
@@ -163,13 +171,15 @@ std::optional<int> ItemReader::read_name(ItemValue& result) {
   const bool is_month = result.code == LDX_ELEMENT_MONTH || result.code == LDX_ELEMENT_MON;
   if (!is_month || !is_lenient()) return read_name_of(result.code, elements_);
   const bool abbreviated_first = result.code == LDX_ELEMENT_MON && prefers_abbreviations_;
-  return read_either_month_name(abbreviated_first ? NameForm::kAbbreviated : NameForm::kFull, result);
+  return read_either_month_name(abbreviated_first ? NameForm::kAbbreviated : NameForm::kFull,
+                                result);
 }
 
 Error ItemReader::read_element(Item item, ItemValue& result) {
   const Element& element = item.element();
   result = {item.code()};
-  if (element.error == LDX_ERROR_ERA && input_.alphabet().handle().calendar == LX_CALENDAR_GREGORIAN) {
+  if (element.error == LDX_ERROR_ERA &&
+      input_.alphabet().handle().calendar == LX_CALENDAR_GREGORIAN) {
     return LDX_ERROR_CALENDAR_WITHOUT_ERAS;
   }
   if (element.error == kOk) {

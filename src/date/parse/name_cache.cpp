@@ -37,7 +37,8 @@ NameCache::NameCache(const lxhnd& handle, lxglo& glo) : is_american_(has_dotted_
 bool NameCache::matches(const Name& name, ByteSpan text, const lxhnd& handle, lxglo& glo) const {
   if (!is_american_) {
     return lxCmpStr(text.data(), name.given, name.length, name.length,
-                    LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE | LX_COMPARE_LINGUISTIC, &handle, &glo) == 0;
+                    LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE | LX_COMPARE_LINGUISTIC, &handle,
+                    &glo) == 0;
   }
   for (size_t at = 0; at < name.length; ++at) {
     if (text[at] != name.given[at] && text[at] != name.capitals[at]) return false;
@@ -69,7 +70,8 @@ ldxx_parse_context* ldxx_parse_context_init(ldxctx* context) {
     void* memory = ssMemCalloc(1, sizeof *cache);
     if (memory == nullptr) return LDX_ERROR_OUT_OF_MEMORY;
     cache = new (memory) ldxx_parse_context;
-    if (NameCache::serves(*context->handle)) cache->names.emplace(*context->handle, *context->global);
+    if (NameCache::serves(*context->handle))
+      cache->names.emplace(*context->handle, *context->global);
     return kOk;
   });
   return cache;

@@ -3,8 +3,8 @@
 
 #include <optional>
 
-#include "date/text/alphabet.h"
-#include "date/text/names.h"
+#include "date/characters/alphabet.h"
+#include "date/characters/names.h"
 
 namespace tessel::date {
 
@@ -21,8 +21,8 @@ class NameCache {
     size_t length;
   };
 
-  // The longest name that `text` begins with, among `count` items from `first`; with `dotted`, among
-  // the dotted forms of those items if the language has them.
+  // The longest name that `text` begins with, among `count` items from `first`; with `dotted`,
+  // among the dotted forms of those items if the language has them.
   std::optional<Match> find(ByteSpan text, ub4 first, int count, bool dotted, const lxhnd& handle,
                             lxglo& glo) const;
 

@@ -45,22 +45,27 @@ const ldxfmt* find_short_year(const ldxfmt* model) {
 }  // namespace
 
 // `widened` is an item to be read as its four-digit form, or null.
-Parser::Outcome Parser::read_items(TextInput& input, Fields& fields, ub4 mode, const ldxfmt* widened) {
+Parser::Outcome Parser::read_items(TextInput& input, Fields& fields, ub4 mode,
+                                   const ldxfmt* widened) {
   const bool lenient = (mode & LDX_PARSE_LENIENT) != 0;
   if (lenient) mode = (mode & ~LDX_PARSE_SHORT_YEAR) | LDX_PARSE_SEPARATED;
   context_.format_exact = 0;
   ItemReader reader(input, cache_, mode, context_.format_exact);
-  if (alphabet_.handle().date_language_slot == kSlotPreferringAbbreviations) reader.prefer_abbreviations();
+  if (alphabet_.handle().date_language_slot == kSlotPreferringAbbreviations)
+    reader.prefer_abbreviations();
 
   for (Item item(model_); !item.is_end(); item = item.next()) {
     if (!input.at_end() && !reader.begin(item)) continue;
-    if (input.at_end()) return {lenient && is_time_part(item) ? kOk : Error{LDX_ERROR_TEXT_TOO_SHORT}};
+    if (input.at_end())
+      return {lenient && is_time_part(item) ? kOk : Error{LDX_ERROR_TEXT_TOO_SHORT}};
     Error error;
     if (item.is_literal()) {
       error = reader.read_literal(item);
     } else {
       if (lenient && context_.format_exact) return {kNoMatch};
-      const ldxfmt wider[] = {item.code() == LDX_ELEMENT_YY ? ldxfmt{LDX_ELEMENT_YYYY} : ldxfmt{LDX_ELEMENT_RRRR}, item.modifier()};
+      const ldxfmt wider[] = {
+          item.code() == LDX_ELEMENT_YY ? ldxfmt{LDX_ELEMENT_YYYY} : ldxfmt{LDX_ELEMENT_RRRR},
+          item.modifier()};
       const Item element = item.position() == widened ? Item(wider) : item;
       ItemValue read;
       error = reader.read_element(element, read);
@@ -77,9 +82,11 @@ Parser::Outcome Parser::read_items(TextInput& input, Fields& fields, ub4 mode, c
 Parser::Outcome Parser::read(ub4 mode, const ldxfmt* widened, ldxdate& date) {
   TextInput input(alphabet_, text_);
   Fields fields(alphabet_.handle(), alphabet_.glo(), reference_);
-  if (const Outcome outcome = read_items(input, fields, mode, widened); outcome.error) return outcome;
+  if (const Outcome outcome = read_items(input, fields, mode, widened); outcome.error)
+    return outcome;
   if (const Error error = fields.resolve()) return {error};
-  while (!context_.format_exact && (input.has_class(LX_CLASS_SPACE) || input.at_nul())) input.step();
+  while (!context_.format_exact && (input.has_class(LX_CLASS_SPACE) || input.at_nul()))
+    input.step();
   if (!input.at_end()) return {LDX_ERROR_TEXT_LEFT_OVER, Retry::kWiderYear};
   defaulted_ = fields.defaulted();
   return {fields.to_date(date)};
@@ -141,7 +148,9 @@ ub4 ldxstdarr(ldxctx* context, ldxdate* const* dates, const ldxdate* const* refe
               const ldxfmt* const* models, ub4 flags, ub4* done) {
   const Column model(models, flags & LDX_ARRAY_ONE_FORMAT);
   const Column reference(references, flags & LDX_ARRAY_ONE_REFERENCE);
-  run_with_progress(count, done, [&](ub4 i) { ldxstd(context, dates[i], reference[i], texts[i], lengths[i], model[i]); });
+  run_with_progress(count, done, [&](ub4 i) {
+    ldxstd(context, dates[i], reference[i], texts[i], lengths[i], model[i]);
+  });
   return 0;
 }
 
@@ -153,12 +162,14 @@ sb4 ldxstdnew(ldxctx* context, const ldxx_parse_context* names, ldxdate* date,
   sb4 result = kOk;
   run_with_handle(*context, [&] {
     if (const Error error = choose_model(*context, model)) return error;
-    return with_input(*context, byte_span(text, length), [&](const Alphabet& alphabet, ByteSpan input) {
-      Parser parser(*context, alphabet, cache, input, model, *reference);
-      const Error error = parser.parse(mode, *date);
-      if (error == kOk && defaulted != nullptr) *defaulted = parser.defaulted();
-      return parser.is_fatal(error) ? error : report_by_mode(error, mode, alphabet.glo(), result);
-    });
+    return with_input(
+        *context, byte_span(text, length), [&](const Alphabet& alphabet, ByteSpan input) {
+          Parser parser(*context, alphabet, cache, input, model, *reference);
+          const Error error = parser.parse(mode, *date);
+          if (error == kOk && defaulted != nullptr) *defaulted = parser.defaulted();
+          return parser.is_fatal(error) ? error
+                                        : report_by_mode(error, mode, alphabet.glo(), result);
+        });
   });
   return result;
 }

@@ -35,11 +35,13 @@ Error error_of_status(ub4 status) {
 Error ElementWriter::name(ByteSpan text, uint8_t style, size_t columns) {
   size_t blanks = 0;
   if (columns != 0 && (style & LDX_MODIFIER_FILL)) {
-    blanks = columns - std::min<size_t>(columns, lxsCntDisp(text.data(), text.size(), LX_TEXT_RAW, &handle_, &glo_));
+    blanks = columns - std::min<size_t>(columns, lxsCntDisp(text.data(), text.size(), LX_TEXT_RAW,
+                                                            &handle_, &glo_));
   }
   uint8_t converted[kWorkSize];
   if (style & kAnyCapitals) {
-    const ub4 operation = style & LDX_MODIFIER_INITIAL_CAPITAL ? LX_CASE_INITIAL_CAPITALS : LX_CASE_UPPER;
+    const ub4 operation =
+        style & LDX_MODIFIER_INITIAL_CAPITAL ? LX_CASE_INITIAL_CAPITALS : LX_CASE_UPPER;
     text = {converted, lxsCnvCase(converted, sizeof converted, text.data(), text.size(),
                                   operation | LX_TEXT_RAW, &handle_, &glo_)};
     if (const ub4 status = locale::status(glo_)) return error_of_status(status);
@@ -63,7 +65,8 @@ Error ElementWriter::number(int32_t value, NumberField field, uint8_t style) {
     end = lxspln(&handle_, magnitude, work, sizeof work, is_ordinal ? LX_SPELL_ORDINAL : 0, &glo_);
   } else {
     const ub4 notation = LX_NUMERAL_DECIMAL | (field.grouped ? LX_NUMERAL_GROUPED : 0);
-    const size_t length = lxsCnvLongToNumStr(work, sizeof work / 2, magnitude, width, notation, &handle_, &glo_);
+    const size_t length =
+        lxsCnvLongToNumStr(work, sizeof work / 2, magnitude, width, notation, &handle_, &glo_);
     if (length == 0) return LDX_ERROR_OUTPUT_TOO_SMALL;
     if (!is_ordinal) return literal({work, length});
     end = lxsplth(&handle_, magnitude, work + length, sizeof work / 2, &glo_);
@@ -93,9 +96,11 @@ Error ElementWriter::calendar_item(ub4 item, int index, uint8_t style, size_t co
 
 Error ElementWriter::month(int month, NameForm form, uint8_t style) {
   const bool full = form == NameForm::kFull;
-  const size_t columns = widest(full ? LX_ITEM_LONGEST_MONTH : LX_ITEM_LONGEST_MONTH_ABBREVIATION, style);
+  const size_t columns =
+      widest(full ? LX_ITEM_LONGEST_MONTH : LX_ITEM_LONGEST_MONTH_ABBREVIATION, style);
   if (handle_.calendar != LX_CALENDAR_GREGORIAN) {
-    return calendar_item(full ? LX_CALENDAR_MONTH_NAME : LX_CALENDAR_MONTH_ABBREVIATION, month, style, columns);
+    return calendar_item(full ? LX_CALENDAR_MONTH_NAME : LX_CALENDAR_MONTH_ABBREVIATION, month,
+                         style, columns);
   }
   if (month < 1 || month > 12) return LDX_ERROR_MONTH;
   return language_item(first_month_item(form) + month - 1, style, columns);
@@ -104,25 +109,30 @@ Error ElementWriter::month(int month, NameForm form, uint8_t style) {
 Error ElementWriter::roman_month(int month, uint8_t style) {
   constexpr size_t kColumns = 4;  // viii
   uint8_t work[15];
-  const size_t length = lxsCnvIntToNumStr(work, sizeof work, month, 0, LX_NUMERAL_ROMAN, &handle_, &glo_);
+  const size_t length =
+      lxsCnvIntToNumStr(work, sizeof work, month, 0, LX_NUMERAL_ROMAN, &handle_, &glo_);
   if (length == 0) return error_of_status(locale::status(glo_));
   return name({work, length}, style, kColumns);
 }
 
 Error ElementWriter::weekday(int days_after_sunday, NameForm form, uint8_t style) {
-  const ub4 widest_item = form == NameForm::kFull ? LX_ITEM_LONGEST_DAY : LX_ITEM_LONGEST_DAY_ABBREVIATION;
-  return language_item(first_weekday_item(form) + days_after_sunday, style, widest(widest_item, style));
+  const ub4 widest_item =
+      form == NameForm::kFull ? LX_ITEM_LONGEST_DAY : LX_ITEM_LONGEST_DAY_ABBREVIATION;
+  return language_item(first_weekday_item(form) + days_after_sunday, style,
+                       widest(widest_item, style));
 }
 
 Error ElementWriter::indicator(ub4 item, bool dotted, uint8_t style) {
   if (!dotted || !has_dotted_names(handle_)) return language_item(item, style, 0);
   uint8_t work[kDottedNames[0].size()];
-  for (size_t i = 0; i < sizeof work; ++i) work[i] = output_.alphabet().native(dotted_name(item)[i]);
+  for (size_t i = 0; i < sizeof work; ++i)
+    work[i] = output_.alphabet().native(dotted_name(item)[i]);
   return name(work, style);
 }
 
 Error ElementWriter::year_in_words(int year, bool is_signed, uint8_t style) {
-  if (is_signed && !output_.repeat_basic(year < 0 ? '-' : ' ', 1)) return LDX_ERROR_OUTPUT_TOO_SMALL;
+  if (is_signed && !output_.repeat_basic(year < 0 ? '-' : ' ', 1))
+    return LDX_ERROR_OUTPUT_TOO_SMALL;
   uint8_t work[kWorkSize];
   const uint8_t* end = lxsply(&handle_, magnitude_of(year), work, sizeof work, &glo_);
   return end != nullptr ? name({work, end}, style) : Error{LDX_ERROR_OUTPUT_TOO_SMALL};
@@ -130,7 +140,8 @@ Error ElementWriter::year_in_words(int year, bool is_signed, uint8_t style) {
 
 Error ElementWriter::era(int era, NameForm form) {
   if (handle_.calendar == LX_CALENDAR_GREGORIAN || era < 0) return LDX_ERROR_CALENDAR_WITHOUT_ERAS;
-  return calendar_item(form == NameForm::kFull ? LX_CALENDAR_ERA_NAME : LX_CALENDAR_ERA_ABBREVIATION, era, 0, 0);
+  return calendar_item(
+      form == NameForm::kFull ? LX_CALENDAR_ERA_NAME : LX_CALENDAR_ERA_ABBREVIATION, era, 0, 0);
 }
 
 }  // namespace tessel::date

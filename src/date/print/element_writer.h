@@ -11,8 +11,8 @@
 
 #include <tesselcore/date_format.h>
 
-#include "date/text/names.h"
-#include "date/text/output.h"
+#include "date/characters/names.h"
+#include "date/characters/output.h"
 #include "date/value.h"
 
 namespace tessel::date {

@@ -15,7 +15,11 @@ namespace {
 class Printer {
  public:
   Printer(TextOutput& output, const ldxdate& given, const ldxdate& local, sb4 era)
-      : alphabet_(output.alphabet()), writer_(output), given_(civil_date_of(given)), local_(local), era_(era) {}
+      : alphabet_(output.alphabet()),
+        writer_(output),
+        given_(civil_date_of(given)),
+        local_(local),
+        era_(era) {}
 
   Error print(Item item) {
     if (item.is_literal()) return writer_.literal(item.text());
@@ -113,7 +117,9 @@ using namespace tessel;
 using namespace tessel::date;
 
 ub4 ldxdts(ldxctx* context, char* text, ub2 size, const ldxdate* date, const ldxfmt* model) {
-  const auto print = [date](TextOutput& output, const ldxfmt* chosen) { return print_date(output, *date, chosen); };
+  const auto print = [date](TextOutput& output, const ldxfmt* chosen) {
+    return print_date(output, *date, chosen);
+  };
   return static_cast<ub4>(write_text(*context, model, mutable_byte_span(text, size), print));
 }
 
@@ -126,6 +132,8 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
 ub4 ldxdtsarr(ldxctx* context, char* const* texts, const ub2* sizes, const ldxdate* const* dates,
               ub4 count, const ldxfmt* const* models, ub4* lengths, ub4 flags, ub4* done) {
   const Column model(models, flags & LDX_ARRAY_ONE_FORMAT);
-  run_with_progress(count, done, [&](ub4 i) { lengths[i] = ldxdts(context, texts[i], sizes[i], dates[i], model[i]); });
+  run_with_progress(count, done, [&](ub4 i) {
+    lengths[i] = ldxdts(context, texts[i], sizes[i], dates[i], model[i]);
+  });
   return 0;
 }

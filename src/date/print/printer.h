@@ -2,7 +2,7 @@
 
 #include <tesselcore/date.h>
 
-#include "date/text/output.h"
+#include "date/characters/output.h"
 #include "date/value.h"
 
 namespace tessel::date {

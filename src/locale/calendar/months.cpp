@@ -88,7 +88,8 @@ bool add_months(const lxhnd& handle, ldxdate& out, const ldxdate& in, sb4 months
   if (!result.to_gregorian(fifth)) return false;
   const int length = static_cast<int>(lxeldm(&handle, &fifth, &glo));
   if (length == 0) return false;
-  result.date.day = static_cast<sb1>(start->ends_its_month() ? length : std::min<int>(start->date.day, length));
+  result.date.day =
+      static_cast<sb1>(start->ends_its_month() ? length : std::min<int>(start->date.day, length));
   return result.to_gregorian(out);
 }
 

@@ -1,4 +1,4 @@
-#include "date/text/output.h"
+#include "date/characters/output.h"
 
 #include "text/reader.h"
 #include "text/utf16_adapter.h"

@@ -2,7 +2,7 @@
 // copy it to look ahead, assign it to go back.
 #pragma once
 
-#include "date/text/alphabet.h"
+#include "date/characters/alphabet.h"
 #include "text/cursor.h"
 
 namespace tessel::date {

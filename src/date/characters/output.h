@@ -1,15 +1,15 @@
-// The caller's buffer for a text that is produced in a set of bytes. For a UTF-16 caller that set is
-// UTF8, and each piece is converted as it arrives, so no work buffer limits the length.
+// The caller's buffer for a text that is produced in a set of bytes. For a UTF-16 caller that set
+// is UTF8, and each piece is converted as it arrives, so no work buffer limits the length.
 #pragma once
 
-#include "date/text/alphabet.h"
+#include "date/characters/alphabet.h"
 #include "text/writer.h"
 
 namespace tessel::date {
 
 enum class OutputForm {
-  kBytes,       // the alphabet's own set
-  kUtf16,       // big-endian, for a UTF-16 handle
+  kBytes,        // the alphabet's own set
+  kUtf16,        // big-endian, for a UTF-16 handle
   kMachineUnits  // for the ...u entry points
 };
 
