@@ -12,7 +12,9 @@ enum { kLongDate = LDX_ELEMENT_LITERAL + 1, kShortDate, kShortTime };
 struct Spelling {
   std::string_view name;
   uint8_t value;
-  size_t consumed = name.size();
+  uint8_t left_unread = 0;  // of the name's last letters
+
+  size_t consumed() const { return name.size() - left_unread; }
 };
 
 // Beside the names in kElements. "DSP" is there so that D with the suffix SP is not read as DS.
@@ -21,7 +23,7 @@ constexpr Spelling kOtherSpellings[] = {{"HH12", LDX_ELEMENT_HH12},
                                         {"P.M.", LDX_ELEMENT_AM_DOTTED},
                                         {"BC", LDX_ELEMENT_AD},
                                         {"B.C.", LDX_ELEMENT_AD_DOTTED},
-                                        {"DSP", LDX_ELEMENT_D, 1},
+                                        {"DSP", LDX_ELEMENT_D, 2},
                                         {"DL", kLongDate},
                                         {"DS", kShortDate},
                                         {"TS", kShortTime}};
@@ -172,7 +174,7 @@ Error ModelScanner::scan_element(ub4& code) {
   const Spelling* element = find_longest(kElementSpellings, input_);
   if (element == nullptr) return LDX_ERROR_UNKNOWN_ELEMENT;
   uint8_t modifier = context_.fill_state | case_of_element();
-  input_.skip(element->consumed);
+  input_.skip(element->consumed());
   code = element->value;
   if (code == kLongDate) return start_expansion(LX_ITEM_LONG_DATE_FORMAT);
   if (code == kShortDate) return start_expansion(LX_ITEM_SHORT_DATE_FORMAT);
@@ -182,7 +184,7 @@ Error ModelScanner::scan_element(ub4& code) {
       kElements[code].has(kText) ? nullptr : find_longest(kSuffixSpellings, input_);
   if (suffix != nullptr) {
     modifier |= suffix->value;
-    input_.skip(suffix->consumed);
+    input_.skip(suffix->consumed());
   }
   if (code != LDX_ELEMENT_FM) return store(code, modifier);
   context_.fill_state ^= LDX_MODIFIER_FILL;
