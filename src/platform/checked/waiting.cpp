@@ -1,0 +1,145 @@
+// Checked condition variables, semaphores and read-write locks.
+#include <semaphore.h>
+
+#include <cerrno>
+
+#include "platform/checked/mutex.h"
+#include "platform/threads/guards.h"
+#include "platform/threads/read_write_state.h"
+
+using namespace tessel::platform;
+
+// A waiter sleeps on a semaphore, so a signal that comes after it has released its mutex, and
+// before it sleeps, is not lost.
+struct SltskCondition : CheckedObject {
+  SltskCondition() { sem_init(&wakeups, /*pshared=*/0, 0); }
+  ~SltskCondition() { sem_destroy(&wakeups); }
+
+  sem_t wakeups;
+  int signalled = 0;  // waiters that a wake-up has been posted for
+};
+
+struct SltskSemaphore : CheckedObject {
+  pthread_cond_t posted = PTHREAD_COND_INITIALIZER;
+  ub4 count = 0;
+};
+
+struct SltskReadWriteLock : CheckedObject {
+  ReadWriteState state;
+};
+
+namespace {
+
+int wake(SltskCondition* condition, int most) {
+  if (const int problem = check_usable(condition)) return problem;
+  LockGuard lock(condition->guard);
+  const int waiting = condition->waiters.size();
+  for (; most > 0 && condition->signalled < waiting; --most) {
+    if (sem_post(&condition->wakeups) != 0) return -errno;
+    ++condition->signalled;
+  }
+  return 0;
+}
+
+int take(SltskReadWriteLock* lock, void (ReadWriteState::*begin)(pthread_mutex_t&)) {
+  if (const int problem = check_usable(lock)) return problem;
+  const ThreadNumber self = current_thread();
+  LockGuard guard(lock->guard);
+  if (lock->owners.contains(self)) return SLTS_ALREADY_OWNER;
+  if (!lock->waiters.add(self)) return SLTS_NO_MEMORY;
+  (lock->state.*begin)(lock->guard);
+  lock->waiters.move_to(lock->owners, self);
+  return 0;
+}
+
+CheckedObject* object_of(const void* handle, ub4 kind) {
+  if (handle == nullptr) return nullptr;
+  switch (kind) {
+    case SLTSK_MUTEX: return checked_mutex_of(*static_cast<const sltsmx*>(handle));
+    case SLTSK_CONDITION: return *static_cast<const sltskc*>(handle);
+    case SLTSK_SEMAPHORE: return *static_cast<const sltsks*>(handle);
+    case SLTSK_READ_WRITE_LOCK: return *static_cast<const sltskr*>(handle);
+    default: return nullptr;
+  }
+}
+
+}  // namespace
+
+int sltskcinit(sltsctx* context, sltskc* condition) {
+  return make_checked(context, condition, SLTSK_CONDITION);
+}
+
+int sltskcwait(sltsctx* context, sltskc* handle, sltsmx* mutex) {
+  if (const int problem = check_usable(*handle)) return problem;
+  SltskCondition& condition = **handle;
+  const ThreadNumber self = current_thread();
+  if (LockGuard lock(condition.guard); !condition.waiters.add(self)) return SLTS_NO_MEMORY;
+
+  sltskmrel(context, mutex);
+  while (sem_wait(&condition.wakeups) != 0 && errno == EINTR) continue;
+  sltskmacq(context, mutex);
+
+  LockGuard lock(condition.guard);
+  condition.waiters.remove(self);
+  --condition.signalled;
+  return 0;
+}
+
+int sltskcsignal(sltsctx*, sltskc* condition) { return wake(*condition, 1); }
+int sltskcbroadcast(sltsctx*, sltskc* condition) { return wake(*condition, INT32_MAX); }
+int sltskcdestroy(sltsctx*, sltskc* condition) { return destroy_checked(condition); }
+
+int sltsksinit(sltsctx* context, sltsks* semaphore, ub4 count) {
+  const int result = make_checked(context, semaphore, SLTSK_SEMAPHORE);
+  if (result == 0) (*semaphore)->count = count;
+  return result;
+}
+
+int sltskswait(sltsctx*, sltsks* handle) {
+  if (const int problem = check_usable(*handle)) return problem;
+  SltskSemaphore& semaphore = **handle;
+  const ThreadNumber self = current_thread();
+  LockGuard lock(semaphore.guard);
+  if (!semaphore.waiters.add(self)) return SLTS_NO_MEMORY;
+  while (semaphore.count == 0) pthread_cond_wait(&semaphore.posted, &semaphore.guard);
+  semaphore.waiters.remove(self);
+  --semaphore.count;
+  return 0;
+}
+
+int sltskspost(sltsctx*, sltsks* handle) {
+  if (const int problem = check_usable(*handle)) return problem;
+  SltskSemaphore& semaphore = **handle;
+  LockGuard lock(semaphore.guard);
+  ++semaphore.count;
+  return -pthread_cond_signal(&semaphore.posted);
+}
+
+int sltsksdestroy(sltsctx*, sltsks* semaphore) { return destroy_checked(semaphore); }
+
+int sltskrinit(sltsctx* context, sltskr* lock) {
+  return make_checked(context, lock, SLTSK_READ_WRITE_LOCK);
+}
+
+int sltskrread(sltsctx*, sltskr* lock) { return take(*lock, &ReadWriteState::begin_reading); }
+int sltskrwrite(sltsctx*, sltskr* lock) { return take(*lock, &ReadWriteState::begin_writing); }
+
+int sltskrunlock(sltsctx*, sltskr* handle) {
+  if (const int problem = check_usable(*handle)) return problem;
+  SltskReadWriteLock& lock = **handle;
+  const ThreadNumber self = current_thread();
+  LockGuard guard(lock.guard);
+  if (!lock.owners.contains(self)) return SLTS_NOT_OWNER;
+  lock.owners.remove(self);
+  lock.state.end();
+  return 0;
+}
+
+int sltskrdestroy(sltsctx*, sltskr* lock) { return destroy_checked(lock); }
+
+int sltskgwcount(const void* handle, ub4 kind) {
+  CheckedObject* object = object_of(handle, kind);
+  if (object == nullptr) return SLTS_FAILED;
+  LockGuard lock(object->guard);
+  return object->waiters.size();
+}

@@ -1,0 +1,115 @@
+// Disabling, holding and awaiting handlers. A handler that is called from here may jump away, so no
+// guard is live at that moment.
+#include "platform/signals/operations.h"
+#include "platform/signals/system_action.h"
+#include "platform/signals/table.h"
+
+namespace tessel::platform {
+namespace {
+
+struct Change {
+  ub4 failure = 0;  // a payload code
+  std::optional<HandlerCall> late_delivery;
+};
+
+bool is_switched_off(const Slot& slot) {
+  const auto is_on = [](Handler& handler) { return handler.state != HandlerState::kDisabled; };
+  return !is_threaded() && slot.handlers.find<Handler>(is_on) == nullptr;
+}
+
+// Unthreaded, the system ignores a signal for as long as all its handlers are disabled.
+bool set_state(int signal, const Slot& slot, Handler& handler, HandlerState state) {
+  const bool was_off = is_switched_off(slot);
+  handler.state = state;
+  if (is_switched_off(slot)) return sslsigreghndlr(signal, SIG_IGN, 0) != SIG_ERR;
+  return !was_off || reinstall_dispatcher(signal);
+}
+
+Change apply(int signal, ub4 id, ub4 operation) {
+  LayerLock lock;
+  const Slot* slot = slot_of(signal, id);
+  Handler* handler = slot == nullptr ? nullptr : slot->find(id);
+  if (handler == nullptr) return {SSLSS_NO_SUCH_HANDLER};
+
+  bool changed = true;
+  switch (operation) {
+    case SSLSS_DISABLE:
+      changed = set_state(signal, *slot, *handler, HandlerState::kDisabled);
+      break;
+    case SSLSS_HOLD: changed = set_state(signal, *slot, *handler, HandlerState::kHeld); break;
+    case SSLSS_ENABLE:
+    case SSLSS_RELEASE: changed = set_state(signal, *slot, *handler, HandlerState::kActive); break;
+    case SSLSS_WAIT: break;
+    default: return {SSLSS_BAD_OPERATION};
+  }
+  if (!changed) return {SSLSS_SYSTEM_REFUSED};
+  const bool delivers = operation == SSLSS_RELEASE || operation == SSLSS_WAIT;
+  if (delivers && handler->pending.exchange(false)) return {.late_delivery = handler->call};
+  return {};
+}
+
+// Each signal is blocked before its handler is looked at, so none can slip in before the wait.
+// `waiting_mask` is the caller's mask.
+int deliver_or_wait(SlosPayload* payload, const SslssHandlerName* list, sigset_t waiting_mask) {
+  bool delivered = false;
+  for (; list->signal != 0 && list->id != 0; ++list) {
+    const int signal = static_cast<int>(list->signal);
+    if (!accept_signal(payload, signal)) return -1;
+    const sigset_t blocked = only_signal(signal);
+    pthread_sigmask(SIG_BLOCK, &blocked, nullptr);
+    sigdelset(&waiting_mask, signal);
+
+    const Change change = apply(signal, list->id, SSLSS_WAIT);
+    if (change.failure != 0) return refuse(payload, change.failure, list->id);
+    if (change.late_delivery) (*change.late_delivery)(signal, nullptr, nullptr);
+    delivered |= change.late_delivery.has_value();
+  }
+  if (!delivered) sigsuspend(&waiting_mask);
+  return 0;
+}
+
+int set_slot_disabled(SlosPayload* payload, int signal, bool disabled) {
+  if (!accept_signal(payload, signal)) return 0;
+  if (signal == SIGALRM) return 1;
+  if (is_threaded()) make_thread_table();
+  Slot* slot = slot_of(signal);
+  if (slot != nullptr) slot->disabled = disabled;
+  return slot != nullptr;
+}
+
+}  // namespace
+
+int await_handlers(SlosPayload* payload, const SslssHandlerName* list) {
+  clear_code(payload);
+  if (list == nullptr) return refuse(payload, SSLSS_NO_LIST);
+  sigset_t callers_mask;
+  pthread_sigmask(SIG_BLOCK, nullptr, &callers_mask);
+  const int result = deliver_or_wait(payload, list, callers_mask);
+  pthread_sigmask(SIG_SETMASK, &callers_mask, nullptr);
+  return result;
+}
+
+int modify_handler(SlosPayload* payload, int signal, ub4 id, ub4 operation) {
+  if (!accept_signal(payload, signal)) return -1;
+  if (operation == SSLSS_WAIT && id != 0) {
+    const SslssHandlerName list[] = {{static_cast<ub4>(signal), id}, {}};
+    return await_handlers(payload, list) == 0 ? 0 : refuse(payload, SSLSS_NO_SUCH_HANDLER);
+  }
+  const Change change = apply(signal, id, operation);
+  if (change.failure == SSLSS_SYSTEM_REFUSED) return refuse(payload, change.failure, signal);
+  if (change.failure != 0) return refuse(payload, change.failure);
+  if (change.late_delivery) (*change.late_delivery)(signal, nullptr, nullptr);
+  return 0;
+}
+
+}  // namespace tessel::platform
+
+using namespace tessel::platform;
+
+int sslssenablesig(SlosPayload* payload, int signal) {
+  return set_slot_disabled(payload, signal, false);
+}
+
+int sslssdisablesig(SlosPayload* payload, int signal) {
+  return set_slot_disabled(payload, signal, true);
+}

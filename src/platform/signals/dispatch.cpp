@@ -1,0 +1,208 @@
+// The handler that the system calls. It runs in signal context, so it takes no lock and no memory;
+// and any handler that it calls may jump away, so no guard is live across a call.
+#include <cerrno>
+
+#include "platform/signals/nesting.h"
+#include "platform/signals/requests.h"
+#include "platform/signals/system_action.h"
+#include "platform/signals/timers.h"
+
+namespace tessel::platform {
+namespace {
+
+struct Delivery {
+  int signal;
+  void* info;
+  void* context;
+
+  bool give_to(const HandlerCall& call) const { return call(signal, info, context); }
+  void give_to_former_handler() const { call_former_handler(signal, info, context); }
+};
+
+// Keeps out the signals that have a run-last handler, which could jump out of this dispatch.
+class Shield {
+ public:
+  explicit Shield(int own_signal) {
+    sigemptyset(&signals_);
+    if (own_signal == SIGALRM) sigaddset(&signals_, SIGALRM);  // it changes the lists of alarms
+    for (int signal = 1; signal <= kHighestSignal; ++signal) {
+      const Slot* slot = slot_of(signal);
+      if (signal != own_signal && slot != nullptr && slot->run_last_id != 0) {
+        sigaddset(&signals_, signal);
+      }
+    }
+    raise();
+  }
+
+  void raise() { pthread_sigmask(SIG_BLOCK, &signals_, &former_); }
+  void lower() { pthread_sigmask(SIG_SETMASK, &former_, nullptr); }
+
+ private:
+  sigset_t signals_;
+  sigset_t former_;
+};
+
+// Goes through a slot from the newest handler to the oldest. It remembers a rank instead of a
+// record, since the handlers may change the list.
+class Walk {
+ public:
+  explicit Walk(const Slot* slot, ub4 required_id_bits = 0)
+      : slot_(slot != nullptr && !slot->disabled ? slot : nullptr), required_(required_id_bits) {}
+
+  // The id of the next handler, or 0.
+  ub4 next() {
+    if (slot_ == nullptr) return 0;
+    TableReading reading;
+    const Handler* handler = slot_->handlers.find<Handler>([this](Handler& other) {
+      return other.age_rank() < rank_ && (other.id & required_) == required_;
+    });
+    if (handler == nullptr) return 0;
+    rank_ = handler->age_rank();
+    return handler->id;
+  }
+
+ private:
+  const Slot* slot_;
+  ub4 required_;
+  ub4 rank_ = kProcessWide;
+};
+
+std::optional<HandlerCall> offer(const Slot& slot, ub4 id) {
+  TableReading reading;
+  Handler* handler = slot.find(id);
+  if (handler == nullptr || !handler->accepts_delivery()) return std::nullopt;
+  return handler->call;
+}
+
+// Gives the signal to a handler, if that takes it. Returns whether the next should have it too.
+bool deliver(const Delivery& delivery, const Slot& slot, ub4 id) {
+  const std::optional<HandlerCall> call = offer(slot, id);
+  return !call || delivery.give_to(*call);
+}
+
+// Delivers to each id that `next_id` gives, but leaves the run-last handler, whose id it returns
+// if it came up.
+template <typename NextId>
+ub4 deliver_all_but_last(const Delivery& delivery, const Slot* slot, NextId next_id) {
+  ub4 run_last = 0;
+  while (const ub4 id = next_id()) {
+    if (id == slot->run_last_id) {
+      run_last = id;
+    } else {
+      deliver(delivery, *slot, id);
+    }
+  }
+  return run_last;
+}
+
+void dispatch_asynchronous(const Delivery& delivery) {
+  Shield shield(delivery.signal);
+  if (is_threaded()) {
+    const Slot& shared = process_slot(delivery.signal);
+    Walk process_wide(&shared, kProcessWide);
+    while (const ub4 id = process_wide.next()) deliver(delivery, shared, id);
+  }
+  const Slot* slot = slot_of(delivery.signal);
+  Walk walk(slot);
+  const ub4 run_last = deliver_all_but_last(delivery, slot, [&] { return walk.next(); });
+  delivery.give_to_former_handler();
+  shield.lower();
+  if (run_last != 0) deliver(delivery, *slot, run_last);
+}
+
+void dispatch_synchronous(const Delivery& delivery) {
+  Shield shield(delivery.signal);
+  const Slot* slot = slot_of(delivery.signal);
+  Walk walk(slot);
+  bool unclaimed = true;
+  while (const ub4 id = unclaimed ? walk.next() : 0) {
+    const bool is_run_last = id == slot->run_last_id;
+    if (is_run_last) shield.lower();
+    unclaimed = deliver(delivery, *slot, id);
+    if (is_run_last) shield.raise();
+  }
+
+  if (!unclaimed) {
+    delivery.give_to_former_handler();
+  } else if (has_former_handler(delivery.signal)) {
+    const FaultNesting nesting = FaultNesting::enter(__builtin_frame_address(0));
+    if (nesting.is_runaway()) sslsscrash();
+    delivery.give_to_former_handler();
+    nesting.leave();
+  } else if (is_from_kernel(delivery.info)) {
+    sslsscrash();  // returning would only fault again
+  }
+  shield.lower();
+}
+
+// `take_expired` gives the id of an alarm that expired by a moment, or 0; `finish` runs before the
+// run-last handler.
+template <typename TakeExpired, typename Finish>
+void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired, Finish finish) {
+  Shield shield(SIGALRM);
+  const Slot& slot = process_slot(SIGALRM);
+  const ub4 now = sslssgettime();
+  bool any_expired = false;
+  const ub4 run_last = deliver_all_but_last(delivery, &slot, [&] {
+    const ub4 id = take_expired(now);
+    any_expired |= id != 0;
+    return id;
+  });
+  if (!any_expired) delivery.give_to_former_handler();
+  finish();
+  shield.lower();
+  if (run_last != 0) deliver(delivery, slot, run_last);
+}
+
+void dispatch_process_alarms(const Delivery& delivery) {
+  const auto take_expired = [](ub4 now) -> ub4 {
+    Progress progress;
+    const Timer* timer = take_timer_due_by(now, progress);
+    return timer == nullptr ? 0 : timer->handler->id;
+  };
+  dispatch_alarms(delivery, take_expired, [] {
+    if (!timer_chain().empty()) arm_for_first_timer();
+  });
+}
+
+ub4 take_own_expired_alarm(ub4 now) {
+  ThreadTable* table = thread_table();
+  if (table == nullptr) return 0;
+  TableReading reading;
+  for (ThreadAlarm& alarm : table->alarms) {
+    if (!alarm.active || time_between(alarm.expiry, now) < 0) continue;
+    alarm.active = false;
+    const Handler* handler = process_slot(SIGALRM).find(alarm.id);
+    if (handler != nullptr && !handler->alarm_was_absorbed) return alarm.id;
+  }
+  return 0;
+}
+
+}  // namespace
+}  // namespace tessel::platform
+
+using namespace tessel::platform;
+
+void sslssThreadtehdlr(int signal, void* info, void* context) {
+  sslsetprec(SSLSS_PRECISION_DOUBLE);
+  dispatch_alarms({signal, info, context}, take_own_expired_alarm, [] {});
+}
+
+void sslsshandler(int signal, void* info, void* context) {
+  if (signal < 1 || signal > kHighestSignal) return;
+  const int interrupted_errno = errno;
+  const Delivery delivery = {signal, info, context};
+  sslsetprec(SSLSS_PRECISION_DOUBLE);
+  if (sslssIsSynchSignal(signal)) {
+    dispatch_synchronous(delivery);
+  } else if (is_threaded() && is_from_kernel(info)) {
+    send_to_signal_thread({.type = RequestType::kSignal, .signal = signal});
+  } else if (signal != SIGALRM) {
+    dispatch_asynchronous(delivery);
+  } else if (is_threaded()) {
+    sslssThreadtehdlr(signal, info, context);
+  } else {
+    dispatch_process_alarms(delivery);
+  }
+  errno = interrupted_errno;
+}

@@ -1,0 +1,70 @@
+// Counts, for each thread, the faults that are being passed to a foreign handler one inside the
+// other, so that a handler which keeps faulting ends the process before the stack runs out.
+//
+// It has no destructor, since that handler may jump away. A count that was left behind in this way
+// is told from a real nesting by the stack: a nested dispatch lies deeper.
+#pragma once
+
+#include <pthread.h>
+
+#include <atomic>
+#include <cstdint>
+
+namespace tessel::platform {
+
+class FaultNesting {
+ public:
+  // `frame` is the stack frame of the dispatch.
+  static FaultNesting enter(const void* frame) {
+    Counter* counter = own_counter();
+    if (counter == nullptr) return {nullptr, {}};
+    const auto place = reinterpret_cast<uintptr_t>(frame);
+    const Level outer = place < counter->level.frame ? counter->level : Level{};
+    counter->level = {outer.depth + 1, place};
+    return {counter, outer};
+  }
+
+  bool is_runaway() const { return outer_.depth >= kDeepest; }
+
+  void leave() const {
+    if (counter_ == nullptr) return;
+    counter_->level = outer_;
+    if (outer_.depth == 0) counter_->thread = kFree;
+  }
+
+ private:
+  static constexpr int kDeepest = 10;
+  static constexpr pthread_t kFree = 0;
+
+  struct Level {
+    int depth;
+    uintptr_t frame;
+  };
+
+  struct Counter {
+    std::atomic<pthread_t> thread;
+    Level level;
+  };
+
+  FaultNesting(Counter* counter, Level outer) : counter_(counter), outer_(outer) {}
+
+  // Not thread-local, as the first use of that in a thread may allocate. Null when all are taken;
+  // the thread then goes uncounted.
+  static Counter* own_counter() {
+    static constinit Counter counters[64] = {};
+    const pthread_t self = pthread_self();
+    for (Counter& counter : counters) {
+      if (counter.thread == self) return &counter;
+    }
+    for (Counter& counter : counters) {
+      pthread_t expected = kFree;
+      if (counter.thread.compare_exchange_strong(expected, self)) return &counter;
+    }
+    return nullptr;
+  }
+
+  Counter* counter_;
+  Level outer_;
+};
+
+}  // namespace tessel::platform

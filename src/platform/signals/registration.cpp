@@ -1,0 +1,129 @@
+// Adding and removing handlers.
+#include "base/owned_memory.h"
+#include "platform/signals/operations.h"
+#include "platform/signals/requests.h"
+#include "platform/signals/system_action.h"
+#include "platform/signals/timers.h"
+
+namespace tessel::platform {
+namespace {
+
+// Why a slot does not take a handler: a payload code, or 0.
+ub4 objection_to(const Slot& slot, const HandlerCall& call, ub4 flags) {
+  const bool is_disposition = (flags & SSLSS_DISPOSITION) != 0;
+  if (!is_disposition || slot.dispositions == 0) {
+    if (slot.exclusive) return SSLSS_HANDLER_REFUSED;
+    if ((flags & SSLSS_EXCLUSIVE) != 0 && !slot.handlers.empty()) return SSLSS_SIGNAL_IN_USE;
+  }
+  if ((flags & SSLSS_RUN_LAST) != 0 && slot.run_last_id != 0) return SSLSS_SECOND_RUN_LAST;
+  const auto is_same = [&](Handler& other) {
+    return other.call.function == call.function && other.call.argument == call.argument;
+  };
+  return !is_disposition && slot.handlers.find<Handler>(is_same) ? SSLSS_ALREADY_REGISTERED : 0;
+}
+
+bool install(int signal, const HandlerCall& call, ub4 flags) {
+  // Threaded, a disposition would be every thread's, so the dispatcher stands in for it.
+  const bool directly = call.is_disposition() && !is_threaded();
+  const auto handler =
+      directly ? reinterpret_cast<SslssSystemHandler>(call.function) : dispatcher();
+  return take_over_signal(signal, handler, flags);
+}
+
+// Returns the id, or -1 with the record left to the caller.
+int link_handler(SlosPayload* payload, int signal, Slot& slot, Handler& handler, ub4 flags) {
+  LayerLock lock;
+  if (const ub4 code = objection_to(slot, handler.call, flags)) {
+    return refuse(payload, code, signal, reinterpret_cast<ub8>(handler.call.function));
+  }
+  if (slot.handlers.empty() && !install(signal, handler.call, flags)) {
+    return refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
+  }
+  slot.latest_id = slot.latest_id % (kProcessWide - 1) + 1;
+  handler.id = slot.latest_id | (flags & kProcessWide);
+  if ((flags & SSLSS_EXCLUSIVE) != 0) slot.exclusive = true;
+  if ((flags & SSLSS_DISPOSITION) != 0) ++slot.dispositions;
+  if ((flags & SSLSS_RUN_LAST) != 0) slot.run_last_id = handler.id;
+  slot.handlers.insert_before(slot.handlers.first(), handler);
+  return static_cast<int>(handler.id);
+}
+
+int unlink_handler(SlosPayload* payload, int signal, ub4 id) {
+  LayerLock lock;
+  Slot* slot = slot_of(signal, id);
+  Handler* handler = slot == nullptr ? nullptr : slot->find(id);
+  if (handler == nullptr) return refuse(payload, SSLSS_NO_SUCH_HANDLER);
+  retire_handler(*slot, *handler);
+  if (is_threaded() || !slot->handlers.empty() || give_back_signal(signal)) return 0;
+  return refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
+}
+
+void forget_own_alarm(ub4 id) {
+  const BlockedSignals blocked(only_signal(SIGALRM));
+  ThreadTable* table = thread_table();
+  ThreadAlarm* alarm = table == nullptr ? nullptr : table->find_alarm(id);
+  if (alarm == nullptr) return;
+  table->alarms.remove(*alarm);
+  destroy(alarm);
+}
+
+void retire_own_handlers() {
+  const ThreadNumber self = current_thread();
+  const auto is_own = [self](Handler& handler) {
+    return handler.owner == self && (handler.id & kProcessWide) == 0;
+  };
+  LayerLock lock;
+  cancel_timers_of(self);
+  for (int signal = 1; signal <= kHighestSignal; ++signal) {
+    if (sslssIsSynchSignal(signal)) continue;
+    Slot& slot = process_slot(signal);
+    while (Handler* handler = slot.handlers.find<Handler>(is_own)) retire_handler(slot, *handler);
+  }
+}
+
+}  // namespace
+
+int register_handler(SlosPayload* payload, int signal, SslssHandler function, void* argument,
+                     ub4 flags) {
+  if (!accept_signal(payload, signal)) return -1;
+  const HandlerCall call = {function, argument, (flags & SSLSS_EXTENDED) != 0};
+  if ((flags & SSLSS_DISPOSITION) != 0) {
+    flags |= SSLSS_EXCLUSIVE;
+  } else if (call.is_disposition()) {
+    return refuse(payload, SSLSS_HANDLER_REFUSED, signal, reinterpret_cast<ub8>(function));
+  }
+
+  const bool in_process_table = uses_process_table(signal, flags);
+  if (!in_process_table && make_thread_table() == nullptr) return -1;
+  Handler* handler = make_handler(signal, in_process_table);
+  if (handler == nullptr) return -1;
+  handler->call = call;
+  Slot& slot = in_process_table ? process_slot(signal) : thread_table()->slots[signal];
+  const int id = link_handler(payload, signal, slot, *handler, flags);
+  if (id < 0) {
+    free_handler(handler);
+    return id;
+  }
+  if (is_threaded()) send_to_signal_thread({.type = RequestType::kWatch, .signal = signal});
+  unblock_signal(signal);
+  return id;
+}
+
+int unregister_handler(SlosPayload* payload, int signal, ub4 id) {
+  if (!accept_signal(payload, signal) || unlink_handler(payload, signal, id) != 0) return -1;
+  if (signal == SIGALRM) forget_own_alarm(id);
+  unblock_signal(signal);
+  return 0;
+}
+
+}  // namespace tessel::platform
+
+using namespace tessel::platform;
+
+void sslssThreadCleanup() {
+  if (!is_threaded()) return;
+  retire_own_handlers();
+  sslssrecursivemx_cleanup(&layer_mutex());
+}
+
+void sslss_thr_alarm_destroy() {}

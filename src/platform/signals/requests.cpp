@@ -1,0 +1,83 @@
+#include "platform/signals/requests.h"
+
+#include <poll.h>
+#include <tesselcore/os_calls.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <utility>
+
+#include "platform/signals/timers.h"
+
+namespace tessel::platform {
+namespace {
+
+constexpr sb4 kLongestWait = 120 * 100;  // hundredths of a second
+
+constinit Pipe signal_threads_pipe;
+
+bool await_reply(const Pipe& pipe, Request& request) {
+  const ub4 deadline = sslssgettime() + kLongestWait;
+  for (sb4 left = kLongestWait; left > 0; left = time_between(sslssgettime(), deadline)) {
+    Request reply;
+    const Pipe::Arrival arrival = pipe.receive(reply, left * 10);
+    if (arrival == Pipe::Arrival::kBroken) return false;
+    // A late reply to a request that gave up may reach a pipe that has its descriptor now.
+    if (arrival == Pipe::Arrival::kRecord && reply.thread == request.thread &&
+        reply.sequence == request.sequence) {
+      request = reply;
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+bool Pipe::open() { return ssOswPipe(ends_) == 0; }
+
+bool Pipe::close() {
+  bool closed = true;
+  for (int& end : ends_) {
+    if (end >= 0) closed &= ssOswClose(std::exchange(end, -1)) == 0;
+  }
+  return closed;
+}
+
+Pipe::Arrival Pipe::receive(Request& request, int milliseconds) const {
+  pollfd readable = {.fd = ends_[0], .events = POLLIN};
+  const int ready = poll(&readable, 1, milliseconds);
+  if (ready <= 0) return ready == 0 || errno == EINTR ? Arrival::kNothing : Arrival::kBroken;
+  for (size_t have = 0; have < sizeof request;) {
+    const ssize_t got =
+        read(ends_[0], reinterpret_cast<char*>(&request) + have, sizeof request - have);
+    if (got == 0 || (got < 0 && errno != EINTR)) return Arrival::kBroken;
+    if (got > 0) have += got;
+  }
+  return Arrival::kRecord;
+}
+
+bool send_request(int descriptor, const Request& request) {
+  ssize_t written;
+  do {
+    written = write(descriptor, &request, sizeof request);
+  } while (written < 0 && errno == EINTR);
+  return written == sizeof request;
+}
+
+bool send_to_signal_thread(const Request& request) {
+  return send_request(signal_threads_pipe.write_end(), request);
+}
+
+bool ask_signal_thread(Request& request) {
+  Pipe replies;
+  if (!replies.open()) return false;
+  request.thread = current_thread();
+  request.reply_descriptor = replies.write_end();
+  const bool answered = send_to_signal_thread(request) && await_reply(replies, request);
+  return replies.close() && answered;
+}
+
+Pipe& request_pipe() { return signal_threads_pipe; }
+
+}  // namespace tessel::platform

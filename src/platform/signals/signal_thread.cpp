@@ -1,0 +1,183 @@
+#include "platform/signals/signal_thread.h"
+
+#include <cerrno>
+
+#include "base/owned_memory.h"
+#include "platform/signals/operations.h"
+#include "platform/signals/system_action.h"
+#include "platform/signals/timers.h"
+
+namespace tessel::platform {
+namespace {
+
+constexpr int kFaultSignals[] = {SIGSEGV, SIGBUS, SIGILL};
+
+// What threaded mode holds, from sslssinit() to sslssterm().
+struct Running {
+  sltsctx* context;
+  SignalThread* state;
+  ThreadNumber thread;
+};
+
+constinit SltsFirstUseMutex mode_mutex = {};
+constinit Running running = {};
+
+// Undoes what a foreign sigaction() has done to the signals in use.
+void restore_dispatcher(const SignalThread& thread) {
+  for (int signal = 1; signal <= kHighestSignal; ++signal) {
+    if (thread.watched[signal] && sslsigprobe(signal) != dispatcher()) reinstall_dispatcher(signal);
+  }
+}
+
+// Sends SIGALRM to the owner of each alarm that expired by `moment`, and returns whether there was
+// any. Unless `whatever_state`, a handler that is held or disabled is not disturbed.
+bool wake_owners(Progress& progress, ub4 moment, bool whatever_state) {
+  bool any_expired = false;
+  while (const Timer* timer = take_timer_due_by(moment, progress)) {
+    any_expired = true;
+    progress.phase = Phase::kServing;
+    if (whatever_state || timer->handler->accepts_delivery()) {
+      signal_thread(timer->owner, SIGALRM);
+    } else {
+      timer->handler->alarm_was_absorbed = true;
+    }
+  }
+  return any_expired;
+}
+
+void serve_timer_signal(Progress& progress) {
+  sslsetprec(SSLSS_PRECISION_DOUBLE);
+  sslssrecursivemx_acquire(&layer_mutex());
+  const bool any_expired = wake_owners(progress, sslssgettime(), false);
+  if (!timer_chain().empty()) arm_for_first_timer();
+  sslssrecursivemx_release(&layer_mutex());
+  if (any_expired) return;
+  // The frame that held the real information has gone by now.
+  siginfo_t info = {};
+  info.si_signo = SIGALRM;
+  info.si_code = SI_KERNEL;
+  progress.phase = Phase::kServing;
+  call_former_handler(SIGALRM, &info, nullptr);
+}
+
+void serve_alarm_request(const Request& request, Progress& progress) {
+  sslssrecursivemx_acquire(&layer_mutex());
+  TimerResult result = set_timer(request.handler_id, request.delay, request.thread, progress);
+  if (request.delay != 0 && wake_owners(progress, sslssgettime() - kOverdue, true) &&
+      !arm_for_first_timer()) {
+    result.failure = SSLSS_TIMER_FAILED;
+  }
+  sslssrecursivemx_release(&layer_mutex());
+  answer_alarm_request(request, result.failure, result.expiry);
+}
+
+void serve(SignalThread& thread, const Request& request) {
+  switch (request.type) {
+    case RequestType::kSignal:
+      if (request.signal == SIGALRM) return serve_timer_signal(thread.progress);
+      return sslssHelperAsynchHdlr(&thread, request.signal);
+    case RequestType::kAlarm: return serve_alarm_request(request, thread.progress);
+    case RequestType::kWatch: thread.watched[request.signal] = true; return;
+    case RequestType::kKill: signal_thread(request.thread, request.signal); return;
+    case RequestType::kStop: send_request(request.reply_descriptor, request); return;
+    case RequestType::kAlarmReply: return;
+  }
+}
+
+void serve_until_stopped(SignalThread& thread) {
+  sigjmp_buf top;
+  if (sigsetjmp(top, /*savemask=*/1) != 0) recover_from_fault(thread);
+  thread.landing = &top;
+  while (thread.has_request || thread.request.type != RequestType::kStop) {
+    thread.progress.phase = Phase::kIdle;
+    restore_dispatcher(thread);
+    if (!thread.has_request) {
+      const Pipe::Arrival arrival =
+          request_pipe().receive(thread.request, thread.poll_milliseconds);
+      if (arrival == Pipe::Arrival::kBroken) break;
+      if (arrival == Pipe::Arrival::kNothing) continue;
+      thread.has_request = true;
+    }
+    serve(thread, thread.request);
+    thread.has_request = false;
+  }
+  thread.landing = nullptr;
+}
+
+// The fault handlers are in the thread's own table, and go with it.
+void* run_signal_thread(void* argument) {
+  SignalThread& thread = *static_cast<SignalThread*>(argument);
+  const auto handler = reinterpret_cast<SslssHandler>(on_signal_thread_fault);
+  constexpr ub4 kFlags = SSLSS_RUN_LAST | SSLSS_EXCLUSIVE | SSLSS_INTERRUPTING;
+  for (const int signal : kFaultSignals) {
+    if (register_handler(nullptr, signal, handler, &thread, kFlags) > 0) continue;
+    thread.tell_host(SSLSS_EVENT_FAULT);
+    sslsscrash();
+  }
+  serve_until_stopped(thread);
+  return nullptr;
+}
+
+bool launch(SslssNotify notify, ub4 poll_milliseconds) {
+  running.context = sltsini();
+  running.state = create<SignalThread>(notify, static_cast<int>(poll_milliseconds));
+  if (running.context == nullptr || running.state == nullptr || !request_pipe().open())
+    return false;
+  set_threaded(true);
+  const BlockedSignals inherited(asynchronous_signals());
+  return start_thread(run_signal_thread, running.state, {}, running.thread) == 0;
+}
+
+bool leave_threaded_mode() {
+  set_threaded(false);
+  const bool closed = request_pipe().close();
+  const Running ended = std::exchange(running, {});
+  destroy(ended.state);
+  return sltster(ended.context) == 0 && closed;
+}
+
+}  // namespace
+
+void SignalThread::tell_host(int event, void* data) {
+  const int answer = notify == nullptr ? SSLSS_ANSWER_CARRY_ON : notify(event, data);
+  if (answer == SSLSS_ANSWER_END_PROCESS) sslsscrash();
+  const bool nothing_to_recover = event == SSLSS_EVENT_DROPPED && answer == SSLSS_ANSWER_RECOVER;
+  last_answer = nothing_to_recover ? SSLSS_ANSWER_CARRY_ON : answer;
+}
+
+int start_signal_thread(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds) {
+  if (threaded == 0) return 0;
+  LockGuard lock(mode_mutex);
+  if (is_threaded() || launch(notify, poll_milliseconds)) return 0;
+  leave_threaded_mode();
+  return -1;
+}
+
+int stop_signal_thread() {
+  LockGuard lock(mode_mutex);
+  if (!is_threaded()) return 0;
+  // Until the thread is known to have gone, all that it uses must stay.
+  Request stop = {.type = RequestType::kStop};
+  if (running.thread == current_thread() || !ask_signal_thread(stop)) return -1;
+  join_thread(running.thread);
+  return leave_threaded_mode() ? 0 : -1;
+}
+
+}  // namespace tessel::platform
+
+using namespace tessel::platform;
+
+void sslssHelperAsynchHdlr(void* signal_thread, int signal) {
+  static_cast<SignalThread*>(signal_thread)->tell_host(SSLSS_EVENT_SIGNAL, &signal);
+}
+
+int sslssThreadKill(SlosPayload* payload, ub4 thread, int signal) {
+  enum : ub8 { kNotThreaded = 1, kNotSent = 2 };
+  clear_code(payload);
+  if (!is_threaded()) return refuse(payload, SSLSS_KILL_FAILED, kNotThreaded);
+  if (send_to_signal_thread({.type = RequestType::kKill, .signal = signal, .thread = thread})) {
+    return 0;
+  }
+  fill_payload(payload, {SSLSS_KILL_FAILED, errno, {kNotSent}});
+  return -1;
+}

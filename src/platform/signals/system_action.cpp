@@ -1,0 +1,179 @@
+#include "platform/signals/system_action.h"
+
+#include <fpu_control.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstdlib>
+
+#include "platform/signals/table.h"
+
+namespace tessel::platform {
+namespace {
+
+constexpr int kSynchronousSignals[] = {SIGILL,  SIGFPE,  SIGBUS,  SIGSEGV, SIGSYS,
+                                       SIGTRAP, SIGXCPU, SIGXFSZ, SIGABRT};
+
+struct Takeover {
+  std::atomic<SslssSystemHandler> former_handler = nullptr;  // null is SIG_DFL
+  std::atomic<ub4> former_flags = 0;
+  std::atomic<ub4> install_flags = 0;
+};
+
+constinit Takeover takeovers[NSIG];
+
+// Changes the type of a function that the system keeps in a union of its two forms.
+template <typename To, typename From>
+To as_handler(From* function) {
+  return reinterpret_cast<To>(reinterpret_cast<SslssHandler>(function));
+}
+
+ub4 system_flags(ub4 registration_flags) {
+  ub4 flags = SA_SIGINFO;
+  if ((registration_flags & SSLSS_INTERRUPTING) == 0) flags |= SA_RESTART;
+  if ((registration_flags & SSLSS_ALTERNATE_STACK) != 0) flags |= SA_ONSTACK;
+  if ((registration_flags & SSLSS_DISPOSITION) != 0) flags |= SA_NOCLDWAIT;
+  return flags;
+}
+
+int refuse_stack_step(SlosPayload* payload, ub8 step) {
+  return refuse(payload, SSLSS_SYSTEM_REFUSED, errno, step);
+}
+
+}  // namespace
+
+sigset_t asynchronous_signals() {
+  sigset_t signals = all_signals();
+  for (const int signal : kSynchronousSignals) sigdelset(&signals, signal);
+  return signals;
+}
+
+void unblock_signal(int signal) {
+  const sigset_t signals = only_signal(signal);
+  pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
+}
+
+SslssSystemHandler dispatcher() { return as_handler<SslssSystemHandler>(sslsshandler); }
+
+bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_flags) {
+  struct sigaction former;
+  if (sigaction(signal, nullptr, &former) != 0) return false;
+  Takeover& takeover = takeovers[signal];
+  if (former.sa_handler != dispatcher()) {
+    takeover.former_flags = former.sa_flags;
+    takeover.former_handler = former.sa_handler;
+  }
+  // A handler that goes on being called keeps the conditions that it asked for.
+  const bool keeps_flags = former.sa_handler != SIG_DFL && former.sa_handler != SIG_IGN &&
+                           (registration_flags & SSLSS_DISPOSITION) == 0;
+  takeover.install_flags =
+      keeps_flags ? former.sa_flags | SA_SIGINFO : system_flags(registration_flags);
+  return sslsigreghndlr(signal, handler, takeover.install_flags) != SIG_ERR;
+}
+
+bool give_back_signal(int signal) {
+  struct sigaction action = {};
+  action.sa_handler = takeovers[signal].former_handler;
+  action.sa_flags = static_cast<int>(takeovers[signal].former_flags);
+  return sigaction(signal, &action, nullptr) == 0;
+}
+
+bool reinstall_dispatcher(int signal) {
+  return sslsigreghndlr(signal, dispatcher(), takeovers[signal].install_flags) != SIG_ERR;
+}
+
+bool has_former_handler(int signal) {
+  const SslssSystemHandler handler = takeovers[signal].former_handler;
+  return handler != SIG_DFL && handler != SIG_IGN;
+}
+
+void call_former_handler(int signal, void* info, void* context) {
+  const SslssSystemHandler handler = takeovers[signal].former_handler;
+  if (handler == SIG_DFL || handler == SIG_IGN) return;
+  if ((takeovers[signal].former_flags & SA_SIGINFO) != 0) {
+    as_handler<void (*)(int, siginfo_t*, void*)>(handler)(signal, static_cast<siginfo_t*>(info),
+                                                          context);
+  } else {
+    handler(signal);
+  }
+  // Not when the last handler has just unregistered itself and given the signal back.
+  if (is_threaded() || !process_slot(signal).handlers.empty()) reinstall_dispatcher(signal);
+}
+
+}  // namespace tessel::platform
+
+using namespace tessel::platform;
+
+SslssSystemHandler sslsigprh(int signal, SslssSystemHandler handler, ub4 flags, ub4* former_flags) {
+  struct sigaction action = {};
+  action.sa_handler = handler;
+  action.sa_flags = flags == 0 ? SA_SIGINFO | SA_RESTART : static_cast<int>(flags);
+  action.sa_mask = asynchronous_signals();
+  for (const int urgent : {SIGUSR2, SIGTERM, SIGRTMIN}) sigdelset(&action.sa_mask, urgent);
+  struct sigaction former;
+  if (sigaction(signal, &action, &former) != 0) return SIG_ERR;
+  if (former_flags != nullptr) *former_flags = former.sa_flags;
+  return former.sa_handler;
+}
+
+SslssSystemHandler sslsigreghndlr(int signal, SslssSystemHandler handler, ub4 flags) {
+  return sslsigprh(signal, handler, flags, nullptr);
+}
+
+SslssSystemHandler sslcsig(int signal, SslssSystemHandler handler) {
+  return sslsigreghndlr(signal, handler, 0);
+}
+
+SslssSystemHandler sslsigreghdlr(int signal, SslssSystemHandler handler) {
+  return sslsigreghndlr(signal, handler, 0);
+}
+
+SslssSystemHandler sslsigprobe(int signal) {
+  struct sigaction action;
+  return sigaction(signal, nullptr, &action) == 0 ? action.sa_handler : SIG_ERR;
+}
+
+int sslsigaltstack(SlosPayload* payload, void* base, size_t size, ub4 mode) {
+  enum : ub8 { kInstall = 1, kQuery, kCompare, kDisable };
+  stack_t stack = {.ss_sp = base, .ss_flags = 0, .ss_size = size};
+  if ((mode & SSLSS_STACK_REMOVE) == 0) {
+    return sigaltstack(&stack, nullptr) == 0 ? 0 : refuse_stack_step(payload, kInstall);
+  }
+  if (sigaltstack(nullptr, &stack) != 0) return refuse_stack_step(payload, kQuery);
+  if (stack.ss_sp != base || stack.ss_size != size) {
+    fill_payload(payload,
+                 {.code = SSLSS_SYSTEM_REFUSED,
+                  .values = {reinterpret_cast<ub8>(stack.ss_sp), stack.ss_size, kCompare}});
+    return -1;
+  }
+  stack.ss_flags = SS_DISABLE;
+  return sigaltstack(&stack, nullptr) == 0 ? 0 : refuse_stack_step(payload, kDisable);
+}
+
+void sslsscrash() {
+  std::signal(SIGABRT, SIG_DFL);
+  unblock_signal(SIGABRT);
+  std::raise(SIGABRT);
+  std::exit(1);
+}
+
+boolean sslssIsSynchSignal(int signal) {
+  return std::count(std::begin(kSynchronousSignals), std::end(kSynchronousSignals), signal) != 0;
+}
+
+boolean sslssisthrsig(int signal) { return sslssIsSynchSignal(signal); }
+
+void sslssBlockAsynchSignals() {
+  const sigset_t signals = asynchronous_signals();
+  pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+}
+
+int sslsetprec(ub4 precision) {
+  constexpr fpu_control_t kPrecisionField = 0x300;
+  fpu_control_t control;
+  _FPU_GETCW(control);
+  control = (control & ~kPrecisionField) | precision;
+  _FPU_SETCW(control);
+  return 0;
+}

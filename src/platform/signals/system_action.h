@@ -1,0 +1,35 @@
+// The layer's dealings with the system's handler of a signal. There is one of those a process, so
+// what the layer displaced is kept once too, whichever thread's registration displaced it.
+#pragma once
+
+#include <tesselcore/signals.h>
+
+#include <csignal>
+
+namespace tessel::platform {
+
+sigset_t asynchronous_signals();
+
+void unblock_signal(int signal);
+
+// Whether the kernel raised a signal, rather than a process or a thread.
+inline bool is_from_kernel(const void* info) {
+  return info == nullptr || static_cast<const siginfo_t*>(info)->si_code > 0;
+}
+
+SslssSystemHandler dispatcher();
+
+// These return false when the system refuses. The first two need the layer's lock.
+
+// Installs `handler`, the dispatcher or a disposition, as registration flags ask.
+bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_flags);
+bool give_back_signal(int signal);
+bool reinstall_dispatcher(int signal);
+
+bool has_former_handler(int signal);
+
+// Calls the handler that the process had before, if it had one. As that may install itself again,
+// the dispatcher is put back afterwards.
+void call_former_handler(int signal, void* info, void* context);
+
+}  // namespace tessel::platform

@@ -1,0 +1,149 @@
+#include "platform/signals/table.h"
+
+#include <cstdlib>
+
+#include "base/owned_memory.h"
+#include "platform/signals/system_action.h"
+#include "platform/signals/timers.h"
+
+namespace tessel::platform {
+namespace {
+
+constinit std::atomic<bool> threaded = false;
+constinit Slot process_slots[NSIG];
+constinit SslssRecursiveMutex mutex = {.mutex = PTHREAD_MUTEX_INITIALIZER};
+
+// A key rather than a thread-local variable, whose first use in a thread may allocate.
+constinit pthread_key_t table_key = {};
+constinit std::atomic<bool> has_table_key = false;
+
+constinit std::atomic<int> readings = 0;
+constinit Link* retired = nullptr;  // under the lock; joined by their backward links
+
+void free_thread_table(void* value) {
+  const Owned<ThreadTable> table(static_cast<ThreadTable*>(value));
+  for (ThreadAlarm& alarm : table->alarms) destroy(&alarm);
+  for (Slot& slot : table->slots) {
+    for (Link* link = slot.handlers.first(); link != nullptr;) {
+      free_handler(static_cast<Handler*>(std::exchange(link, link->next)));
+    }
+  }
+}
+
+}  // namespace
+
+bool HandlerCall::is_disposition() const {
+  const auto handler = reinterpret_cast<SslssSystemHandler>(function);
+  return handler == SIG_DFL || handler == SIG_IGN;
+}
+
+bool HandlerCall::operator()(int signal, void* info, void* context) const {
+  if (is_disposition()) return true;
+  int pass_on = 0;
+  if (!sslssIsSynchSignal(signal)) {
+    extended ? reinterpret_cast<SslssExtendedHandler>(function)(signal, argument, info, context)
+             : reinterpret_cast<SslssPlainHandler>(function)(signal, argument);
+  } else if (extended) {
+    reinterpret_cast<SslssExtendedFaultHandler>(function)(signal, argument, info, context,
+                                                          &pass_on);
+  } else {
+    reinterpret_cast<SslssPlainFaultHandler>(function)(signal, argument, &pass_on);
+  }
+  return pass_on != 0;
+}
+
+bool Handler::accepts_delivery() {
+  const HandlerState now = state;
+  if (now == HandlerState::kHeld) pending = true;
+  return now == HandlerState::kActive;
+}
+
+ThreadAlarm* ThreadTable::find_alarm(ub4 id) const {
+  for (ThreadAlarm& alarm : alarms) {
+    if (alarm.id == id) return &alarm;
+  }
+  return nullptr;
+}
+
+bool is_threaded() { return threaded; }
+void set_threaded(bool value) { threaded = value; }
+
+ThreadTable* thread_table() {
+  return has_table_key ? static_cast<ThreadTable*>(pthread_getspecific(table_key)) : nullptr;
+}
+
+ThreadTable* make_thread_table() {
+  if (ThreadTable* table = thread_table()) return table;
+  if (!has_table_key) {
+    LayerLock lock;
+    if (!has_table_key) has_table_key = pthread_key_create(&table_key, free_thread_table) == 0;
+  }
+  Owned<ThreadTable> table = make_owned<ThreadTable>();
+  const bool kept = table && has_table_key && pthread_setspecific(table_key, table.get()) == 0;
+  return kept ? table.release() : nullptr;
+}
+
+Slot& process_slot(int signal) { return process_slots[signal]; }
+
+bool uses_process_table(int signal, ub4 flags_or_id) {
+  return !threaded || signal == SIGALRM || (flags_or_id & kProcessWide) != 0;
+}
+
+Slot* slot_of(int signal, ub4 flags_or_id) {
+  if (uses_process_table(signal, flags_or_id)) return &process_slots[signal];
+  ThreadTable* table = thread_table();
+  return table == nullptr ? nullptr : &table->slots[signal];
+}
+
+Handler* make_handler(int signal, bool in_process_table) {
+  // A host's allocator may keep memory by thread, which the process's records must outlive.
+  void* memory = in_process_table ? std::malloc(sizeof(Handler)) : ssMemMalloc(sizeof(Handler));
+  if (memory == nullptr) return nullptr;
+  auto* handler = new (memory) Handler;
+  handler->in_process_table = in_process_table;
+  handler->owner = current_thread();
+  if (signal != SIGALRM) return handler;
+  handler->timer = create<Timer>();
+  if (handler->timer == nullptr) {
+    free_handler(handler);
+    return nullptr;
+  }
+  handler->timer->handler = handler;
+  return handler;
+}
+
+void free_handler(Handler* handler) {
+  if (handler == nullptr) return;
+  destroy(handler->timer);
+  handler->in_process_table ? std::free(handler) : ssMemFree(handler);
+}
+
+void retire_handler(Slot& slot, Handler& handler) {
+  if (handler.timer != nullptr) {
+    Progress progress;
+    set_timer(handler.id, 0, kNoThread, progress);
+  }
+  if (slot.dispositions != 0) --slot.dispositions;
+  if (slot.dispositions == 0) slot.exclusive = false;
+  if (slot.run_last_id == handler.id) slot.run_last_id = 0;
+  slot.handlers.remove(handler);
+  handler.previous = std::exchange(retired, &handler);
+}
+
+SslssRecursiveMutex& layer_mutex() { return mutex; }
+
+LayerLock::LayerLock() : blocked_(asynchronous_signals()) { sslssrecursivemx_acquire(&mutex); }
+
+LayerLock::~LayerLock() {
+  // A reading that begins from here on cannot reach a retired record.
+  Link* unreachable = readings == 0 ? std::exchange(retired, nullptr) : nullptr;
+  sslssrecursivemx_release(&mutex);
+  while (unreachable != nullptr) {
+    free_handler(static_cast<Handler*>(std::exchange(unreachable, unreachable->previous)));
+  }
+}
+
+TableReading::TableReading() { ++readings; }
+TableReading::~TableReading() { --readings; }
+
+}  // namespace tessel::platform

@@ -1,0 +1,160 @@
+// The tables of handlers.
+//
+// Whoever changes a table holds the layer's lock. The dispatcher takes none: it reads inside a
+// TableReading, and a record that has been taken out is freed only when no reading is under way.
+// Handlers are called outside both, from a copy of their record, so they may jump away or
+// unregister themselves.
+#pragma once
+
+#include <tesselcore/signals.h>
+
+#include <csignal>
+#include <optional>
+
+#include "base/intrusive_list.h"
+#include "platform/errors/payload.h"
+#include "platform/signals/chain.h"
+#include "platform/threads/guards.h"
+#include "platform/threads/native_thread.h"
+
+namespace tessel::platform {
+
+inline constexpr int kHighestSignal = NSIG - 1;
+
+// A registration flag of the library's own: in threaded mode too, the handler runs in whichever
+// thread receives the signal. The same bit marks its id.
+inline constexpr ub4 kProcessWide = 0x40000000;
+
+enum class HandlerState : ub1 { kActive, kDisabled, kHeld };
+
+// What it takes to call a handler.
+struct HandlerCall {
+  SslssHandler function;
+  void* argument;
+  bool extended;
+
+  bool is_disposition() const;  // SIG_DFL or SIG_IGN, which are never called
+  // Returns whether a synchronous signal's handler passed it on.
+  bool operator()(int signal, void* info, void* context) const;
+};
+
+struct Handler;
+
+struct Timer : Link {
+  Handler* handler = nullptr;
+  ub4 expiry = 0;  // on the layer's clock
+  ThreadNumber owner = kNoThread;
+};
+
+struct Handler : Link {
+  HandlerCall call = {};
+  ub4 id = 0;
+  ThreadNumber owner = kNoThread;
+  bool in_process_table = false;
+  Timer* timer = nullptr;  // SIGALRM only
+  std::atomic<HandlerState> state = HandlerState::kActive;
+  std::atomic<bool> pending = false;
+  // The signal thread found it held or disabled when its alarm expired, and dealt with that.
+  std::atomic<bool> alarm_was_absorbed = false;
+
+  ub4 age_rank() const { return id & ~kProcessWide; }  // lower is older
+  // Whether a delivery should call it now. A held handler remembers the delivery.
+  bool accepts_delivery();
+};
+
+struct Slot {
+  Chain handlers;  // newest first
+  std::atomic<ub4> run_last_id = 0;
+  std::atomic<bool> disabled = false;
+  ub4 latest_id = 0;
+  ub4 dispositions = 0;  // registrations with SSLSS_DISPOSITION
+  bool exclusive = false;
+
+  Handler* find(ub4 id) const {
+    return handlers.find<Handler>([id](Handler& handler) { return handler.id == id; });
+  }
+};
+
+// A thread's note of an alarm that it set. It names its handler by id, since another thread may
+// unregister that.
+struct ThreadAlarm {
+  ListLinks<ThreadAlarm> links;
+  ub4 id;
+  ub4 expiry;
+  bool active;
+};
+
+// What a thread has of its own in threaded mode.
+struct ThreadTable {
+  Slot slots[NSIG];
+  IntrusiveList<ThreadAlarm, &ThreadAlarm::links> alarms;  // changed with SIGALRM blocked
+  ub8 latest_request = 0;
+
+  ThreadAlarm* find_alarm(ub4 id) const;
+};
+
+bool is_threaded();
+void set_threaded(bool threaded);
+
+// The calling thread's table, or null. The first is safe in a signal handler; the second makes the
+// table when there is none, and it then lives until the thread ends.
+ThreadTable* thread_table();
+ThreadTable* make_thread_table();
+
+Slot& process_slot(int signal);
+// Whether the calling thread's handlers of a signal, with these flags or this id, are in the
+// process's table.
+bool uses_process_table(int signal, ub4 flags_or_id = 0);
+// Their slot; null when that would be in a table that the thread does not have.
+Slot* slot_of(int signal, ub4 flags_or_id = 0);
+
+// A record, with a timer for SIGALRM; null without memory.
+Handler* make_handler(int signal, bool in_process_table);
+void free_handler(Handler* handler);
+
+// Takes a record out of its slot, with its timer, and leaves it for the lock's holder to free.
+void retire_handler(Slot& slot, Handler& handler);
+
+SslssRecursiveMutex& layer_mutex();
+
+// The layer's lock. Asynchronous signals are blocked meanwhile, so that their handlers may call the
+// layer. No memory is taken or freed under it: a handler that waits for the lock may have
+// interrupted the allocator.
+class [[nodiscard]] LayerLock {
+ public:
+  LayerLock();
+  LayerLock(const LayerLock&) = delete;
+  LayerLock& operator=(const LayerLock&) = delete;
+  ~LayerLock();
+
+ private:
+  BlockedSignals blocked_;
+};
+
+class [[nodiscard]] TableReading {
+ public:
+  TableReading();
+  TableReading(const TableReading&) = delete;
+  TableReading& operator=(const TableReading&) = delete;
+  ~TableReading();
+};
+
+// Fills the payload and returns -1.
+inline int refuse(SlosPayload* payload, ub4 code, ub8 first = 0, ub8 second = 0) {
+  fill_payload(payload, {.code = code, .values = {first, second}});
+  return -1;
+}
+
+inline void clear_code(SlosPayload* payload) {
+  if (payload != nullptr) payload->code = 0;
+}
+
+// Clears the payload's code, or reports a number that is no signal.
+inline bool accept_signal(SlosPayload* payload, int signal) {
+  clear_code(payload);
+  const bool valid = signal >= 1 && signal <= kHighestSignal;
+  if (!valid) refuse(payload, SSLSS_BAD_SIGNAL, signal, kHighestSignal);
+  return valid;
+}
+
+}  // namespace tessel::platform

@@ -1,0 +1,113 @@
+#include "platform/signals/timers.h"
+
+#include <sys/time.h>
+
+#include <algorithm>
+
+namespace tessel::platform {
+namespace {
+
+constexpr sb8 kMicrosecondsPerTick = 10'000;
+constexpr sb8 kTicksPerSecond = 100;
+
+constinit Chain timers;
+constinit std::atomic<sb8> first_reading = 0;  // microseconds
+
+Timer* first_timer() { return static_cast<Timer*>(timers.first()); }
+
+template <typename Change>
+void relink(Progress& progress, Change change) {
+  progress.phase = Phase::kRelinkingTimers;
+  change();
+  progress.phase = Phase::kIdle;
+}
+
+void queue(Timer& timer, Progress& progress) {
+  Timer* later = timers.find<Timer>(progress, Phase::kWalkingTimers, [&](Timer& other) {
+    return time_between(timer.expiry, other.expiry) > 0;
+  });
+  relink(progress, [&] { timers.insert_before(later, timer); });
+}
+
+}  // namespace
+
+std::optional<ub4> centiseconds_in(const SslssInterval* interval) {
+  if (interval == nullptr || interval->seconds < 0 || interval->microseconds < 0) {
+    return std::nullopt;
+  }
+  const sb8 ticks =
+      interval->seconds * kTicksPerSecond + interval->microseconds / kMicrosecondsPerTick;
+  if (ticks > INT32_MAX) return std::nullopt;
+  return ticks == 0 && interval->microseconds != 0 ? 1 : ticks;
+}
+
+TimerResult set_timer(ub4 id, ub4 delay, ThreadNumber owner, Progress& progress) {
+  Handler* handler = process_slot(SIGALRM).handlers.find<Handler>(
+      progress, Phase::kWalkingHandlers, [id](Handler& other) { return other.id == id; });
+  if (handler == nullptr) return {delay == 0 ? 0 : ub4{SSLSS_NO_SUCH_HANDLER}};
+
+  Timer& timer = *handler->timer;
+  const bool was_first = first_timer() == &timer;
+  if (timers.find<Timer>(progress, Phase::kWalkingTimers,
+                         [&](Timer& other) { return &other == &timer; })) {
+    relink(progress, [&] { timers.remove(timer); });
+  }
+  TimerResult result = {};
+  if (delay != 0) {
+    progress.phase = Phase::kServing;
+    result.expiry = sslssgettime() + delay;
+    timer.expiry = result.expiry;
+    timer.owner = owner;
+    handler->alarm_was_absorbed = false;
+    queue(timer, progress);
+  }
+  // Otherwise the timer is left running: setting it afresh could put a ring off for ever.
+  const bool first_has_changed = was_first || first_timer() == &timer;
+  if (first_has_changed && !arm_for_first_timer()) result.failure = SSLSS_TIMER_FAILED;
+  return result;
+}
+
+Timer* take_timer_due_by(ub4 moment, Progress& progress) {
+  bool is_due = false;
+  Timer* first = timers.find<Timer>(progress, Phase::kWalkingTimers, [&](Timer& timer) {
+    is_due = time_between(timer.expiry, moment) >= 0;
+    return true;
+  });
+  if (!is_due) return nullptr;
+  relink(progress, [&] { timers.remove(*first); });
+  return first;
+}
+
+bool arm_for_first_timer() {
+  const Timer* first = first_timer();
+  const sb4 wait = first == nullptr ? 0 : std::max(time_between(sslssgettime(), first->expiry), 1);
+  return sslssarm(wait) == 0;
+}
+
+void cancel_timers_of(ThreadNumber owner) {
+  Progress progress;
+  while (Timer* timer = timers.find<Timer>([=](Timer& other) { return other.owner == owner; })) {
+    set_timer(timer->handler->id, 0, owner, progress);
+  }
+}
+
+Chain& timer_chain() { return timers; }
+
+}  // namespace tessel::platform
+
+using namespace tessel::platform;
+
+ub4 sslssgettime() {
+  timeval time;
+  if (gettimeofday(&time, nullptr) != 0) return 0;
+  const sb8 now = time.tv_sec * kTicksPerSecond * kMicrosecondsPerTick + time.tv_usec;
+  sb8 first = 0;
+  if (first_reading.compare_exchange_strong(first, now)) return 0;
+  return static_cast<ub4>((now - first) / kMicrosecondsPerTick);
+}
+
+int sslssarm(ub4 centiseconds) {
+  const itimerval timer = {.it_value = {centiseconds / kTicksPerSecond,
+                                        centiseconds % kTicksPerSecond * kMicrosecondsPerTick}};
+  return setitimer(ITIMER_REAL, &timer, nullptr);
+}

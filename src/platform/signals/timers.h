@@ -1,0 +1,38 @@
+// The process's alarms, soonest first, on its one interval timer.
+//
+// Changes are made under the layer's lock. The exception is the unthreaded dispatcher, which that
+// lock keeps out by blocking SIGALRM. Times are hundredths of a second on a clock that wraps, so
+// they compare by their difference.
+#pragma once
+
+#include "platform/signals/table.h"
+
+namespace tessel::platform {
+
+// An alarm that is this late has missed its signal, and is rung by whoever sets the next.
+inline constexpr sb4 kOverdue = 300;
+
+inline sb4 time_between(ub4 earlier, ub4 later) { return static_cast<sb4>(later - earlier); }
+
+// 0 only for an interval of zero; nothing for one that is negative or beyond the clock's reach.
+std::optional<ub4> centiseconds_in(const SslssInterval* interval);
+
+struct TimerResult {
+  ub4 failure;  // 0, or a payload code
+  ub4 expiry;
+};
+
+// Sets the alarm of a SIGALRM handler, in place of any that it has; a `delay` of 0 only cancels.
+TimerResult set_timer(ub4 id, ub4 delay, ThreadNumber owner, Progress& progress);
+
+// Takes out the first alarm if it expired at `moment` or before.
+Timer* take_timer_due_by(ub4 moment, Progress& progress);
+
+// Sets the interval timer for the first alarm, or stops it when there is none.
+bool arm_for_first_timer();
+
+void cancel_timers_of(ThreadNumber owner);
+
+Chain& timer_chain();
+
+}  // namespace tessel::platform
