@@ -1,0 +1,78 @@
+// The builder as a program.
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "shipped.h"
+#include "support/install_root.h"
+#include "support/temporary_folder.h"
+
+namespace tessel::test {
+namespace {
+
+using testing::HasSubstr;
+
+class BuilderTest : public testing::Test {
+ protected:
+  BuilderTest() { run_command("cp -r " + source_root() + "/data " + folder_.path("data")); }
+
+  void add_line(const std::string& catalogue, const std::string& line) {
+    std::ofstream(folder_.path("data/" + catalogue), std::ios::app) << line << '\n';
+  }
+  Outcome build(const std::string& environment = "") {
+    return run_command(environment + " " DATAGEN_PROGRAM " nls " + folder_.path("data") + " " +
+                       folder_.path("root"));
+  }
+
+  TemporaryFolder folder_;
+};
+
+TEST_F(BuilderTest, GivesTheSameBytesWhereverItRuns) {
+  ASSERT_EQ(build("LC_ALL=tr_TR.UTF-8 TZ=Asia/Tokyo").status, 0);
+  const Outcome difference = run_command("cd " + folder_.path("root") +
+                                         " && find . -type f | xargs -I{} cmp {} " +
+                                         install_root() + "/{}");
+  EXPECT_EQ(difference.status, 0) << difference.output;
+}
+
+TEST_F(BuilderTest, OneLineAddsACharacterSetOrATerritory) {
+  add_line("charsets.txt", "300 | VISCII | charmap:VISCII | - | -");
+  add_line("territories.txt", "500 | JAMAICA | en_JM | JMD | ENGLISH");
+  const Outcome outcome = build();
+  ASSERT_EQ(outcome.status, 0) << outcome.output;
+  EXPECT_THAT(read_file(folder_.path("root/nls/data/lx2012c.nlb")), HasSubstr("VISCII"));
+  EXPECT_THAT(read_file(folder_.path("root/nls/data/lx101f4.nlb")), HasSubstr("JAMAICA"));
+  EXPECT_THAT(read_file(folder_.path("root/nls/data/lx1boot.nlb")), HasSubstr("JAMAICA"));
+}
+
+struct BadLine {
+  const char* catalogue;
+  const char* line;
+  const char* message;
+};
+
+class BadLineTest : public BuilderTest, public testing::WithParamInterface<BadLine> {};
+
+TEST_P(BadLineTest, StopsTheBuildAndNamesTheObject) {
+  add_line(GetParam().catalogue, GetParam().line);
+  const Outcome outcome = build();
+  EXPECT_NE(outcome.status, 0);
+  EXPECT_THAT(outcome.output, HasSubstr(GetParam().message));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Catalogues, BadLineTest,
+    testing::ValuesIn<BadLine>({
+        {"charsets.txt", "300 | LOST | charmap:LOST | - | -", "LOST: cannot open"},
+        {"charsets.txt", "31 | AGAIN | charmap:VISCII | - | -", "AGAIN: its id is that of ISO-8859-1"},
+        {"charsets.txt", "300 | WIDE | charmap:GBK | - | leads=81-FE:2", "WIDE: the ids below 799"},
+        {"charsets.txt", "900 | NO-LEADS | charmap:GBK | - | -", "NO-LEADS: its option \"leads\""},
+        {"charsets.txt", "70000 | BIG | charmap:VISCII | - | -", "BIG: an id cannot hold 70000"},
+        {"territories.txt", "500 | THE ISLAND WITH THE VERY LONG NAME | en_JM | JMD | ENGLISH",
+         "THE ISLAND WITH THE VERY LONG NAME: "},
+        {"territories.txt", "500 | ATLANTIS | qq_QQ | USD | ENGLISH", "ATLANTIS: CLDR has no locale"},
+        {"languages.txt", "99 | WELSH | cy | cy_GB | AMERICA | AL32UTF8 | - | - | -", "WELSH: ids must"},
+    }));
+
+}  // namespace
+}  // namespace tessel::test

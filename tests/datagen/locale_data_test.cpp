@@ -1,0 +1,147 @@
+// Languages, territories and the named objects, as a client sees them.
+#include <gmock/gmock.h>
+#include <tesselcore/date_format.h>
+
+#include "locale/format/charset.h"
+#include "shipped.h"
+#include "support/locale.h"
+
+namespace tessel::test {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+
+TEST(LocaleDataTest, TextsAreTheRealOnes) {
+  const struct {
+    const char* locale;
+    ub4 item;
+    const char* text;
+  } cases[] = {
+      {"GERMAN_GERMANY", LX_ITEM_MONTH + 2, "märz"},
+      {"GERMAN_GERMANY", LX_ITEM_NUMERIC_CHARACTERS, ",."},
+      {"GERMAN_GERMANY", LX_ITEM_LONG_DATE_FORMAT, "fmDay, dd. Month yyyy"},
+      {"GERMAN_SWITZERLAND", LX_ITEM_NUMERIC_CHARACTERS, ".'"},
+      {"FRENCH_FRANCE", LX_ITEM_MONTH_ABBREVIATION + 1, "févr"},
+      {"FRENCH_FRANCE", LX_ITEM_NUMERIC_CHARACTERS, ", "},
+      {"FRENCH_FRANCE", LX_ITEM_YES, "oui"},
+      {"RUSSIAN_RUSSIA", LX_ITEM_MONTH, "январь"},
+      {"TURKISH_TURKEY", LX_ITEM_DAY + 2, "salı"},
+      {"ENGLISH_UNITED KINGDOM", LX_ITEM_CURRENCY, "£"},
+      {"ENGLISH_INDIA", LX_ITEM_GROUPING, "3;2"},
+      {"SWEDISH_SWEDEN", LX_ITEM_DATE_FORMAT, "RR-MM-DD"},
+      {"JAPANESE_JAPAN", LX_ITEM_DAY, "日曜日"},
+      {"JAPANESE_JAPAN", LX_ITEM_ISO_CURRENCY_SYMBOL, "JPY"},
+      {"TRADITIONAL CHINESE_TAIWAN", LX_ITEM_YES, "是"},
+      {"ARABIC_EGYPT", LX_ITEM_DISPLAY_DIRECTION, "RTL"},
+  };
+  for (const auto& one : cases) {
+    EXPECT_EQ(Locale(one.locale + std::string(".AL32UTF8")).item(one.item), one.text) << one.locale;
+  }
+}
+
+TEST(LocaleDataTest, ALanguagesDefaultSetHoldsAllItsWords) {
+  for (const auto& language : read_catalogue("languages.txt")) {
+    const Locale native(language[1]);
+    const Locale unicode(language[1] + ".AL32UTF8");
+    for (ub4 item = LX_ITEM_DAY; item <= LX_ITEM_BC; ++item) {
+      EXPECT_EQ(native.decode(native.item(item)), unicode.item(item)) << language[1];
+    }
+  }
+}
+
+void throw_error(ldxctx* /*context*/, sword error) { throw std::runtime_error(std::to_string(error)); }
+
+TEST(LocaleDataTest, EveryTerritorysDateFormatsCompileForInput) {
+  for (const auto& territory : read_catalogue("territories.txt")) {
+    for (const char* charset : {".AL32UTF8", ".GB18030", ".IBM037"}) {
+      SCOPED_TRACE(territory[1] + charset);
+      const Locale locale("AMERICAN_" + territory[1] + charset);
+      ldxctx context;
+      ldxbegin(&context, locale.handle(), throw_error, nullptr);  // compiles the default format
+      for (const char* element : {"DL", "DS", "TS"}) {
+        const std::string text = locale.encode(element);
+        ldxfmt model[255];
+        EXPECT_NO_THROW(ldxsti(&context, text.data(), text.size(), model, sizeof model)) << element;
+      }
+      ldxend(&context);
+    }
+  }
+}
+
+TEST(LocaleDataTest, OutsideNamesMapBothWays) {
+  const Locale locale;
+  const auto mapped = [&](const std::string& name, ub4 mode) -> std::string {
+    const char* result = lxhnamemap(name.c_str(), mode, locale.glo());
+    return result == nullptr ? "(none)" : result;
+  };
+  for (const auto& charset : read_catalogue("charsets.txt")) {
+    const std::string outside = mapped(charset[1], LX_MAP_TO_IANA_CHARSET);
+    EXPECT_EQ(mapped(outside, LX_MAP_FROM_IANA_CHARSET),
+              charset[1] == "IBM420" ? "AR8EBCDICX" : charset[1]);
+  }
+  for (const auto& territory : read_catalogue("territories.txt")) {
+    const std::string expected = territory[1] == "CATALONIA" ? "SPAIN" : territory[1];
+    EXPECT_EQ(mapped(mapped(territory[1], LX_MAP_TO_ISO_TERRITORY), LX_MAP_FROM_ISO_TERRITORY), expected);
+    EXPECT_EQ(mapped(mapped(territory[1], LX_MAP_TO_ISO_TERRITORY_3), LX_MAP_FROM_ISO_TERRITORY_3), expected);
+  }
+  // The compiled-in table of abbreviations is written apart from the catalogue.
+  for (const auto& language : read_catalogue("languages.txt")) {
+    char name[32];
+    lxhab2f(name, language[2].c_str(), sizeof name);
+    EXPECT_EQ(name, language[1]);
+    lxhdab2f(name, language[2].c_str(), sizeof name, locale.glo());
+    EXPECT_EQ(name, language[1]);
+  }
+}
+
+TEST(LocaleDataTest, SupersetsAreThoseThatKeepEveryCode) {
+  const Locale locale;
+  EXPECT_TRUE(lxdsupsn("AL32UTF8", "US7ASCII", locale.glo()));
+  EXPECT_TRUE(lxdsupsn("WINDOWS-1252", "ISO-8859-1", locale.glo()));
+  EXPECT_TRUE(lxdsupsn("WINDOWS-949", "US7ASCII", locale.glo()));
+  EXPECT_FALSE(lxdsupsn("ISO-8859-1", "WINDOWS-1252", locale.glo()));
+  EXPECT_FALSE(lxdsupsn("ISO-8859-15", "ISO-8859-1", locale.glo()));
+  EXPECT_FALSE(lxdsupsn("AL32UTF8", "UTF8", locale.glo()));
+  EXPECT_FALSE(lxdsupsn("IBM037", "US7ASCII", locale.glo()));
+}
+
+TEST(LocaleDataTest, ListsAndTexts) {
+  const Locale locale(".AL32UTF8");
+  const auto list = [&](ub4 item, const std::string& key) {
+    std::vector<std::string> elements;
+    sb4 index = 0;
+    do {
+      char text[200];
+      const sb4 length = lxhnlsdata(text, sizeof text, item, key.data(), key.size(), &index,
+                                    locale.handle(), locale.glo());
+      if (length <= 0) break;
+      elements.emplace_back(text, length);
+    } while (index != 0);
+    return elements;
+  };
+  EXPECT_THAT(list(LX_ITEM_LANGUAGE_TERRITORIES, "DUTCH"), ElementsAre("THE NETHERLANDS", "BELGIUM"));
+  EXPECT_THAT(list(LX_ITEM_TERRITORY_TIME_ZONES, "GERMANY"), ElementsAre("Europe/Berlin", "Europe/Busingen"));
+  EXPECT_THAT(list(LX_ITEM_TIME_ZONES, ""), Contains("America/Argentina/ComodRivadavia"));
+  EXPECT_THAT(list(LX_ITEM_CHARSET_EMAIL_CHARSETS, "SHIFT-JIS"), ElementsAre("ISO-2022-JP"));
+  EXPECT_THAT(list(LX_ITEM_LANGUAGE_EMAIL_CHARSETS, "KOREAN"), ElementsAre("EUC-KR", "ISO-2022-KR"));
+  EXPECT_THAT(list(LX_ITEM_CURRENCY_TEXT, "CHF"), ElementsAre("Swiss Franc"));
+  EXPECT_THAT(list(LX_ITEM_CHARACTER_ENTITY, "apos"), ElementsAre("'"));
+  EXPECT_THAT(list(LX_ITEM_CHARACTER_ENTITY, "thetasym"), ElementsAre("ϑ"));
+}
+
+TEST(LocaleDataTest, EverySingleByteCharacterSurvivesTheCommonCode) {
+  const Locale locale;
+  const lxdcs* common = locale.charset(LX_CHARSET_COMMON_CODES);
+  for (const auto& row : read_catalogue("charsets.txt")) {
+    if (std::stoi(row[0]) >= LX_CHARSET_COMMON_CODES) continue;
+    const locale::CharsetView set(locale.charset(row[1]));
+    for (int byte = 0; byte < 256; ++byte) {
+      ASSERT_EQ(locale::as_common_code(common).unicode_of(set.common_code_of_byte(byte)),
+                set.unicode_of_byte(byte)) << row[1] << ": add it to common_codes.txt";
+    }
+  }
+}
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,38 @@
+// An installation that has the data libraries and no data files.
+#include <gtest/gtest.h>
+
+#include "shipped.h"
+#include "support/install_root.h"
+#include "support/temporary_folder.h"
+
+namespace tessel::test {
+namespace {
+
+// What packed/client.c prints where the core library has these neighbours.
+std::string run_client_beside(const std::string& data_libraries, bool with_client_library = true) {
+  const TemporaryFolder home;
+  std::string set_up = "cd " + install_root() + "/lib && mkdir " + home.path("bin") + " " +
+                       home.path("lib") + " && cp " PACKED_CLIENT " " + home.path("bin") +
+                       " && cp libtesselcore.so.19.1 " + data_libraries + " " + home.path("lib");
+  if (with_client_library) {
+    set_up += " && cp " EMPTY_CLIENT_LIBRARY " " + home.path("lib/libtessel.so.19.1");
+  }
+  return run_command(set_up + " && env -u VELMAR_HOME " + home.path("bin/packed_client") +
+                     " AMERICAN_AMERICA.AL32UTF8 GERMAN_GERMANY.AL32UTF8")
+      .output;
+}
+
+TEST(PackedDataTest, TheFullLibraryServesEverything) {
+  EXPECT_EQ(run_client_beside("libkxtfull.so libkxtlang.so"), "[kxtfull] 0 march märz");
+}
+
+TEST(PackedDataTest, TheSmallLibraryServesEnglish) {
+  EXPECT_EQ(run_client_beside("libkxtlang.so"), "[kxtlang] 0 march -");
+}
+
+TEST(PackedDataTest, NeitherIsUsedWithoutTheClientLibrary) {
+  EXPECT_EQ(run_client_beside("libkxtfull.so libkxtlang.so", false), "[] 22 - -");
+}
+
+}  // namespace
+}  // namespace tessel::test
