@@ -29,9 +29,9 @@ class BuilderTest : public testing::Test {
 
 TEST_F(BuilderTest, GivesTheSameBytesWhereverItRuns) {
   ASSERT_EQ(build("LC_ALL=tr_TR.UTF-8 TZ=Asia/Tokyo").status, 0);
-  const Outcome difference = run_command("cd " + folder_.path("root") +
-                                         " && find . -type f | xargs -I{} cmp {} " +
-                                         install_root() + "/{}");
+  const Outcome difference =
+      run_command("cd " + folder_.path("root") + " && find . -type f | xargs -I{} cmp {} " +
+                  install_root() + "/{}");
   EXPECT_EQ(difference.status, 0) << difference.output;
 }
 
@@ -64,14 +64,17 @@ INSTANTIATE_TEST_SUITE_P(
     Catalogues, BadLineTest,
     testing::ValuesIn<BadLine>({
         {"charsets.txt", "300 | LOST | charmap:LOST | - | -", "LOST: cannot open"},
-        {"charsets.txt", "31 | AGAIN | charmap:VISCII | - | -", "AGAIN: its id is that of ISO-8859-1"},
+        {"charsets.txt", "31 | AGAIN | charmap:VISCII | - | -",
+         "AGAIN: its id is that of ISO-8859-1"},
         {"charsets.txt", "300 | WIDE | charmap:GBK | - | leads=81-FE:2", "WIDE: the ids below 799"},
         {"charsets.txt", "900 | NO-LEADS | charmap:GBK | - | -", "NO-LEADS: its option \"leads\""},
         {"charsets.txt", "70000 | BIG | charmap:VISCII | - | -", "BIG: an id cannot hold 70000"},
         {"territories.txt", "500 | THE ISLAND WITH THE VERY LONG NAME | en_JM | JMD | ENGLISH",
          "THE ISLAND WITH THE VERY LONG NAME: "},
-        {"territories.txt", "500 | ATLANTIS | qq_QQ | USD | ENGLISH", "ATLANTIS: CLDR has no locale"},
-        {"languages.txt", "99 | WELSH | cy | cy_GB | AMERICA | AL32UTF8 | - | - | -", "WELSH: ids must"},
+        {"territories.txt", "500 | ATLANTIS | qq_QQ | USD | ENGLISH",
+         "ATLANTIS: CLDR has no locale"},
+        {"languages.txt", "99 | WELSH | cy | cy_GB | AMERICA | AL32UTF8 | - | - | -",
+         "WELSH: ids must"},
     }));
 
 }  // namespace

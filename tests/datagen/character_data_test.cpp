@@ -56,7 +56,8 @@ TEST_P(CharacterDataTest, AMultibyteCharacterHasTheClassAndCaseThatItHasInUtf16)
     for (const LetterCase to : {LetterCase::kUpper, LetterCase::kLower}) {
       const auto partner = bytes_of(unicode_.change_case(to, unit, expected));
       ASSERT_EQ(set_.change_case(to, code_of(bytes), class_of(bytes)),
-                code_of(partner.empty() ? bytes : partner)) << unit;
+                code_of(partner.empty() ? bytes : partner))
+          << unit;
     }
   }
 }

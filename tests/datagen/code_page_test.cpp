@@ -57,16 +57,24 @@ const std::map<std::string, Peer> kPeers = {
     {"EUC-KR", {"", U"\u00AE\u20AC\u327E"}},
     {"GB2312", {"", U"\uFF07", 29}},
     // Later editions give these two-byte codes that are for private use in ours.
-    {"GB18030", {"", U"\u9FB4\u9FB5\u9FB6\u9FB7\u9FB8\u9FB9\u9FBA\u9FBB"
-                     U"\uFE10\uFE11\uFE12\uFE13\uFE14\uFE15\uFE16\uFE17\uFE18\uFE19"}},
+    {"GB18030",
+     {"",
+      U"\u1E3F\u9FB4\u9FB5\u9FB6\u9FB7\u9FB8\u9FB9\u9FBA\u9FBB"
+      U"\uFE10\uFE11\uFE12\uFE13\uFE14\uFE15\uFE16\uFE17\uFE18\uFE19"}},
     // We leave out the supplementary ideographs.
-    {"EUC-TW", {"", U"\u2013\u2016\u2032\u2035\u2609\u2641\u30FB\u488C\u4D56\u5344\u5759\u5B90"
-                    U"\u5CD5\u5E71\u6E7C\u7193\u79CC\u80BB\u98E4\uFE31\uFE32\uFE65\uFE66\uFF5C", 31294}},
+    {"EUC-TW",
+     {"",
+      U"\u2013\u2016\u2032\u2035\u2609\u2641\u30FB\u488C\u4D56\u5344\u5759\u5B90"
+      U"\u5CD5\u5E71\u6E7C\u7193\u79CC\u80BB\u98E4\uFE31\uFE32\uFE65\uFE66\uFF5C",
+      31294}},
     // ICU has other variants of some symbols, and keeps strokes and late ideographs in private use.
-    {"BIG5-HKSCS", {"", U"\u00A2\u00A3\u00A5\u2022\u203E\u223C\u23DA\u23DB\u2609\u2641\u31C0\u31C1"
-                        U"\u31C2\u31C3\u31C4\u31C5\u31C6\u31C7\u31C8\u31C9\u31CA\u31CB\u31CC\u31CD"
-                        U"\u31CE\u31CF\u9F96\u9F97\u9FA6\u9FA7\u9FA8\u9FA9\u9FAA\u9FAB\u9FAC\u9FAD"
-                        U"\u9FAE\u9FAF\u9FB0\u9FB1\u9FB2\u9FB3\uFF0F\uFF3C\uFF64", 8}},
+    {"BIG5-HKSCS",
+     {"",
+      U"\u00A2\u00A3\u00A5\u2022\u203E\u223C\u23DA\u23DB\u2609\u2641\u31C0\u31C1"
+      U"\u31C2\u31C3\u31C4\u31C5\u31C6\u31C7\u31C8\u31C9\u31CA\u31CB\u31CC\u31CD"
+      U"\u31CE\u31CF\u9F96\u9F97\u9FA6\u9FA7\u9FA8\u9FA9\u9FAA\u9FAB\u9FAC\u9FAD"
+      U"\u9FAE\u9FAF\u9FB0\u9FB1\u9FB2\u9FB3\uFF0F\uFF3C\uFF64",
+      8}},
 };
 
 // The result is empty where a converter has no mapping.
@@ -106,16 +114,21 @@ class Icu : public Converter {
  public:
   explicit Icu(const std::string& name) : converter_(ucnv_open(name.c_str(), &status_)) {
     ucnv_setToUCallBack(converter_, UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status_);
-    ucnv_setFromUCallBack(converter_, UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status_);
+    ucnv_setFromUCallBack(converter_, UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr,
+                          &status_);
   }
   ~Icu() override { ucnv_close(converter_); }
 
   bool exists() const { return converter_ != nullptr; }
   std::string to_utf16(const std::string& bytes) override {
-    return convert(bytes, [&](auto... rest) { return ucnv_toAlgorithmic(UCNV_UTF16_BigEndian, converter_, rest...); });
+    return convert(bytes, [&](auto... rest) {
+      return ucnv_toAlgorithmic(UCNV_UTF16_BigEndian, converter_, rest...);
+    });
   }
   std::string from_utf16(const std::string& units) override {
-    return convert(units, [&](auto... rest) { return ucnv_fromAlgorithmic(converter_, UCNV_UTF16_BigEndian, rest...); });
+    return convert(units, [&](auto... rest) {
+      return ucnv_fromAlgorithmic(converter_, UCNV_UTF16_BigEndian, rest...);
+    });
   }
 
  private:
@@ -134,7 +147,8 @@ class Icu : public Converter {
 class Iconv : public Converter {
  public:
   explicit Iconv(const std::string& name)
-      : reader_(iconv_open("UTF-16BE", name.c_str())), writer_(iconv_open(name.c_str(), "UTF-16BE")) {
+      : reader_(iconv_open("UTF-16BE", name.c_str())),
+        writer_(iconv_open(name.c_str(), "UTF-16BE")) {
     if (reader_ == reinterpret_cast<iconv_t>(-1)) throw std::runtime_error("iconv lacks " + name);
   }
   ~Iconv() override {
@@ -170,7 +184,8 @@ std::string utf16_of(char32_t c) {
 
 char32_t first_character(const std::string& units) {
   const uint16_t first = load_big<uint16_t>(units.data());
-  return is_high_surrogate(first) ? combine_surrogates(first, load_big<uint16_t>(&units[2])) : first;
+  return is_high_surrogate(first) ? combine_surrogates(first, load_big<uint16_t>(&units[2]))
+                                  : first;
 }
 
 // All byte sequences that could be a character.
@@ -193,7 +208,8 @@ std::vector<std::string> candidates(locale::CharsetView set) {
       started = std::move(longer);
     }
     if (length == 1) continue;
-    for (const std::string& bytes : started) all.push_back(shifted ? "\x0E" + bytes + "\x0F" : bytes);
+    for (const std::string& bytes : started)
+      all.push_back(shifted ? "\x0E" + bytes + "\x0F" : bytes);
   }
   return all;
 }
@@ -208,7 +224,8 @@ class CodePageTest : public testing::TestWithParam<std::vector<std::string>> {
 
   std::unique_ptr<Converter> open_peer() const {
     std::string peer = known().name;
-    if (peer.empty()) peer = GetParam()[3] == "-" ? name() : GetParam()[3].substr(0, GetParam()[3].find(','));
+    if (peer.empty())
+      peer = GetParam()[3] == "-" ? name() : GetParam()[3].substr(0, GetParam()[3].find(','));
     if (GetParam()[2].starts_with("charmap:")) {
       auto icu = std::make_unique<Icu>(peer);
       if (icu->exists()) return icu;
@@ -238,7 +255,8 @@ TEST_P(CodePageTest, AgreesWithAnotherConverter) {
     if (theirs->to_utf16(bytes) != utf16_of(c)) disputed += c;
   }
   // IBM's PC pages rotate three controls.
-  std::erase_if(disputed, [](char32_t c) { return is_filler(c) || c == 0x1A || c == 0x1C || c == 0x7F; });
+  std::erase_if(disputed,
+                [](char32_t c) { return is_filler(c) || c == 0x1A || c == 0x1C || c == 0x7F; });
   std::sort(disputed.begin(), disputed.end());
   disputed.erase(std::unique(disputed.begin(), disputed.end()), disputed.end());
   EXPECT_EQ(disputed, known().differences);

@@ -50,7 +50,9 @@ TEST(LocaleDataTest, ALanguagesDefaultSetHoldsAllItsWords) {
   }
 }
 
-void throw_error(ldxctx* /*context*/, sword error) { throw std::runtime_error(std::to_string(error)); }
+void throw_error(ldxctx* /*context*/, sword error) {
+  throw std::runtime_error(std::to_string(error));
+}
 
 TEST(LocaleDataTest, EveryTerritorysDateFormatsCompileForInput) {
   for (const auto& territory : read_catalogue("territories.txt")) {
@@ -82,8 +84,10 @@ TEST(LocaleDataTest, OutsideNamesMapBothWays) {
   }
   for (const auto& territory : read_catalogue("territories.txt")) {
     const std::string expected = territory[1] == "CATALONIA" ? "SPAIN" : territory[1];
-    EXPECT_EQ(mapped(mapped(territory[1], LX_MAP_TO_ISO_TERRITORY), LX_MAP_FROM_ISO_TERRITORY), expected);
-    EXPECT_EQ(mapped(mapped(territory[1], LX_MAP_TO_ISO_TERRITORY_3), LX_MAP_FROM_ISO_TERRITORY_3), expected);
+    EXPECT_EQ(mapped(mapped(territory[1], LX_MAP_TO_ISO_TERRITORY), LX_MAP_FROM_ISO_TERRITORY),
+              expected);
+    EXPECT_EQ(mapped(mapped(territory[1], LX_MAP_TO_ISO_TERRITORY_3), LX_MAP_FROM_ISO_TERRITORY_3),
+              expected);
   }
   // The compiled-in table of abbreviations is written apart from the catalogue.
   for (const auto& language : read_catalogue("languages.txt")) {
@@ -120,11 +124,14 @@ TEST(LocaleDataTest, ListsAndTexts) {
     } while (index != 0);
     return elements;
   };
-  EXPECT_THAT(list(LX_ITEM_LANGUAGE_TERRITORIES, "DUTCH"), ElementsAre("THE NETHERLANDS", "BELGIUM"));
-  EXPECT_THAT(list(LX_ITEM_TERRITORY_TIME_ZONES, "GERMANY"), ElementsAre("Europe/Berlin", "Europe/Busingen"));
+  EXPECT_THAT(list(LX_ITEM_LANGUAGE_TERRITORIES, "DUTCH"),
+              ElementsAre("THE NETHERLANDS", "BELGIUM"));
+  EXPECT_THAT(list(LX_ITEM_TERRITORY_TIME_ZONES, "GERMANY"),
+              ElementsAre("Europe/Berlin", "Europe/Busingen"));
   EXPECT_THAT(list(LX_ITEM_TIME_ZONES, ""), Contains("America/Argentina/ComodRivadavia"));
   EXPECT_THAT(list(LX_ITEM_CHARSET_EMAIL_CHARSETS, "SHIFT-JIS"), ElementsAre("ISO-2022-JP"));
-  EXPECT_THAT(list(LX_ITEM_LANGUAGE_EMAIL_CHARSETS, "KOREAN"), ElementsAre("EUC-KR", "ISO-2022-KR"));
+  EXPECT_THAT(list(LX_ITEM_LANGUAGE_EMAIL_CHARSETS, "KOREAN"),
+              ElementsAre("EUC-KR", "ISO-2022-KR"));
   EXPECT_THAT(list(LX_ITEM_CURRENCY_TEXT, "CHF"), ElementsAre("Swiss Franc"));
   EXPECT_THAT(list(LX_ITEM_CHARACTER_ENTITY, "apos"), ElementsAre("'"));
   EXPECT_THAT(list(LX_ITEM_CHARACTER_ENTITY, "thetasym"), ElementsAre("ϑ"));
@@ -138,7 +145,8 @@ TEST(LocaleDataTest, EverySingleByteCharacterSurvivesTheCommonCode) {
     const locale::CharsetView set(locale.charset(row[1]));
     for (int byte = 0; byte < 256; ++byte) {
       ASSERT_EQ(locale::as_common_code(common).unicode_of(set.common_code_of_byte(byte)),
-                set.unicode_of_byte(byte)) << row[1] << ": add it to common_codes.txt";
+                set.unicode_of_byte(byte))
+          << row[1] << ": add it to common_codes.txt";
     }
   }
 }

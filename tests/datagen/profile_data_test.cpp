@@ -47,14 +47,16 @@ void compare_profile(const std::string& file, UStringPrepProfileType type) {
   for (size_t i = 0; i < mapped.size(); ++i) {
     const std::span<const uint32_t> replacement = ours.replacement(i);
     EXPECT_EQ(prepare(theirs, {mapped[i]}).text,
-              prepare(theirs, {replacement.begin(), replacement.end()}).text) << mapped[i];
+              prepare(theirs, {replacement.begin(), replacement.end()}).text)
+        << mapped[i];
   }
   for (char32_t c = 0; c <= kLastCodePoint; c += c < 0x20000 ? 1 : 97) {
     const uint32_t value = pack_code_point(c);
     if (std::binary_search(mapped.begin(), mapped.end(), value)) continue;
     const Prepared prepared = prepare(theirs, {value});
     ASSERT_EQ(lies_in(ours.ranges(locale::kUnassignedSection), value),
-              prepared.status == U_STRINGPREP_UNASSIGNED_ERROR) << value;
+              prepared.status == U_STRINGPREP_UNASSIGNED_ERROR)
+        << value;
     // What is prohibited is judged after normalisation.
     if (prepared.text.size() == U16_LENGTH(c) && prepared.text.back() == (value & 0xFFFF)) {
       ASSERT_FALSE(lies_in(ours.ranges(locale::kProhibitedSection), value)) << value;

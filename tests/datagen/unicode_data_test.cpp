@@ -17,7 +17,15 @@ namespace {
 using Fields = std::vector<std::string>;
 using locale::LetterCase;
 
-enum Field { kCategory = 2, kCombining, kDecomposition = 5, kDigit, kNumber = 8, kUpper = 12, kLower };
+enum Field {
+  kCategory = 2,
+  kCombining,
+  kDecomposition = 5,
+  kDigit,
+  kNumber = 8,
+  kUpper = 12,
+  kLower
+};
 
 std::vector<Fields> read_ucd(const std::string& name) {
   return read_table("/usr/share/unicode/" + name, ';');
@@ -70,7 +78,8 @@ TEST_F(UnicodeDataTest, PropertiesAndCase) {
     const uint32_t value = pack_code_point(c);
     const uint16_t word = database_.property(value);
     ASSERT_EQ(categories.substr(2 * static_cast<size_t>(locale::category_of(word)), 2),
-              row[kCategory]) << row[0];
+              row[kCategory])
+        << row[0];
     ASSERT_NE(locale::width_class_of(word), locale::WidthClass::kDefault) << row[0];
     ASSERT_EQ(database_.combining_class(value), std::stoi(row[kCombining])) << row[0];
     const locale::CodePair* digit = database_.digit_value(value);
@@ -81,7 +90,8 @@ TEST_F(UnicodeDataTest, PropertiesAndCase) {
     }
 
     const uint16_t char_class = set.class_trie().find_unicode(value);
-    for (const auto& [to, field] : {std::pair{LetterCase::kUpper, kUpper}, {LetterCase::kLower, kLower}}) {
+    for (const auto& [to, field] :
+         {std::pair{LetterCase::kUpper, kUpper}, {LetterCase::kLower, kLower}}) {
       const char32_t partner = row[field].empty() ? c : parse_code_points(row[field])[0];
       ASSERT_EQ(set.change_case(to, value, char_class), pack_code_point(partner)) << row[0];
     }
@@ -122,9 +132,11 @@ TEST_F(UnicodeDataTest, ExactlyThePrimaryCompositesCompose) {
   const locale::CompositionTable table = database_.compositions();
   for (const char32_t first : firsts) {
     for (const char32_t second : seconds) {
-      const auto composite = table.combine(table.state_of(pack_code_point(first)), pack_code_point(second));
+      const auto composite =
+          table.combine(table.state_of(pack_code_point(first)), pack_code_point(second));
       const auto expected = composites.find({first, second});
-      ASSERT_EQ(composite.value, expected == composites.end() ? 0 : pack_code_point(expected->second));
+      ASSERT_EQ(composite.value,
+                expected == composites.end() ? 0 : pack_code_point(expected->second));
       ASSERT_EQ(composite.state, table.state_of(composite.value));
     }
   }

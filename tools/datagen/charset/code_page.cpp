@@ -9,6 +9,7 @@
 
 #include "base/scope_guard.h"
 #include "base/utf16.h"
+#include "locale/format/gb18030_ranges.h"
 #include "support/files.h"
 #include "support/icu.h"
 #include "support/sources.h"
@@ -125,8 +126,7 @@ void read_lead_bytes(std::string_view ranges, CodePage& page) {
   }
 }
 
-// "5C:005C": codes whose characters differ from the source's. The character that such a code had
-// is still written as it.
+// "5C:005C": codes whose characters differ from the source's.
 void add_corrections(std::string_view corrections, CodePage& page) {
   for (const std::string_view correction : split(corrections, ' ')) {
     const auto sides = split(correction, ':');
@@ -179,6 +179,14 @@ void list_jis(const std::string& euc_charmap, CodePage& page) {
   page.source = euc.source;
 }
 
+// In the edition of GB18030 that we follow, whatever a later one says.
+bool takes_four_bytes(const Mapping& mapping) {
+  return std::ranges::any_of(locale::lxcgbMaping, [&](const locale::Gb18030Range& range) {
+    return mapping.code_point >= range.first_code_point &&
+           mapping.code_point <= range.last_code_point;
+  });
+}
+
 CodePage read_code_page(const CharsetEntry& entry) {
   CodePage page;
   read_lead_bytes(entry.option("leads").value_or(""), page);
@@ -194,6 +202,7 @@ CodePage read_code_page(const CharsetEntry& entry) {
   } else {
     fail("there are no mappings in a source of the kind " + entry.source_kind);
   }
+  if (entry.id == LX_CHARSET_GB18030) std::erase_if(page.by_code_point, takes_four_bytes);
   if (entry.option("basic-plane")) {
     const auto beyond = [](const Mapping& m) { return m.code_point >= kFirstSupplementary; };
     std::erase_if(page.by_code, beyond);
