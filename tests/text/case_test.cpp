@@ -1,0 +1,127 @@
+#include "text_fixture.h"
+
+namespace tessel::test {
+namespace {
+
+TEST_IN_EVERY_KIND(Case);
+
+TEST_P(Case, ConvertsWithAndWithoutTheShortCuts) {
+  const std::string source = text("@b& wORLD 1st-&*x");
+  const std::pair<ub4, const char*> cases[] = {{LX_CASE_UPPER, "&B& WORLD 1ST-&*X"},
+                                               {LX_CASE_LOWER, "@b@ world 1st-@*x"},
+                                               {LX_CASE_INITIAL_CAPITALS, "&b@ World 1st-&*X"}};
+  for (const auto& [operation, expected] : cases) {
+    for (const ub4 plain : {0U, LX_CASE_PLAIN}) {
+      EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, source, operation | plain | kRaw)), set.decode(text(expected)));
+      EXPECT_EQ(hex(output_of(lxsCnvCase, set, text("1~x"), operation | plain | kNulEnded)), hex(text("1~")));
+    }
+  }
+  EXPECT_EQ(hex(output_of(lxsCnvCase, set, source, LX_CASE_FOLD | kNulEnded)), hex(text("@b@ world 1st-@*x~")));
+  EXPECT_EQ(hex(output_of(lxsCnvCase, set, text("Ab"), LX_CASE_BASE_LETTERS | kRaw)), hex(text("ab")));
+}
+
+TEST_P(Case, StopsBetweenCharactersAtEverySize) {
+  const std::string source = text("A&&*B&");
+  for (const ub4 operation : {LX_CASE_LOWER, LX_CASE_FOLD}) {
+    for (size_t size = 0; size <= source.size(); ++size) {
+      SCOPED_TRACE(size);
+      const std::string_view kept = fitting("a@@*b@", size);
+      EXPECT_EQ(hex(output_of(lxsCnvCase, set, source, operation | kRaw, size)), hex(text(kept)));
+      EXPECT_EQ(set.status(), size < source.size() ? LX_STATUS_OUTPUT_TOO_SMALL : LX_STATUS_OK);
+      EXPECT_EQ(set.results().lxloccrd, kept.size());
+    }
+  }
+}
+
+TEST_P(Case, CopiesTerminatedStrings) {
+  if (set.nul_width() == 2) return;
+  const ExactBuffer in(text("a@*&~"));
+  ExactBuffer out(in.size());
+  EXPECT_EQ(hex(out.text(lxsbcpu(out.data(), in.data(), set.handle(), set.glo()))), hex(text("A&*&~")));
+  EXPECT_EQ(hex(out.text(lxsbcpl(out.data(), in.data(), set.handle(), set.glo()))), hex(text("a@*@~")));
+  EXPECT_EQ(bytes_read(set), in.size());
+}
+
+TEST(CaseUtf8, OnlyTheShortCutNeverGrows) {
+  for (const char* name : {"AL32UTF8", "UTF8"}) {
+    const SetLocale set(name);
+    // The capital of U+0250 is a byte longer, and that of U+0131 a byte shorter.
+    const std::string source = set.encode("ɐı𐐨 a long enough run of ASCII text é");
+    EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, source, LX_CASE_UPPER | LX_CASE_PLAIN | kRaw)),
+              "ɐI𐐀 A LONG ENOUGH RUN OF ASCII TEXT É");
+    EXPECT_EQ(set.decode(output_of(lxsCnvCaseUTF8, set, set.encode("𐐨𐐀 élan"), LX_CASE_INITIAL_CAPITALS)), "𐐀𐐨 Élan");
+    EXPECT_EQ(output_of(lxsCnvCase, set, "ɐı", LX_CASE_UPPER | kRaw), "ⱯI");
+    EXPECT_EQ(output_of(lxsCnvCase, set, "ɐ", LX_CASE_UPPER | kRaw, 2), "");
+    EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+
+    EXPECT_EQ(output_of(lxsCnvCaseUTF8, set, "a\xC3", LX_CASE_UPPER), "A");
+    EXPECT_EQ(set.status(), LX_STATUS_OK);
+    EXPECT_EQ(output_of(lxsCnvCaseUTF8, set, "aé", LX_CASE_UPPER, 2), "A");
+    EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+    EXPECT_EQ(output_of(lxsCnvCaseUTF8, set, "a", LX_CASE_BASE_LETTERS), "");
+    EXPECT_EQ(set.status(), LX_STATUS_NOT_FOUND);
+  }
+}
+
+TEST(CaseInPlace, DoesNotWriteOverWhatIsStillToRead) {
+  const SetLocale utf8("AL32UTF8");
+  std::string text = "ıı then a long enough run of ascii text";
+  text.resize(lxsCnvCaseUTF8(text.data(), text.size(), text.data(), text.size(), LX_CASE_UPPER, utf8.handle(), utf8.glo()));
+  EXPECT_EQ(text, "II THEN A LONG ENOUGH RUN OF ASCII TEXT");
+
+  const SetLocale ascii("US7ASCII");
+  text = "abcd.";
+  lxsCnvSimple(text.data() + 1, text.data(), 4, LX_CASE_UPPER | kRaw, ascii.handle(), ascii.glo());
+  EXPECT_EQ(text, "aABCD");
+}
+
+TEST(CaseFolding, ReportsEveryLoss) {
+  const struct {
+    const char* set;
+    const char* input;
+    size_t size;
+    const char* output;
+    size_t read;
+  } cases[] = {{"ISO-8859-1", "ß", 1, "s", 1}, {"AL32UTF8", "ß", 1, "s", 2},
+               {"AL16UTF16", "ß", 2, "s", 2},  {"AL16UTF16", "A𐐀", 4, "a", 2}};
+  for (const auto& each : cases) {
+    const SetLocale set(each.set);
+    EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, set.encode(each.input), LX_CASE_FOLD | kRaw, each.size)), each.output);
+    EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL) << each.set;
+    EXPECT_EQ(bytes_read(set), each.read) << each.set;
+  }
+}
+
+TEST(CaseOfDamagedText, KeepsWhatFollows) {
+  const SetLocale utf16("AL16UTF16");
+  EXPECT_EQ(hex(output_of(lxsCnvCase, utf16, bytes("D8 01 00 61 DC 00 D8 01"), LX_CASE_UPPER | kRaw)),
+            "D8 01 00 41 DC 00 D8 01");
+  const SetLocale utf8("AL32UTF8");
+  const ExactBuffer cut("a\xE2\0"s);
+  ExactBuffer out(2);
+  EXPECT_EQ(out.text(lxsbcpu(out.data(), cut.data(), utf8.handle(), utf8.glo())), "A\0"s);
+}
+
+TEST(CaseByCollation, AnUnknownIdConvertsNothing) {
+  const SetLocale set("AL32UTF8");
+  char out[2];
+  const auto convert = [&](ub4 id) {
+    return lxsCnvCase2(out, 2, "ab", 2, LX_CASE_UPPER | kRaw, set.handle(), id, set.glo());
+  };
+  EXPECT_EQ(convert(LX_COLL_BINARY), 2U);
+  EXPECT_EQ(convert(LX_COLL_USING_NLS_SORT), 2U);
+  EXPECT_EQ(convert(12345), 0U);
+}
+
+TEST(NameKey, IsTheSameInEverySet) {
+  for (const char* name : {"US7ASCII", "IBM037", "AL16UTF16"}) {
+    const SetLocale set(name);
+    const std::string text = set.encode("abc");
+    ExactBuffer key(5);
+    const size_t length = lxsNormStr(key.data(), 5, text.data(), text.size(), LX_CASE_UPPER, set.charset(), set.glo());
+    EXPECT_EQ(hex(key.text(length)), "00 41 00 42") << name;
+  }
+}
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,101 @@
+#include "text_fixture.h"
+
+namespace tessel::test {
+namespace {
+
+std::string replaced(const Locale& set, std::string_view text, std::string_view search,
+                     std::string_view replacement, ub4 flags, size_t size = 200) {
+  const ExactBuffer from(search);
+  const ExactBuffer to(replacement);
+  const auto replace = [&](void* out, size_t room, const void* in, size_t length, ub4, const lxhnd* handle, lxglo* glo) {
+    return lxsRepStr(out, room, in, length, from.data(), from.size(), to.data(), to.size(), flags, handle, glo);
+  };
+  return output_of(replace, set, text, flags, size);
+}
+
+size_t found_at(const Locale& set, std::string_view text, std::string_view pattern, ub4 flags) {
+  Cursor haystack(set, text);
+  const Cursor needle(set, pattern);
+  const size_t offset = lxoSchPat(&haystack, text.size(), &needle, pattern.size(), flags, set.glo());
+  EXPECT_EQ(haystack.offset() - haystack.skipped, offset == LX_NOT_FOUND ? 0 : offset);
+  return offset;
+}
+
+TEST_IN_EVERY_KIND(Search);
+
+TEST_P(Search, FindsTheFirstOccurrence) {
+  const std::string source = text("a*@b@*c~d");
+  EXPECT_EQ(found_at(set, source, text("b@*"), kRaw), text("a*@").size());
+  EXPECT_EQ(bytes_read(set), text("a*@b@*").size());
+  EXPECT_EQ(found_at(set, source, text("B&"), kRaw), LX_NOT_FOUND);
+  EXPECT_EQ(bytes_read(set), source.size());
+  EXPECT_EQ(found_at(set, source, text("B&"), kRaw | LX_MATCH_IGNORE_CASE), text("a*@").size());
+
+  EXPECT_EQ(found_at(set, source, text("d"), kRaw), text("a*@b@*c~").size());
+  EXPECT_EQ(found_at(set, source, text("d"), 0), LX_NOT_FOUND);
+  EXPECT_EQ(bytes_read(set), text("a*@b@*c~").size());
+  EXPECT_EQ(found_at(set, source, text("c~x"), 0), text("a*@b@*").size());
+  EXPECT_EQ(found_at(set, source, text("~"), 0), text("a*@b@*c").size());
+  EXPECT_EQ(found_at(set, source, "", kRaw), LX_NOT_FOUND);
+}
+
+TEST_P(Search, ReplacesFromTheLeft) {
+  const struct {
+    const char *text, *search, *replacement;
+    ub4 flags;
+    const char* result;
+  } cases[] = {
+      {"aaa", "aa", "b", kRaw, "ba"},
+      {"*a*@*", "*", "", kRaw, "a@"},
+      {"*a*@*", "a", "@a@", kRaw, "*@a@*@*"},
+      {"@@*@", "@*", "x", kRaw, "@x@"},
+      {"a@&Ab", "A&", "-", kRaw | LX_MATCH_IGNORE_CASE, "-&Ab"},
+      {"a*", "", "x", kRaw, "a*"},
+      {"a*", "a*b", "x", kRaw, "a*"},
+      {"a*~", "~", "x", kNulEnded, "a*~"},
+      {"a*a~", "a", "x", kNulEnded, "x*x~"},
+  };
+  for (const auto& each : cases) {
+    EXPECT_EQ(hex(replaced(set, text(each.text), text(each.search), text(each.replacement), each.flags)),
+              hex(text(each.result))) << each.text << " / " << each.search;
+    EXPECT_EQ(bytes_read(set), text(each.text).size());
+  }
+}
+
+TEST_P(Search, WritesAReplacementWholeOrNotAtAll) {
+  const std::string source = text("@*-*b");
+  for (size_t size = 0; size <= text("@*x*y*b").size(); ++size) {
+    std::string_view kept = fitting("@*x*y*b", size);
+    if (kept.size() < 5) kept = kept.substr(0, 2);
+    EXPECT_EQ(hex(replaced(set, source, text("-"), text("x*y"), kRaw, size)), hex(text(kept))) << size;
+    EXPECT_EQ(bytes_read(set) == source.size(), kept.size() == 7);
+  }
+}
+
+TEST(SearchBytes, NeverMatchesInsideOrAcrossCharacters) {
+  const struct {
+    const char *set, *text, *pattern;
+    size_t offset;
+  } cases[] = {
+      {"SHIFT-JIS", "83 41 41", "41", 2},
+      {"SHIFT-JIS", "82 82 83 83 82 83", "82 83", 4},
+      {"EUC-JP", "8F B0 A1 B0 A1", "B0 A1", 3},
+      {"GB18030", "81 30 81 30 30", "30", 4},
+      {"AL16UTF16", "41 00 41 42 00 41", "00 41", 4},
+      {"AL16UTF16", "D8 00 DC 00 DC 00", "DC 00", 4},
+      {"AL32UTF8", "E2 41 41 41", "41", 3},
+      {"IBM930", "C1 0E 45 C2 0F C2", "C2", 5},
+  };
+  for (const auto& each : cases) {
+    const SetLocale set(each.set);
+    EXPECT_EQ(found_at(set, bytes(each.text), bytes(each.pattern), kRaw), each.offset) << each.text;
+  }
+}
+
+TEST(Replace, SkipsWhatMatchedWhateverItsLength) {
+  const SetLocale set("AL32UTF8");
+  EXPECT_EQ(replaced(set, "a\u2126b aωb a", "aΩ", "-", kRaw | LX_MATCH_IGNORE_CASE), "-b -b a");
+}
+
+}  // namespace
+}  // namespace tessel::test
