@@ -12,12 +12,16 @@ TEST_P(Case, ConvertsWithAndWithoutTheShortCuts) {
                                                {LX_CASE_INITIAL_CAPITALS, "&b@ World 1st-&*X"}};
   for (const auto& [operation, expected] : cases) {
     for (const ub4 plain : {0U, LX_CASE_PLAIN}) {
-      EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, source, operation | plain | kRaw)), set.decode(text(expected)));
-      EXPECT_EQ(hex(output_of(lxsCnvCase, set, text("1~x"), operation | plain | kNulEnded)), hex(text("1~")));
+      EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, source, operation | plain | kRaw)),
+                set.decode(text(expected)));
+      EXPECT_EQ(hex(output_of(lxsCnvCase, set, text("1~x"), operation | plain | kNulEnded)),
+                hex(text("1~")));
     }
   }
-  EXPECT_EQ(hex(output_of(lxsCnvCase, set, source, LX_CASE_FOLD | kNulEnded)), hex(text("@b@ world 1st-@*x~")));
-  EXPECT_EQ(hex(output_of(lxsCnvCase, set, text("Ab"), LX_CASE_BASE_LETTERS | kRaw)), hex(text("ab")));
+  EXPECT_EQ(hex(output_of(lxsCnvCase, set, source, LX_CASE_FOLD | kNulEnded)),
+            hex(text("@b@ world 1st-@*x~")));
+  EXPECT_EQ(hex(output_of(lxsCnvCase, set, text("Ab"), LX_CASE_BASE_LETTERS | kRaw)),
+            hex(text("ab")));
 }
 
 TEST_P(Case, StopsBetweenCharactersAtEverySize) {
@@ -37,8 +41,10 @@ TEST_P(Case, CopiesTerminatedStrings) {
   if (set.nul_width() == 2) return;
   const ExactBuffer in(text("a@*&~"));
   ExactBuffer out(in.size());
-  EXPECT_EQ(hex(out.text(lxsbcpu(out.data(), in.data(), set.handle(), set.glo()))), hex(text("A&*&~")));
-  EXPECT_EQ(hex(out.text(lxsbcpl(out.data(), in.data(), set.handle(), set.glo()))), hex(text("a@*@~")));
+  EXPECT_EQ(hex(out.text(lxsbcpu(out.data(), in.data(), set.handle(), set.glo()))),
+            hex(text("A&*&~")));
+  EXPECT_EQ(hex(out.text(lxsbcpl(out.data(), in.data(), set.handle(), set.glo()))),
+            hex(text("a@*@~")));
   EXPECT_EQ(bytes_read(set), in.size());
 }
 
@@ -49,7 +55,9 @@ TEST(CaseUtf8, OnlyTheShortCutNeverGrows) {
     const std::string source = set.encode("ɐı𐐨 a long enough run of ASCII text é");
     EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, source, LX_CASE_UPPER | LX_CASE_PLAIN | kRaw)),
               "ɐI𐐀 A LONG ENOUGH RUN OF ASCII TEXT É");
-    EXPECT_EQ(set.decode(output_of(lxsCnvCaseUTF8, set, set.encode("𐐨𐐀 élan"), LX_CASE_INITIAL_CAPITALS)), "𐐀𐐨 Élan");
+    EXPECT_EQ(
+        set.decode(output_of(lxsCnvCaseUTF8, set, set.encode("𐐨𐐀 élan"), LX_CASE_INITIAL_CAPITALS)),
+        "𐐀𐐨 Élan");
     EXPECT_EQ(output_of(lxsCnvCase, set, "ɐı", LX_CASE_UPPER | kRaw), "ⱯI");
     EXPECT_EQ(output_of(lxsCnvCase, set, "ɐ", LX_CASE_UPPER | kRaw, 2), "");
     EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
@@ -66,7 +74,8 @@ TEST(CaseUtf8, OnlyTheShortCutNeverGrows) {
 TEST(CaseInPlace, DoesNotWriteOverWhatIsStillToRead) {
   const SetLocale utf8("AL32UTF8");
   std::string text = "ıı then a long enough run of ascii text";
-  text.resize(lxsCnvCaseUTF8(text.data(), text.size(), text.data(), text.size(), LX_CASE_UPPER, utf8.handle(), utf8.glo()));
+  text.resize(lxsCnvCaseUTF8(text.data(), text.size(), text.data(), text.size(), LX_CASE_UPPER,
+                             utf8.handle(), utf8.glo()));
   EXPECT_EQ(text, "II THEN A LONG ENOUGH RUN OF ASCII TEXT");
 
   const SetLocale ascii("US7ASCII");
@@ -82,11 +91,15 @@ TEST(CaseFolding, ReportsEveryLoss) {
     size_t size;
     const char* output;
     size_t read;
-  } cases[] = {{"ISO-8859-1", "ß", 1, "s", 1}, {"AL32UTF8", "ß", 1, "s", 2},
-               {"AL16UTF16", "ß", 2, "s", 2},  {"AL16UTF16", "A𐐀", 4, "a", 2}};
+  } cases[] = {{"ISO-8859-1", "ß", 1, "s", 1},
+               {"AL32UTF8", "ß", 1, "s", 2},
+               {"AL16UTF16", "ß", 2, "s", 2},
+               {"AL16UTF16", "A𐐀", 4, "a", 2}};
   for (const auto& each : cases) {
     const SetLocale set(each.set);
-    EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, set.encode(each.input), LX_CASE_FOLD | kRaw, each.size)), each.output);
+    EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, set.encode(each.input), LX_CASE_FOLD | kRaw,
+                                   each.size)),
+              each.output);
     EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL) << each.set;
     EXPECT_EQ(bytes_read(set), each.read) << each.set;
   }
@@ -94,8 +107,9 @@ TEST(CaseFolding, ReportsEveryLoss) {
 
 TEST(CaseOfDamagedText, KeepsWhatFollows) {
   const SetLocale utf16("AL16UTF16");
-  EXPECT_EQ(hex(output_of(lxsCnvCase, utf16, bytes("D8 01 00 61 DC 00 D8 01"), LX_CASE_UPPER | kRaw)),
-            "D8 01 00 41 DC 00 D8 01");
+  EXPECT_EQ(
+      hex(output_of(lxsCnvCase, utf16, bytes("D8 01 00 61 DC 00 D8 01"), LX_CASE_UPPER | kRaw)),
+      "D8 01 00 41 DC 00 D8 01");
   const SetLocale utf8("AL32UTF8");
   const ExactBuffer cut("a\xE2\0"s);
   ExactBuffer out(2);
@@ -118,7 +132,8 @@ TEST(NameKey, IsTheSameInEverySet) {
     const SetLocale set(name);
     const std::string text = set.encode("abc");
     ExactBuffer key(5);
-    const size_t length = lxsNormStr(key.data(), 5, text.data(), text.size(), LX_CASE_UPPER, set.charset(), set.glo());
+    const size_t length = lxsNormStr(key.data(), 5, text.data(), text.size(), LX_CASE_UPPER,
+                                     set.charset(), set.glo());
     EXPECT_EQ(hex(key.text(length)), "00 41 00 42") << name;
   }
 }

@@ -1,30 +1,11 @@
 #include <iconv.h>
 
-#include <fstream>
-#include <functional>
-#include <sstream>
-
 #include "base/utf16.h"
+#include "support/unicode_files.h"
 #include "text_fixture.h"
 
 namespace tessel::test {
 namespace {
-
-using Fields = std::vector<std::string>;
-
-// Calls `visit` for each line of a file of the Unicode Character Database.
-void read_database(const std::string& file, const std::function<void(const Fields&)>& visit) {
-  std::ifstream lines("/usr/share/unicode/" + file);
-  ASSERT_TRUE(lines);
-  for (std::string line; std::getline(lines, line);) {
-    std::istringstream cells(line.substr(0, line.find('#')) + ";");
-    Fields fields;
-    for (std::string cell; std::getline(cells >> std::ws, cell, ';');) fields.push_back(cell);
-    if (fields.size() > 1) visit(fields);
-  }
-}
-
-uint32_t code_point(const std::string& digits) { return std::stoul(digits, nullptr, 16); }
 
 std::string encoded(lxcsu2mf encode, const Locale& set, uint32_t value, ub1 choice = 0) {
   ExactBuffer out(LX_MAX_CHARACTER_BYTES);
@@ -102,8 +83,10 @@ TEST(Codecs, MalformedAndShortCharactersAreTheReplacement) {
     Decoder decode;
     std::vector<const char*> characters;
   } cases[] = {
-      {"AL32UTF8", lxcsm2uAL32UTF8,
-       {"41", "C0 AF", "C1 BF", "C3 41", "E0 80 80", "ED A0 80", "F0 8F BF BF", "F4 90 80 80", "F5 80 80 80"}},
+      {"AL32UTF8",
+       lxcsm2uAL32UTF8,
+       {"41", "C0 AF", "C1 BF", "C3 41", "E0 80 80", "ED A0 80", "F0 8F BF BF", "F4 90 80 80",
+        "F5 80 80 80"}},
       {"UTF8", lxcsm2uUTF8, {"C0 80", "E0 9F BF", "F0 90 80 80", "ED A0 80 ED B0"}},
       {"UTFE", lxcsm2uUTFE, {"C1", "80 C1", "74 41", "B7 41 41", "DE 41 41 41"}},
       {"AL16UTF16", lxcsm2uAL16UTF16, {"00", "D8 00 DC"}},
@@ -151,7 +134,8 @@ TEST(Codecs, WhatASetLacksIsReplacedAndNoted) {
 class UnicodeSet : public testing::TestWithParam<const char*> {
  protected:
   std::string character(uint32_t point) const {
-    return encoded(set.nul_width() == 2 ? lxcsu2mAL16UTF16 : lxcsu2mAL32UTF8, set, pack_code_point(point));
+    return encoded(set.nul_width() == 2 ? lxcsu2mAL16UTF16 : lxcsu2mAL32UTF8, set,
+                   pack_code_point(point));
   }
 
   SetLocale set{GetParam()};
@@ -159,51 +143,51 @@ class UnicodeSet : public testing::TestWithParam<const char*> {
 INSTANTIATE_TEST_SUITE_P(Text, UnicodeSet, testing::Values("AL32UTF8", "AL16UTF16"));
 
 TEST_P(UnicodeSet, CaseAndClassFollowUnicodeData) {
-  read_database("UnicodeData.txt", [&](const Fields& fields) {
-    const uint32_t point = code_point(fields[0]);
-    if (is_surrogate(point) || point == 0) return;
+  for (const auto& fields : unicode_records("UnicodeData.txt")) {
+    const uint32_t point = code_points(fields[0])[0];
+    if (is_surrogate(point) || point == 0) continue;
     const std::string self = character(point);
     const auto partner = [&](const std::string& field) {
-      return field.empty() ? self : character(code_point(field));
+      return field.empty() ? self : character(code_points(field)[0]);
     };
-    EXPECT_EQ(output_of(lxsCnvCase, set, self, LX_CASE_UPPER | kRaw), partner(fields[12])) << fields[0];
-    EXPECT_EQ(output_of(lxsCnvCase, set, self, LX_CASE_LOWER | kRaw), partner(fields[13])) << fields[0];
+    EXPECT_EQ(output_of(lxsCnvCase, set, self, LX_CASE_UPPER | kRaw), partner(fields[12]))
+        << fields[0];
+    EXPECT_EQ(output_of(lxsCnvCase, set, self, LX_CASE_LOWER | kRaw), partner(fields[13]))
+        << fields[0];
     const Cursor cursor(set, self);
     EXPECT_EQ(lxmdigx(&cursor, set.glo()) != 0, fields[2] == "Nd") << fields[0];
     EXPECT_TRUE(fields[2][0] != 'L' || lxmalpx(&cursor, set.glo()) != 0) << fields[0];
     EXPECT_TRUE(fields[2][0] != 'P' || lxmpunx(&cursor, set.glo()) != 0) << fields[0];
-  });
+  }
 }
 
 TEST_P(UnicodeSet, FoldsAsCaseFoldingSays) {
   std::string all;
   std::string folded;
-  read_database("CaseFolding.txt", [&](const Fields& fields) {
-    if (fields[1] != "C" && fields[1] != "F") return;
-    all += character(code_point(fields[0]));
-    std::istringstream results(fields[2]);
-    for (std::string result; results >> result;) folded += character(code_point(result));
-  });
+  for (const auto& fields : unicode_records("CaseFolding.txt")) {
+    if (fields[1] != "C" && fields[1] != "F") continue;
+    all += character(code_points(fields[0])[0]);
+    for (const char32_t result : code_points(fields[2])) folded += character(result);
+  }
   EXPECT_EQ(output_of(lxsCnvCase, set, all, LX_CASE_FOLD | kRaw, folded.size()), folded);
   EXPECT_EQ(output_of(lxsCnvCase, set, folded, LX_CASE_FOLD | kRaw, folded.size()), folded);
 }
 
 TEST_P(UnicodeSet, WidthsFollowEastAsianWidth) {
-  read_database("EastAsianWidth.txt", [&](const Fields& fields) {
-    const size_t dots = fields[0].find("..");
-    const uint32_t first = code_point(fields[0]);
-    const uint32_t last = dots == std::string::npos ? first : code_point(fields[0].substr(dots + 2));
+  for (const auto& fields : unicode_records("EastAsianWidth.txt")) {
+    const auto [first, last] = code_point_range(fields[0]);
     const bool wide = fields[1][0] == 'W' || fields[1][0] == 'F';
     for (uint32_t point = first; point <= last; ++point) {
       const Cursor cursor(set, character(point));
       if (is_surrogate(point) || lxmprix(&cursor, set.glo()) == 0) continue;
       ASSERT_EQ(lxmdspx(&cursor, set.glo()), wide ? 2U : 1U) << std::hex << point;
     }
-  });
+  }
 }
 
 TEST(Character, AmbiguousWidthGoesByLanguage) {
-  for (const auto& [language, columns] : {std::pair{"JAPANESE", 2U}, {"VIETNAMESE", 2U}, {"GERMAN", 1U}}) {
+  for (const auto& [language, columns] :
+       {std::pair{"JAPANESE", 2U}, {"VIETNAMESE", 2U}, {"GERMAN", 1U}}) {
     const SetLocale set("AL16UTF16", language);
     EXPECT_EQ(lxcsgmw(set.charset(), "\x03\xB1"), ub4{LX_WIDTH_AMBIGUOUS});
     EXPECT_EQ(result_of(lxsCntDisp, set, "\x03\xB1", kRaw), columns) << language;
@@ -235,7 +219,10 @@ TEST(Character, LigaturesSplitAndJoin) {
     const ub1 first = lxcsgcm(visual_arabic, &second, byte);
     if (first == 0) continue;
     ++ligatures;
-    EXPECT_EQ(lxcsglg(visual_arabic, first, second), byte);
+    // The isolated and the final form of a ligature have the same components.
+    ub1 second_again = 0;
+    EXPECT_EQ(lxcsgcm(visual_arabic, &second_again, lxcsglg(visual_arabic, first, second)), first);
+    EXPECT_EQ(second_again, second);
     EXPECT_NE(lxcsccm(visual_arabic, first), 0U);
     EXPECT_EQ(lxcsglg(set.charset(), first, second), 0);
   }
@@ -243,8 +230,10 @@ TEST(Character, LigaturesSplitAndJoin) {
 }
 
 TEST(Character, PadFillsWithWholeBlanks) {
-  for (const auto& [name, expected] : {std::pair{"IBM037", "40 40 40 40 40"}, {"AL16UTF16", "00 20 00 20"},
-                                       {"AL16UTF16LE", "20 00 20 00"}, {"UTF16", "20 00 20 00"}}) {
+  for (const auto& [name, expected] : {std::pair{"IBM037", "40 40 40 40 40"},
+                                       {"AL16UTF16", "00 20 00 20"},
+                                       {"AL16UTF16LE", "20 00 20 00"},
+                                       {"UTF16", "20 00 20 00"}}) {
     const SetLocale set(name);
     ExactBuffer out(5);
     EXPECT_EQ(hex(out.text(lxnpdp(out.data(), 5, set.charset()))), expected);

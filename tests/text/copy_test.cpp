@@ -20,7 +20,8 @@ TEST_P(Copy, TakesTheWholeCharactersThatFitAtEverySize) {
 
     if (size > source.size()) continue;
     const ExactBuffer cut(source.substr(0, size));
-    EXPECT_EQ(hex(cut.text(lxsTrnStr(cut.data(), size, kRaw, set.handle(), set.glo()))), hex(expected));
+    EXPECT_EQ(hex(cut.text(lxsTrnStr(cut.data(), size, kRaw, set.handle(), set.glo()))),
+              hex(expected));
   }
 }
 
@@ -56,7 +57,9 @@ TEST_P(Copy, JoinsPiecesAtACursor) {
 TEST_P(Copy, StopsAtATerminatorWithoutALength) {
   const ExactBuffer in(text("a*~"));
   ExactBuffer out(text("a*@b~").size());
-  EXPECT_EQ(lxsCpStr(out.data(), LX_UNBOUNDED, in.data(), LX_UNBOUNDED, kNulEnded, set.handle(), set.glo()), in.size());
+  EXPECT_EQ(lxsCpStr(out.data(), LX_UNBOUNDED, in.data(), LX_UNBOUNDED, kNulEnded, set.handle(),
+                     set.glo()),
+            in.size());
   EXPECT_EQ(bytes_read(set), in.size());
   const ExactBuffer more(text("@b~"));
   lxsCatStr(out.data(), out.size(), more.data(), LX_UNBOUNDED, 0, set.handle(), set.glo());
@@ -68,20 +71,26 @@ TEST_P(Copy, StopsAtATerminatorWithoutALength) {
   EXPECT_EQ(bytes_read(set), more.size());
 
   const ExactBuffer unterminated(text("ab"));
-  EXPECT_EQ(lxsCatStr(unterminated.data(), unterminated.size(), more.data(), more.size(), 0, set.handle(), set.glo()), 0U);
+  EXPECT_EQ(lxsCatStr(unterminated.data(), unterminated.size(), more.data(), more.size(), 0,
+                      set.handle(), set.glo()),
+            0U);
 }
 
 TEST_P(Copy, GoesThroughWideCharacters) {
   const std::string source = text(kSample);
   const ExactBuffer in(source);
-  EXPECT_EQ(lxsCpToWide(nullptr, 0, in.data(), in.size(), 0, set.handle(), set.glo()), 4 * kSample.size());
+  EXPECT_EQ(lxsCpToWide(nullptr, 0, in.data(), in.size(), 0, set.handle(), set.glo()),
+            4 * kSample.size());
   for (size_t count = 1; count <= kSample.size() + 1; ++count) {
     const ExactBuffer wide(4 * count);
-    EXPECT_EQ(lxsCpToWide(wide.as<lxwchar>(), wide.size(), in.data(), in.size(), 0, set.handle(), set.glo()), wide.size());
+    EXPECT_EQ(lxsCpToWide(wide.as<lxwchar>(), wide.size(), in.data(), in.size(), 0, set.handle(),
+                          set.glo()),
+              wide.size());
     if (count > kSample.size()) continue;
     const std::string expected = text(std::string(kSample.substr(0, count)) + "~");
     const ExactBuffer out(expected.size());
-    const size_t written = lxsCpFrWide(out.data(), out.size(), wide.as<lxwchar>(), wide.size(), 0, set.handle(), set.glo());
+    const size_t written = lxsCpFrWide(out.data(), out.size(), wide.as<lxwchar>(), wide.size(), 0,
+                                       set.handle(), set.glo());
     EXPECT_EQ(hex(out.text(written)), hex(expected));
   }
 }
@@ -99,7 +108,8 @@ TEST_P(Copy, PadsAfterTheTextInEveryForm) {
   {
     Cursor out(set, expected.size());
     source.copy(out.buffer.chars(), source.size());
-    EXPECT_EQ(lxoPadStr(&out, &out, source.size(), dot, expected.size(), 0, set.glo()), expected.size());
+    EXPECT_EQ(lxoPadStr(&out, &out, source.size(), dot, expected.size(), 0, set.glo()),
+              expected.size());
     EXPECT_EQ(hex(out.passed()), hex(expected));
   }
   for (const size_t mode : {LX_PAD_TO_TOTAL, LX_PAD_BY_COUNT}) {
@@ -108,7 +118,8 @@ TEST_P(Copy, PadsAfterTheTextInEveryForm) {
     EXPECT_EQ(lxoPadStr(&out, nullptr, mode, dot, 100, 0, set.glo()), 0U);
     EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
     const size_t target = mode == LX_PAD_BY_COUNT ? 3 : expected.size() / set.nul_width();
-    EXPECT_EQ(lxoPadStr(&out, nullptr, mode, dot, target, LX_TEXT_LENGTH_IN_CHARACTERS, set.glo()), expected.size() - used);
+    EXPECT_EQ(lxoPadStr(&out, nullptr, mode, dot, target, LX_TEXT_LENGTH_IN_CHARACTERS, set.glo()),
+              expected.size() - used);
     EXPECT_EQ(hex(out.passed()), hex(expected));
   }
   Cursor in(set, source);
@@ -163,7 +174,8 @@ TEST(CopyString, ARedundantShiftByteKeepsTheMode) {
 }
 
 TEST(CopyString, ByColumns) {
-  for (const char* name : {"SHIFT-JIS", "GB18030", "AL32UTF8", "AL16UTF16", "AL16UTF16LE", "IBM930"}) {
+  for (const char* name :
+       {"SHIFT-JIS", "GB18030", "AL32UTF8", "AL16UTF16", "AL16UTF16LE", "IBM930"}) {
     const SetLocale set(name);
     const char* const expected[] = {"", "A", "A", "A漢", "A漢", "A漢字", "A漢字B"};
     for (size_t columns = 0; columns < std::size(expected); ++columns) {
@@ -196,7 +208,8 @@ TEST(Truncate, EndsATextAtItsNul) {
   for (const auto& each : cases) {
     const SetLocale set(each.set);
     const ExactBuffer text(bytes(each.input));
-    EXPECT_EQ(hex(text.text(lxsTrnStr(text.data(), text.size(), 0, set.handle(), set.glo()))), each.kept);
+    EXPECT_EQ(hex(text.text(lxsTrnStr(text.data(), text.size(), 0, set.handle(), set.glo()))),
+              each.kept);
     EXPECT_EQ(bytes_read(set), each.read) << each.input;
   }
 }
@@ -214,7 +227,8 @@ TEST(WideCharacters, ACutCharacterNeverTakesInTheTerminator) {
     const SetLocale set(each.set);
     const ExactBuffer in(bytes(each.input));
     lxwchar wide[2] = {1, 1};
-    EXPECT_EQ(lxsCpToWide(wide, LX_UNBOUNDED, in.data(), each.length, 0, set.handle(), set.glo()), 4 * each.counted);
+    EXPECT_EQ(lxsCpToWide(wide, LX_UNBOUNDED, in.data(), each.length, 0, set.handle(), set.glo()),
+              4 * each.counted);
     EXPECT_EQ(wide[0] << 8 | wide[1], 0x4100U);
   }
 }

@@ -54,7 +54,8 @@ TEST_P(Count, DropsTrailingBlanks) {
   const ExactBuffer in(text("a *    b"));
   size_t length = in.size();
   size_t count = 5;
-  EXPECT_EQ(lxsCntXExc(in.data(), &length, &count, LX_BLANK_PAD_ONLY, set.handle(), set.glo()), kept);
+  EXPECT_EQ(lxsCntXExc(in.data(), &length, &count, LX_BLANK_PAD_ONLY, set.handle(), set.glo()),
+            kept);
   EXPECT_EQ(length, kept);
   EXPECT_EQ(count, 3U);
 }
@@ -65,8 +66,11 @@ TEST(CountUnits, DifferForPairsMarksAndJamo) {
   const struct {
     const char* set;
     ub4 characters, code_points, complete, utf16;
-  } cases[] = {{"AL32UTF8", 8, 8, 4, 9}, {"UTF8", 9, 8, 4, 9}, {"UTFE", 9, 8, 4, 9},
-               {"AL16UTF16", 9, 8, 4, 9}, {"AL16UTF16LE", 9, 8, 4, 9}};
+  } cases[] = {{"AL32UTF8", 8, 8, 4, 9},
+               {"UTF8", 9, 8, 4, 9},
+               {"UTFE", 9, 8, 4, 9},
+               {"AL16UTF16", 9, 8, 4, 9},
+               {"AL16UTF16LE", 9, 8, 4, 9}};
   for (const auto& each : cases) {
     SCOPED_TRACE(each.set);
     const SetLocale set(each.set);
@@ -99,7 +103,9 @@ TEST(CountColumns, ChargeWideCharactersAndShiftBytes) {
   EXPECT_EQ(result_of(lxsCntDisp, shifted, text, kNulEnded), 5U);
   EXPECT_EQ(result_of(lxsCntDisp, shifted, text, kNulEnded | LX_COLUMNS_FOR_SHIFTS), 9U);
   const Cursor cursor(shifted, text);
-  EXPECT_EQ(lxoCntByte(&cursor, 20, 4, LX_COLUMNS | kNulEnded | LX_COLUMNS_FOR_SHIFTS, shifted.glo()), 3U);
+  EXPECT_EQ(
+      lxoCntByte(&cursor, 20, 4, LX_COLUMNS | kNulEnded | LX_COLUMNS_FOR_SHIFTS, shifted.glo()),
+      3U);
 }
 
 TEST(CountBlanks, Utf16MustBeAligned) {
@@ -112,16 +118,20 @@ TEST(CountBlanks, Utf16MustBeAligned) {
 
 // Long UTF-8 text goes by blocks. Damage at any place in a block must give what stepping gives.
 TEST(CountUtf8, BlocksAgreeWithSteppingOnDamagedText) {
-  const char* const pieces[] = {"a", "plain text ", "é", "я", "漢", "😀", "\uD7FF", "\uFFFD", "\u0FFE"};
-  const char* const damage[] = {"\x80", "\xC0\x80", "\xC3", "\xE0\x9F\xBF", "\xE2\x82", "\xED\xA0\x80",
-                                "\xEF\xBF\xBE", "\xEF\xB7\x90", "\xF0\x8F\xBF\xBF", "\xF4\x90\x80\x80", "\xF8"};
+  const char* const pieces[] = {"a", "plain text ", "é",      "я",     "漢",
+                                "😀", "\uD7FF",      "\uFFFD", "\u0FFE"};
+  const char* const damage[] = {
+      "\x80",         "\xC0\x80",     "\xC3",         "\xE0\x9F\xBF",     "\xE2\x82",
+      "\xED\xA0\x80", "\xEF\xBF\xBE", "\xEF\xB7\x90", "\xF0\x8F\xBF\xBF", "\xF4\x90\x80\x80",
+      "\xF8"};
   std::mt19937 random(1);
   for (const char* name : {"AL32UTF8", "UTF8"}) {
     const SetLocale set(name);
     for (int round = 0; round < 2000; ++round) {
       const auto sound_text = [&] {
         std::string utf8;
-        for (size_t count = random() % 30; count > 0; --count) utf8 += pieces[random() % std::size(pieces)];
+        for (size_t count = random() % 30; count > 0; --count)
+          utf8 += pieces[random() % std::size(pieces)];
         return set.encode(utf8);
       };
       const std::string head = sound_text();
@@ -134,7 +144,8 @@ TEST(CountUtf8, BlocksAgreeWithSteppingOnDamagedText) {
       Cursor cursor(set, text);
       size_t count = 0;
       size_t length = 0;
-      for (size_t width; count < most && (width = lxmfwdx(&cursor, set.glo())) != 0; ++count) length += width;
+      for (size_t width; count < most && (width = lxmfwdx(&cursor, set.glo())) != 0; ++count)
+        length += width;
       ASSERT_EQ(bytes_of(set, text, most, kRaw), length) << hex(text);
       ASSERT_EQ(result_of(lxsCntChar, set, text.substr(0, length), kRaw), count) << hex(text);
     }

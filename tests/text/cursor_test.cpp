@@ -47,7 +47,8 @@ TEST_P(CursorWalk, ComparesAndChangesCase) {
 TEST_P(CursorWalk, ACutCharacterIsNothing) {
   if (set.single_byte()) return;
   const std::string whole = text("*");
-  for (size_t length = 1 + set.shift_sensitive(); length < whole.size() - set.shift_sensitive(); ++length) {
+  for (size_t length = 1 + set.shift_sensitive(); length < whole.size() - set.shift_sensitive();
+       ++length) {
     Cursor cut(set, whole.substr(0, length));
     Cursor out(set, 8);
     EXPECT_EQ(lxmalpx(&cut, set.glo()) | lxmc2wx(&cut, set.glo()) | lxm2wux(&cut, set.glo()), 0U);
@@ -100,7 +101,8 @@ TEST_P(CursorWalk, PassesCharactersThroughStreams) {
     lxmnsg(get, &rest, &out, 40, set.glo(), &ended);
   } while (ended == 0);
   EXPECT_EQ(set.status(), set.single_byte() ? LX_STATUS_OK : LX_STATUS_ENDS_SHIFTED);
-  lxmnsp('a', [](void*, const ub1*, size_t) { return size_t{0}; }, nullptr, set.handle(), set.glo());
+  lxmnsp(
+      'a', [](void*, const ub1*, size_t) { return size_t{0}; }, nullptr, set.handle(), set.glo());
   EXPECT_EQ(set.status(), LX_STATUS_SHORT_WRITE);
 }
 
@@ -140,7 +142,8 @@ TEST(Cursor, WritesNothingWithoutRoomForTheShiftByte) {
   EXPECT_EQ(out.shifted + out.offset(), 0U);
 
   Cursor roomy(set, 4);
-  EXPECT_EQ(lxoCpChar(&roomy, 0, &in, 8, LX_COPY_KEEP_INPUT | LX_TEXT_NO_ROOM_CHECK, set.glo()), 3U);
+  EXPECT_EQ(lxoCpChar(&roomy, 0, &in, 8, LX_COPY_KEEP_INPUT | LX_TEXT_NO_ROOM_CHECK, set.glo()),
+            3U);
   EXPECT_EQ(in.offset(), 1U);
   EXPECT_EQ(lxmwclose(&roomy), 1U);
 }
@@ -152,7 +155,8 @@ TEST(Cursor, ChangesBetweenTheTwoFormsOfBasicCharacters) {
     const ub1 letter = set.encode("A")[0];
     EXPECT_EQ(lxmtos(&wide, set.glo()), letter) << name;
     EXPECT_TRUE(lxmctex(&wide, letter, set.glo())) << name;
-    for (const auto& [flag, expected] : {std::pair{LX_FORM_SINGLE_BYTE, "A漢1"}, {LX_FORM_MULTIBYTE, "Ａ漢１"}}) {
+    for (const auto& [flag, expected] :
+         {std::pair{LX_FORM_SINGLE_BYTE, "A漢1"}, {LX_FORM_MULTIBYTE, "Ａ漢１"}}) {
       Cursor in(set, set.encode("Ａ漢1"));
       Cursor out(set, 20);
       while (lxoCpChar(&out, 20, &in, 20, flag, set.glo()) != 0) continue;

@@ -11,7 +11,8 @@ constexpr ub4 kMonth = LX_NUMERAL_ROMAN | LX_NUMERAL_MONTH;
 
 std::string written(const Locale& set, sb8 value, size_t width, ub4 flags, size_t size = 100) {
   ExactBuffer out(size);
-  return out.text(lxsCnvLongToNumStr(out.data(), size, value, width, flags, set.handle(), set.glo()));
+  return out.text(
+      lxsCnvLongToNumStr(out.data(), size, value, width, flags, set.handle(), set.glo()));
 }
 
 TEST_IN_EVERY_KIND(Numeral);
@@ -39,7 +40,8 @@ TEST_P(Numeral, IsWrittenOnlyWhereItFits) {
   for (const auto& each : cases) {
     const std::string expected = text(each.text);
     const size_t width = each.width * set.nul_width();
-    EXPECT_EQ(hex(written(set, each.value, width, each.flags, expected.size())), hex(expected)) << each.text;
+    EXPECT_EQ(hex(written(set, each.value, width, each.flags, expected.size())), hex(expected))
+        << each.text;
     EXPECT_EQ(set.results().lxloccwr, std::string_view(each.text).size());
     EXPECT_EQ(written(set, each.value, width, each.flags, expected.size() - 1), "");
     EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
@@ -65,8 +67,10 @@ TEST_P(Numeral, IsReadAsFarAsItGoes) {
       {"-1", kHex, 0, "", LX_NUMERAL_STATUS_NO_DIGIT},
       {"9223372036854775807", kDecimal, INT64_MAX, "9223372036854775807"},
       {"-9223372036854775808", kDecimal, 0, "-922337203685477580", LX_NUMERAL_STATUS_OUT_OF_RANGE},
-      {"18446744073709551615", kDecimal | LX_NUMERAL_RANGE_FULL_UNSIGNED, -1, "18446744073709551615"},
-      {"4294967296", kDecimal | LX_NUMERAL_RANGE_UB4, 0, "429496729", LX_NUMERAL_STATUS_OUT_OF_RANGE},
+      {"18446744073709551615", kDecimal | LX_NUMERAL_RANGE_FULL_UNSIGNED, -1,
+       "18446744073709551615"},
+      {"4294967296", kDecimal | LX_NUMERAL_RANGE_UB4, 0, "429496729",
+       LX_NUMERAL_STATUS_OUT_OF_RANGE},
       {"MCMxciv", kRoman, 1994, "MCMxciv"},
       {"ixv", kRoman, 14, "ixv"},
       {"iix", kRoman, 12, "iix"},
@@ -105,7 +109,9 @@ TEST_P(Numeral, GoesThroughCursors) {
 TEST(Numeral32, HasItsOwnRange) {
   const SetLocale set("US7ASCII");
   char out[10];
-  EXPECT_EQ(std::string(out, lxsCnvIntToNumStr(out, 10, -1, 0, kDecimal | LX_NUMERAL_UNSIGNED, set.handle(), set.glo())), "4294967295");
+  EXPECT_EQ(std::string(out, lxsCnvIntToNumStr(out, 10, -1, 0, kDecimal | LX_NUMERAL_UNSIGNED,
+                                               set.handle(), set.glo())),
+            "4294967295");
   EXPECT_EQ(result_of(lxsCnvNumStrToInt, set, "4294967295", kDecimal | LX_NUMERAL_RANGE_UB4), -1);
   EXPECT_EQ(result_of(lxsCnvNumStrToInt, set, "2147483648", kDecimal), 0);
   EXPECT_EQ(set.status(), ub4{LX_NUMERAL_STATUS_OUT_OF_RANGE});
@@ -128,7 +134,8 @@ TEST(RomanNumerals, AllReadBackInBothScripts) {
   EXPECT_EQ(written(set, 11, 0, LX_NUMERAL_ROMAN_UNICODE), "ⅺ");
   EXPECT_EQ(written(set, 1994, 0, LX_NUMERAL_ROMAN_UNICODE), "ⅿⅽⅿⅹⅽⅳ");
   EXPECT_EQ(result_of(lxsCnvNumStrToLong, set, "ↂↂⅯↁⅫ", kRoman), 24012);
-  for (const auto& [value, flags, status] : {std::tuple{0, kRoman, 10U}, {4000, kRoman, 10U}, {1, 0U, 11U}}) {
+  for (const auto& [value, flags, status] :
+       {std::tuple{0, kRoman, 10U}, {4000, kRoman, 10U}, {1, 0U, 11U}}) {
     EXPECT_EQ(written(set, value, 0, flags), "");
     EXPECT_EQ(set.status(), status);
   }
@@ -155,15 +162,20 @@ TEST(Spelling, OfNumbers) {
       {1001, "one thousand one", "one thousand first"},
       {100000, "one hundred thousand", "one hundred thousandth"},
       {2000300, "two million three hundred", "two million three hundredth"},
-      {777777773, "seven hundred seventy-seven million seven hundred seventy-seven thousand seven hundred seventy-three",
-       "seven hundred seventy-seven million seven hundred seventy-seven thousand seven hundred seventy-third"},
+      {777777773,
+       "seven hundred seventy-seven million seven hundred seventy-seven thousand seven hundred "
+       "seventy-three",
+       "seven hundred seventy-seven million seven hundred seventy-seven thousand seven hundred "
+       "seventy-third"},
       {1000000000, "null", "null"},
   };
   for (const char* name : {"US7ASCII", "IBM037", "AL16UTF16"}) {
     const SetLocale set(name);
     for (const auto& each : cases) {
       const auto spell = [&](size_t size, ub4 flags) {
-        return spelled(set, size, [&](ub1* out, ub4 room) { return lxspln(set.handle(), each.number, out, room, flags, set.glo()); });
+        return spelled(set, size, [&](ub1* out, ub4 room) {
+          return lxspln(set.handle(), each.number, out, room, flags, set.glo());
+        });
       };
       const size_t size = each.cardinal.size() * set.nul_width();
       EXPECT_EQ(spell(size, 0), each.cardinal);
@@ -176,12 +188,22 @@ TEST(Spelling, OfNumbers) {
 TEST(Spelling, OfYearsAndSuffixes) {
   const SetLocale set("IBM037");
   const std::tuple<ub4, const char*, const char*> cases[] = {
-      {1984, "nineteen eighty-four", "th"}, {2001, "two thousand one", "st"}, {2012, "twenty twelve", "th"},
-      {1900, "one thousand nine hundred", "th"}, {22, "twenty-two", "nd"}, {3, "three", "rd"}};
+      {1984, "nineteen eighty-four", "th"},
+      {2001, "two thousand one", "st"},
+      {2012, "twenty twelve", "th"},
+      {1900, "one thousand nine hundred", "th"},
+      {22, "twenty-two", "nd"},
+      {3, "three", "rd"}};
   for (const auto& each : cases) {
     const ub4 year = std::get<0>(each);
-    const auto suffix = [&](ub1* out, sb4 size) { return lxsplth(set.handle(), year, out, size, set.glo()); };
-    EXPECT_EQ(spelled(set, 40, [&](ub1* out, sb4 size) { return lxsply(set.handle(), year, out, size, set.glo()); }), std::get<1>(each));
+    const auto suffix = [&](ub1* out, sb4 size) {
+      return lxsplth(set.handle(), year, out, size, set.glo());
+    };
+    EXPECT_EQ(spelled(set, 40,
+                      [&](ub1* out, sb4 size) {
+                        return lxsply(set.handle(), year, out, size, set.glo());
+                      }),
+              std::get<1>(each));
     EXPECT_EQ(spelled(set, 3, suffix), std::get<2>(each));
     EXPECT_EQ(spelled(set, 2, suffix), "null");
   }

@@ -7,8 +7,10 @@ std::string replaced(const Locale& set, std::string_view text, std::string_view 
                      std::string_view replacement, ub4 flags, size_t size = 200) {
   const ExactBuffer from(search);
   const ExactBuffer to(replacement);
-  const auto replace = [&](void* out, size_t room, const void* in, size_t length, ub4, const lxhnd* handle, lxglo* glo) {
-    return lxsRepStr(out, room, in, length, from.data(), from.size(), to.data(), to.size(), flags, handle, glo);
+  const auto replace = [&](void* out, size_t room, const void* in, size_t length, ub4,
+                           const lxhnd* handle, lxglo* glo) {
+    return lxsRepStr(out, room, in, length, from.data(), from.size(), to.data(), to.size(), flags,
+                     handle, glo);
   };
   return output_of(replace, set, text, flags, size);
 }
@@ -16,7 +18,8 @@ std::string replaced(const Locale& set, std::string_view text, std::string_view 
 size_t found_at(const Locale& set, std::string_view text, std::string_view pattern, ub4 flags) {
   Cursor haystack(set, text);
   const Cursor needle(set, pattern);
-  const size_t offset = lxoSchPat(&haystack, text.size(), &needle, pattern.size(), flags, set.glo());
+  const size_t offset =
+      lxoSchPat(&haystack, text.size(), &needle, pattern.size(), flags, set.glo());
   EXPECT_EQ(haystack.offset() - haystack.skipped, offset == LX_NOT_FOUND ? 0 : offset);
   return offset;
 }
@@ -56,8 +59,10 @@ TEST_P(Search, ReplacesFromTheLeft) {
       {"a*a~", "a", "x", kNulEnded, "x*x~"},
   };
   for (const auto& each : cases) {
-    EXPECT_EQ(hex(replaced(set, text(each.text), text(each.search), text(each.replacement), each.flags)),
-              hex(text(each.result))) << each.text << " / " << each.search;
+    EXPECT_EQ(
+        hex(replaced(set, text(each.text), text(each.search), text(each.replacement), each.flags)),
+        hex(text(each.result)))
+        << each.text << " / " << each.search;
     EXPECT_EQ(bytes_read(set), text(each.text).size());
   }
 }
@@ -67,7 +72,8 @@ TEST_P(Search, WritesAReplacementWholeOrNotAtAll) {
   for (size_t size = 0; size <= text("@*x*y*b").size(); ++size) {
     std::string_view kept = fitting("@*x*y*b", size);
     if (kept.size() < 5) kept = kept.substr(0, 2);
-    EXPECT_EQ(hex(replaced(set, source, text("-"), text("x*y"), kRaw, size)), hex(text(kept))) << size;
+    EXPECT_EQ(hex(replaced(set, source, text("-"), text("x*y"), kRaw, size)), hex(text(kept)))
+        << size;
     EXPECT_EQ(bytes_read(set) == source.size(), kept.size() == 7);
   }
 }

@@ -98,12 +98,12 @@ class EveryKind : public testing::TestWithParam<SetKind> {
   SetLocale set{GetParam().name};
 };
 
-#define TEST_IN_EVERY_KIND(suite)                                                             \
-  class suite : public EveryKind {};                                                          \
+#define TEST_IN_EVERY_KIND(suite)                                                            \
+  class suite : public EveryKind {};                                                         \
   INSTANTIATE_TEST_SUITE_P(Text, suite, testing::ValuesIn(kSetKinds), [](const auto& each) { \
-    std::string name = each.param.name;                                                       \
-    std::erase(name, '-');                                                                    \
-    return name;                                                                              \
+    std::string name = each.param.name;                                                      \
+    std::erase(name, '-');                                                                   \
+    return name;                                                                             \
   })
 
 }  // namespace tessel::test

@@ -52,8 +52,10 @@ TEST_P(Validation, NeverMisplacesAByte) {
 
 TEST(BytePosition, IsToldWhereItCanBe) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
-      {"AL32UTF8", "41 E2 82 AC", "3142"}, {"SHIFT-JIS", "41 82 82 42 82 A0", "318312"},
-      {"EUC-JP", "41 42 8F B0 A1 43", "831883"}, {"GB18030", "81 30 81 30 30", "14423"}};
+      {"AL32UTF8", "41 E2 82 AC", "3142"},
+      {"SHIFT-JIS", "41 82 82 42 82 A0", "318312"},
+      {"EUC-JP", "41 42 8F B0 A1 43", "831883"},
+      {"GB18030", "81 30 81 30 30", "14423"}};
   for (const auto& [name, input, expected] : cases) {
     const SetLocale set(name);
     const ExactBuffer in(bytes(input));
@@ -125,7 +127,8 @@ std::string scanned(std::string_view text, Scan scan_once) {
     lxsfinding finding;
     const ub4 count = scan_once(&finding, &position, &length, &scan);
     if (count == LX_SCAN_FAILED) return "status " + std::to_string(scan.status);
-    if (count != 0) report += std::to_string(finding.offset) + "+" + std::to_string(finding.length) + " ";
+    if (count != 0)
+      report += std::to_string(finding.offset) + "+" + std::to_string(finding.length) + " ";
   }
   return report + "left " + std::to_string(length);
 }
@@ -139,9 +142,11 @@ TEST(Scan, FindsUndefinedCharacters) {
       {"IBM930", "C1", "status 26"}};
   for (const auto& [name, input, expected] : cases) {
     const SetLocale set(name);
-    EXPECT_EQ(scanned(bytes(input), [&](auto* finding, auto* text, auto* length, auto* scan) {
-      return lxsUnclassifiedChar(finding, 1, text, length, 0, set.handle(), scan);
-    }), expected);
+    EXPECT_EQ(scanned(bytes(input),
+                      [&](auto* finding, auto* text, auto* length, auto* scan) {
+                        return lxsUnclassifiedChar(finding, 1, text, length, 0, set.handle(), scan);
+                      }),
+              expected);
   }
 }
 
@@ -155,15 +160,19 @@ TEST(Scan, FindsWhatAnotherSetLacks) {
   for (const auto& [from, to, input, expected] : cases) {
     const SetLocale source(from);
     const SetLocale target(to);
-    EXPECT_EQ(scanned(bytes(input), [&](auto* finding, auto* text, auto* length, auto* scan) {
-      return lxsUnconvertibleChar(finding, 1, target.charset(), text, source.charset(), length, 0, scan);
-    }), expected);
+    EXPECT_EQ(scanned(bytes(input),
+                      [&](auto* finding, auto* text, auto* length, auto* scan) {
+                        return lxsUnconvertibleChar(finding, 1, target.charset(), text,
+                                                    source.charset(), length, 0, scan);
+                      }),
+              expected);
   }
 }
 
 std::string prepared(const Locale& locale, std::string_view text, ub2 profile, size_t size = 4096) {
   const ExactBuffer out(size);
-  return out.text(lxsStrPrep(out.data(), size, ExactBuffer(text).data(), text.size(), 0, profile, locale.glo()));
+  return out.text(lxsStrPrep(out.data(), size, ExactBuffer(text).data(), text.size(), 0, profile,
+                             locale.glo()));
 }
 
 TEST(StringPreparation, AgreesWithIcuOnEveryCharacter) {
@@ -188,7 +197,8 @@ TEST(StringPreparation, AgreesWithIcuOnEveryCharacter) {
       length = usprep_prepare(peer, in, length, out, 40, USPREP_DEFAULT, nullptr, &error);
       u_strToUTF8(expected, 120, &expected_length, out, length, &error);
       const std::string ours = prepared(utf8, {text, size_t(text_length)}, profile, 120);
-      // The profiles know Unicode 3.2, but the normaliser is of today, and maps some later characters.
+      // The profiles know Unicode 3.2, but the normaliser is of today, and maps some later
+      // characters.
       if (error == U_STRINGPREP_UNASSIGNED_ERROR && utf8.status() == LX_STATUS_OK &&
           ours != std::string_view(text, text_length)) {
         continue;
@@ -216,7 +226,9 @@ TEST(StringPreparation, SaysWhyItRefuses) {
       {"\u0221", LX_PREP_STATUS_UNASSIGNED},
       {"a\uE000", LX_PREP_STATUS_PROHIBITED},
       {"\u05D0a\u05D0", LX_PREP_STATUS_MIXED_DIRECTIONS},
-      {"\u05D0" "1", LX_PREP_STATUS_DIRECTION_AT_ENDS},
+      {"\u05D0"
+       "1",
+       LX_PREP_STATUS_DIRECTION_AT_ENDS},
       {"a\u05D0", LX_PREP_STATUS_DIRECTION_AT_ENDS},
       {"a\xC3", LX_PREP_STATUS_MALFORMED},
       {times(1024, "a"), LX_PREP_STATUS_TOO_LONG},

@@ -164,6 +164,8 @@ void list_unicode_form(uint16_t id, CodePage& page) {
     add_both_ways(page, {code, code_point});
     if (id != LX_CHARSET_AL16UTF16) page.trail_bytes[first_byte(code)] = code_length(code) - 1;
   }
+  // Some of these lead only to planes that have no characters yet.
+  if (id == LX_CHARSET_AL32UTF8) read_lead_bytes("F0-F4:4", page);
   page.source = icu_version();
 }
 

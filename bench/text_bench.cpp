@@ -1,0 +1,108 @@
+// Counting, validating, upper-casing, searching and replacing real UTF-8 text.
+#include <tesselcore/text.h>
+#include <unicode/ucasemap.h>
+#include <unicode/utf8.h>
+
+#include <cstring>
+
+#include "support/compare.h"
+#include "support/locale.h"
+#include "support/real_text.h"
+
+namespace tessel::bench {
+namespace {
+
+constexpr size_t kTextBytes = 32 * 1024;
+
+struct Sample {
+  Sample(const char* language, const char* common_word)
+      : text(test::real_text(language, kTextBytes)),
+        word(common_word),
+        absent(word + " " + word + "?"),
+        out(2 * kTextBytes, '\0') {}
+
+  std::string text;
+  std::string word;
+  std::string absent;  // begins like much of the text, but occurs nowhere
+  std::string out;
+};
+
+// The characters before the first fault.
+size_t walk_with_icu(const std::string& text) {
+  const auto length = static_cast<int32_t>(text.size());
+  size_t count = 0;
+  for (int32_t at = 0; at < length; ++count) {
+    UChar32 code_point = 0;
+    U8_NEXT(text.data(), at, length, code_point);
+    if (code_point < 0) break;
+  }
+  return count;
+}
+
+size_t replace_with_memmem(Sample& sample, std::string_view replacement) {
+  const char* from = sample.text.data();
+  const char* const end = from + sample.text.size();
+  char* out = sample.out.data();
+  while (const void* found = memmem(from, end - from, sample.word.data(), sample.word.size())) {
+    out = std::copy(from, static_cast<const char*>(found), out);
+    out = std::copy(replacement.begin(), replacement.end(), out);
+    from = static_cast<const char*>(found) + sample.word.size();
+  }
+  return std::copy(from, end, out) - sample.out.data();
+}
+
+void compare_on(const std::string& language, const char* common_word) {
+  static const test::Locale locale("AMERICAN_AMERICA.AL32UTF8");
+  static UErrorCode error = U_ZERO_ERROR;
+  static UCaseMap* const case_map = ucasemap_open("", 0, &error);
+  lxhnd* const handle = locale.handle();
+  lxglo* const glo = locale.glo();
+  const auto sample = std::make_shared<Sample>(language.c_str(), common_word);
+  const char* const text = sample->text.data();
+  const size_t length = sample->text.size();
+  char* const out = sample->out.data();
+  const size_t size = sample->out.size();
+
+  const auto icu_walk = [=] { return walk_with_icu(sample->text); };
+  compare(
+      "count characters, " + language, "U8_NEXT", 0.5,
+      [=] { return lxsCntChar(text, length, LX_TEXT_RAW, handle, glo); }, icu_walk);
+  compare(
+      "validate, " + language, "U8_NEXT", 0.5,
+      [=] { return lxsVldStr(text, length, LX_TEXT_RAW, handle, glo); }, icu_walk);
+
+  for (const ub4 plain : {0U, LX_CASE_PLAIN}) {
+    const ub4 flags = LX_CASE_UPPER | LX_TEXT_RAW | plain;
+    compare((plain != 0 ? "plain upper case, " : "upper case, ") + language, "ucasemap", 1,
+            [=] { return lxsCnvCase(out, size, text, length, flags, handle, glo); },
+            [=] { return ucasemap_utf8ToUpper(case_map, out, size, text, length, &error); });
+  }
+
+  const auto search = [=] {
+    lxmcur haystack;
+    lxmcur needle;
+    lxmcpen(text, length, &haystack, handle, glo);
+    lxmcpen(sample->absent.data(), sample->absent.size(), &needle, handle, glo);
+    return lxoSchPat(&haystack, length, &needle, needle.length, LX_TEXT_RAW, glo);
+  };
+  compare("search, " + language, "memmem", 1.5, search,
+          [=] { return memmem(text, length, sample->absent.data(), sample->absent.size()); });
+
+  const auto replace = [=] {
+    return lxsRepStr(out, size, text, length, sample->word.data(), sample->word.size(), "<>", 2,
+                     LX_TEXT_RAW, handle, glo);
+  };
+  compare("replace, " + language, "memmem", 1.5, replace,
+          [=] { return replace_with_memmem(*sample, "<>"); });
+}
+
+}  // namespace
+
+void add_comparisons() {
+  compare_on("en", "face");
+  compare_on("fr", "de");
+  compare_on("ru", "лицо");
+  compare_on("ja", "顔");
+}
+
+}  // namespace tessel::bench
