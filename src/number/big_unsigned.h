@@ -14,6 +14,10 @@ class BigUnsigned {
  public:
   BigUnsigned() = default;
 
+  explicit BigUnsigned(uint64_t value) {
+    for (; value != 0; value >>= 32) limbs_[count_++] = static_cast<uint32_t>(value);
+  }
+
   // The integer part of the magnitude of a finite value.
   explicit BigUnsigned(View value) {
     if (value.is_zero()) return;

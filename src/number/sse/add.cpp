@@ -1,0 +1,139 @@
+// Addition and subtraction on whole vectors of digits.
+//
+// The operands are aligned with the first digit of the larger in place 1 (place 0 takes a carry)
+// and reversed, so that less significant digits lie in lower lanes. A 64-bit subtraction is then a
+// base-100 subtraction of eight digits: a lane that borrows wraps to 156 or more, which sets its top
+// bit, and is 156 too high. A sum is the same subtraction on complements: 99..9 - a - b. Spans of
+// up to 15 places take one vector, longer ones two.
+#include <tesselcore/number_kernels.h>
+
+#include <utility>
+
+#include "number/arithmetic.h"
+#include "number/sse/digit_vector.h"
+
+namespace tessel::number::sse {
+namespace {
+
+// Place p is in lane 15 - p of `high`, or lane 31 - p of `low`.
+struct Places {
+  __m128i high;
+  __m128i low;
+};
+
+constexpr int kLastPlace = 2 * kWidth - 1;
+
+template <bool kWide>
+TESSEL_SSE_INLINE Places align(const Operand& value, int first_place) {
+  const int start = kWidth - 1 - first_place;
+  if (!kWide) return {lanes_back_from(load_head(value), start), _mm_setzero_si128()};
+  const Digits digits = load_digits(value);
+  return {lanes_back_from(digits.head, start),
+          _mm_or_si128(lanes_back_from(digits.head, start + kWidth),
+                       lanes_back_from(digits.tail, start))};
+}
+
+// 1 in each 64-bit half that ended with a borrow.
+TESSEL_SSE_INLINE __m128i borrows(__m128i halves) { return _mm_srli_epi64(halves, 63); }
+
+// Takes the borrow of the lower half from the upper one.
+TESSEL_SSE_INLINE __m128i join_halves(__m128i halves) {
+  return _mm_sub_epi64(halves, _mm_slli_si128(borrows(halves), 8));
+}
+
+TESSEL_SSE_INLINE __m128i unwrap(__m128i lanes) {
+  return _mm_min_epu8(lanes, _mm_add_epi8(lanes, every_lane(kBase)));
+}
+
+// a - b, where a is not the smaller.
+template <bool kWide>
+TESSEL_SSE_INLINE Places difference(const Places& a, const Places& b) {
+  __m128i high = _mm_sub_epi64(a.high, b.high);
+  if (!kWide) return {unwrap(join_halves(high)), a.low};
+  const __m128i low = join_halves(_mm_sub_epi64(a.low, b.low));
+  high = _mm_sub_epi64(high, _mm_srli_si128(borrows(low), 8));
+  return {unwrap(join_halves(high)), unwrap(low)};
+}
+
+TESSEL_SSE_INLINE Places complement(const Places& places) {
+  const __m128i nines = every_lane(kBase - 1);
+  return {_mm_sub_epi8(nines, places.high), _mm_sub_epi8(nines, places.low)};
+}
+
+// A bit for each place where `a` has the higher digit, more significant places in higher bits.
+template <bool kWide>
+TESSEL_SSE_INLINE uint32_t places_above(const Places& a, const Places& b) {
+  const uint32_t high = lane_bits(_mm_cmpgt_epi8(a.high, b.high));
+  return kWide ? high << kWidth | lane_bits(_mm_cmpgt_epi8(a.low, b.low)) : high;
+}
+
+TESSEL_SSE_INLINE Digits reading_order(const Places& places) {
+  return {lanes_back_from(places.high, kWidth - 1), lanes_back_from(places.low, kWidth - 1)};
+}
+
+// `exponent` is that of place 0, and `span` the last place that has a digit.
+template <bool kWide>
+TESSEL_SSE_INLINE void combine_places(const Operand& a, const Operand& b, bool subtracting,
+                                      int exponent, int span, Output out) {
+  Places first = align<kWide>(a, exponent - a.exponent);
+  Places second = align<kWide>(b, exponent - b.exponent);
+  bool negative = a.negative;
+  Places result;
+  if ((a.negative != b.negative) == subtracting) {
+    result = complement(difference<kWide>(complement(first), second));
+  } else {
+    if (places_above<kWide>(second, first) > places_above<kWide>(first, second)) {
+      std::swap(first, second);
+      negative = !negative;
+    }
+    // Digits past the last place were dropped. They are not all zero, so one more unit of that
+    // place gives the difference rounded down, whose first 21 digits are the true ones.
+    if (kWide && span > kLastPlace) second.low = _mm_add_epi8(second.low, _mm_cvtsi32_si128(1));
+    result = difference<kWide>(first, second);
+  }
+  store_digits<kWide>(out, negative, exponent, reading_order(result));
+}
+
+TESSEL_SSE_INLINE void combine(View first, View second, bool subtracting, Output out) {
+  if (!digits_interact(first, second)) [[unlikely]] {
+    return write_dominant_operand(first, second, subtracting, out);
+  }
+  const Operand a(first);
+  const Operand b(second);
+  const int top = std::max(a.exponent, b.exponent);
+  const int span = top + std::max(a.count - a.exponent, b.count - b.exponent);
+  if (span < kWidth) return combine_places<false>(a, b, subtracting, top + 1, span, out);
+  combine_places<true>(a, b, subtracting, top + 1, span, out);
+}
+
+}  // namespace
+}  // namespace tessel::number::sse
+
+using namespace tessel::number;
+
+TESSEL_SSE void sslnxadd(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length,
+                         lnxnum* out, size_t* out_length) {
+  sse::combine({a, a_length}, {b, b_length}, false, {out, out_length});
+}
+
+TESSEL_SSE void sslnxsub(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length,
+                         lnxnum* out, size_t* out_length) {
+  sse::combine({a, a_length}, {b, b_length}, true, {out, out_length});
+}
+
+void sslnxsum(lnxnum* sum, size_t* sum_length, const lnxnum* num, size_t length) {
+  sslnxadd(sum, sum_length != nullptr ? *sum_length : 0, num, length, sum, sum_length);
+}
+
+int sslnxvsum(lnxnum* sum, size_t* sum_length, size_t capacity, const lnxnum* num, size_t length,
+              lnxnum* spill, size_t* spill_length) {
+  if (capacity >= LNX_MAX_SIZE) {
+    sslnxsum(sum, sum_length, num, length);
+    return 1;
+  }
+  // The vector stores would pass a smaller room.
+  const View before = View::in_place(sum, sum_length);
+  const Number total = Number::from_pair(sslnxadd, before, {num, length});
+  const size_t room = std::max(capacity, before.size());
+  return store_bounded(total, {sum, sum_length}, room, {spill, spill_length}) ? 1 : 0;
+}

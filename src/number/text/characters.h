@@ -1,0 +1,100 @@
+// The characters that numeric texts are made of, in ASCII or in EBCDIC (code page 037).
+//
+//   const Characters code = Characters::of(handle);
+//   *out++ = code('-');
+#pragma once
+
+#include <tesselcore/number_text.h>
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+#include "locale/objects.h"
+
+namespace tessel::number {
+
+inline constexpr std::string_view kFormatCharacters = LNX_FORMAT_CHARACTERS;
+
+inline bool is_utf16(const lxhnd* handle) {
+  return handle != nullptr && locale::has_flag(*handle, LX_HANDLE_AL16UTF16);
+}
+
+// The area of the forms that take none.
+inline lxglo* area_of(const lxhnd* handle) { return handle != nullptr ? handle->glo : nullptr; }
+
+class Characters {
+ public:
+  constexpr explicit Characters(bool ebcdic) : ebcdic_(ebcdic) {}
+
+  // A UTF-16 handle counts as ASCII: its texts are narrowed for the work.
+  static Characters of(const lxhnd* handle) {
+    return Characters(handle != nullptr &&
+                      !locale::has_flag(*handle, LX_HANDLE_ASCII_BASED | LX_HANDLE_AL16UTF16));
+  }
+
+  constexpr bool ebcdic() const { return ebcdic_; }
+
+  // The code of one of kFormatCharacters.
+  constexpr uint8_t operator()(char ascii) const {
+    const auto byte = static_cast<uint8_t>(ascii);
+    return ebcdic_ ? kEbcdic[byte] : byte;
+  }
+
+  // The reverse; any other EBCDIC byte gives 0.
+  constexpr char ascii(uint8_t byte) const {
+    return static_cast<char>(ebcdic_ ? kAscii[byte] : byte);
+  }
+
+  constexpr uint8_t zero() const { return ebcdic_ ? 0xF0 : '0'; }
+  constexpr bool is_digit(uint8_t byte) const { return static_cast<uint8_t>(byte - zero()) < 10; }
+
+ private:
+  using Table = std::array<uint8_t, 256>;
+
+  static constexpr Table kEbcdic = [] {
+    constexpr std::string_view kSigns = "+- .,$<>()#~";
+    constexpr uint8_t kSignCodes[] = {0x4E, 0x60, 0x40, 0x4B, 0x6B, 0x5B,
+                                      0x4C, 0x6E, 0x4D, 0x5D, 0x7B, 0xA1};
+    Table table{};
+    for (size_t i = 0; i < kSigns.size(); ++i) {
+      table[static_cast<uint8_t>(kSigns[i])] = kSignCodes[i];
+    }
+    for (size_t i = 0; i < 10; ++i) table['0' + i] = static_cast<uint8_t>(0xF0 + i);
+    // The letters lie in three runs, from a, j and s.
+    for (size_t i = 0; i < 26; ++i) {
+      table['a' + i] = static_cast<uint8_t>(0x81 + i + (i >= 9 ? 7 : 0) + (i >= 18 ? 8 : 0));
+      table['A' + i] = static_cast<uint8_t>(table['a' + i] + 0x40);
+    }
+    return table;
+  }();
+
+  static constexpr Table kAscii = [] {
+    Table table{};
+    for (const char ascii : kFormatCharacters) {
+      table[kEbcdic[static_cast<uint8_t>(ascii)]] = static_cast<uint8_t>(ascii);
+    }
+    return table;
+  }();
+
+  bool ebcdic_;
+};
+
+// The handle's decimal character; for UTF-16, as ASCII, or 0 when it is not.
+inline uint8_t decimal_character(const lxhnd* handle) {
+  if (handle == nullptr) return '.';
+  const ub1* const bytes = handle->numeric_characters;
+  if (!is_utf16(handle)) return bytes[0];
+  return bytes[0] == 0 && bytes[1] < 0x80 ? bytes[1] : 0;
+}
+
+// Turns `count` ASCII characters at the start of `field` into UTF-16, in place.
+inline void widen_in_place(uint8_t* field, size_t count, bool big_endian) {
+  for (size_t i = count; i-- > 0;) {
+    const uint8_t ascii = field[i];
+    field[2 * i] = big_endian ? 0 : ascii;
+    field[2 * i + 1] = big_endian ? ascii : 0;
+  }
+}
+
+}  // namespace tessel::number

@@ -1,0 +1,218 @@
+// Plain text to NUMBER.
+#include "number/text/literal.h"
+
+#include <bit>
+#include <cstring>
+
+#include "base/byte_order.h"
+#include "number/decimal.h"
+#include "number/packed_results.h"
+
+namespace tessel::number {
+namespace {
+
+constexpr int64_t kSaturatedExponent = int64_t{1} << 48;
+
+// An exponent of more than three digits is out of range, whatever the digits before it make up for.
+constexpr int64_t kLargestExponent = 999;
+
+size_t skip_digits(ByteSpan text, size_t position, Characters code) {
+  for (; position + kLanes <= text.size(); position += kLanes) {
+    // A digit differs from zero by less than 10, so adding 118 leaves its top bit clear.
+    const uint64_t values = load<uint64_t>(&text[position]) ^ (code.zero() * kEveryLane);
+    const uint64_t others = (values | (values + 118 * kEveryLane)) & (0x80 * kEveryLane);
+    if (others != 0) return position + static_cast<size_t>(std::countr_zero(others)) / 8;
+  }
+  while (position < text.size() && code.is_digit(text[position])) ++position;
+  return position;
+}
+
+class Scanner {
+ public:
+  explicit Scanner(const PlainText& text)
+      : text_(text.characters()), code_(text.code), position_(text.skip_blanks(0)) {}
+
+  size_t position() const { return position_; }
+  bool at_end() const { return position_ == text_.size(); }
+
+  bool take_byte(uint8_t byte) {
+    if (at_end() || text_[position_] != byte) return false;
+    ++position_;
+    return true;
+  }
+  bool take(char ascii) { return take_byte(code_(ascii)); }
+
+  // Whether the sign, if there is one, is a minus.
+  bool take_sign() { return !take('+') && take('-'); }
+
+  size_t take_zeros() {
+    size_t zeros = 0;
+    while (take_byte(code_.zero())) ++zeros;
+    return zeros;
+  }
+
+  ByteSpan take_digits() {
+    const size_t first = position_;
+    position_ = skip_digits(text_, first, code_);
+    return text_.subspan(first, position_ - first);
+  }
+
+ private:
+  ByteSpan text_;
+  Characters code_;
+  size_t position_;
+};
+
+void scan_exponent(Scanner& scanner, Literal& literal) {
+  if (!scanner.take('E') && !scanner.take('e')) return;
+  const bool negative = scanner.take_sign();
+  if (scanner.at_end()) {
+    literal.ends_in_bare_exponent = true;
+    return;
+  }
+  int64_t value = 0;
+  for (const uint8_t digit : scanner.take_digits()) {
+    value = std::min(value * 10 + (digit & 0x0F), kSaturatedExponent);
+  }
+  literal.exponent = negative ? -value : value;
+  literal.end = scanner.position();
+}
+
+// A digit is its low four bits in both codes.
+void append_digits(Decimal& value, ByteSpan digits) {
+  const auto count = static_cast<int>(
+      std::min(digits.size(), static_cast<size_t>(Decimal::kCapacity - value.count)));
+  auto* const end = reinterpret_cast<uint8_t*>(value.digits()) + value.count;
+  for (int done = 0; done < count; done += kLanes) {
+    const uint64_t word = load_lanes(digits.data() + done, count - done);
+    store_big<uint64_t>(end + done, (word & 0x0F * kEveryLane) | '0' * kEveryLane);
+  }
+  value.count += count;
+}
+
+}  // namespace
+
+void PlainText::narrow() {
+  size_t count = 0;
+  const auto is_ascii = [&](size_t unit) { return load_big<uint16_t>(&text_[2 * unit]) - 1U < 0x7F; };
+  while (count < text_.size() / 2 && is_ascii(count)) ++count;
+  // One character that is no part of a number stands for all the rest.
+  const bool more = count < text_.size() / 2;
+  if (narrowed_.resize(count + (more ? 1 : 0))) {
+    for (size_t i = 0; i < count; ++i) narrowed_[i] = text_[2 * i + 1];
+    if (more) narrowed_[count] = 0xFF;
+  }
+  text_ = {narrowed_.data(), narrowed_.size()};
+}
+
+Literal scan_literal(const PlainText& text) {
+  Scanner scanner(text);
+  Literal literal;
+  literal.start = scanner.position();
+  literal.negative = scanner.take_sign();
+  size_t zeros = scanner.take_zeros();
+  literal.integer = scanner.take_digits();
+  literal.point = static_cast<int64_t>(literal.integer.size());
+  if (scanner.take_byte(text.decimal)) {
+    if (literal.integer.empty()) {
+      const size_t fraction_zeros = scanner.take_zeros();
+      literal.point = -static_cast<int64_t>(fraction_zeros);
+      zeros += fraction_zeros;
+    }
+    literal.fraction = scanner.take_digits();
+  }
+  if (zeros == 0 && literal.integer.empty() && literal.fraction.empty()) return literal;
+  literal.end = scanner.position();
+  scan_exponent(scanner, literal);
+  return literal;
+}
+
+bool write_literal(const Literal& literal, const Limits& limits, Output out) {
+  Decimal value;
+  value.negative = literal.negative;
+  append_digits(value, literal.integer);
+  append_digits(value, literal.fraction);
+  value.point = literal.point + literal.exponent;
+  if (literal.exponent > kLargestExponent) value.point = kSaturatedExponent;
+  if (literal.exponent < -kLargestExponent) value.point = -kSaturatedExponent;
+
+  bool within_precision = true;
+  if (limits.has_precision || limits.has_scale) {
+    const int64_t scale = limits.has_scale ? limits.scale : 0;
+    const bool rounds_at_scale = value.point + scale < 2 * int64_t{kMaxDigits} - (value.point & 1);
+    if (rounds_at_scale) {
+      value.round_to_places(scale);
+    } else {
+      value.round_to_number();
+    }
+    within_precision =
+        !limits.has_precision || value.is_zero() || value.point + scale <= limits.precision;
+  }
+  value.write(out);
+  return within_precision;
+}
+
+}  // namespace tessel::number
+
+using namespace tessel::number;
+
+[[gnu::flatten]] void lnxcpng_int(const void* text, size_t length, lnxnum* out, size_t* out_length,
+                 uint8_t has_precision, int32_t precision, uint8_t has_scale, int32_t scale,
+                 size_t* consumed, const lxhnd* handle, lxglo* glo) {
+  size_t bytes = 0;
+  if (handle == nullptr || glo != nullptr) {
+    lnxnum unwanted[LNX_PREFIXED_SIZE];
+    const PlainText plain(counted_text(text, length), handle);
+    const Literal literal = scan_literal(plain);
+    if (literal.found()) bytes = plain.bytes(plain.skip_blanks(literal.end));
+    const Limits limits{has_precision != 0, precision, has_scale != 0, scale};
+    if (!write_literal(literal, limits, {out != nullptr ? out : unwanted, out_length})) bytes = 0;
+  }
+  if (consumed != nullptr) *consumed = bytes;
+}
+
+void lnxcpng(const void* text, size_t length, lnxnum* out, size_t* out_length,
+             uint8_t has_precision, int32_t precision, uint8_t has_scale, int32_t scale,
+             size_t* consumed, const lxhnd* handle, lxglo* glo) {
+  lnxcpng_int(text, length, out, out_length, has_precision, precision, has_scale, scale, consumed,
+              handle, glo);
+}
+
+void lnxcpn(const void* text, size_t length, lnxnum* out, size_t* out_length, uint8_t has_precision,
+            int32_t precision, uint8_t has_scale, int32_t scale, size_t* consumed,
+            const lxhnd* handle) {
+  lnxcpng_int(text, length, out, out_length, has_precision, precision, has_scale, scale, consumed,
+              handle, area_of(handle));
+}
+
+void lnxcpngarr(const void* const* texts, const uint16_t* lengths, uint32_t count, lnxnum** results,
+                uint16_t* result_lengths, lnxnum* buffer, size_t buffer_size, uint8_t has_precision,
+                int32_t precision, uint8_t has_scale, int32_t scale, size_t* const* consumed,
+                const lxhnd* handle, lxglo* glo) {
+  PackedResults packed(results, result_lengths, buffer, buffer_size);
+  packed.skip_all(count);
+  for (uint32_t i = 0; i < count && packed.room() > 0; ++i) {
+    lnxnum value[LNX_MAX_SIZE];
+    size_t length = 0;
+    lnxcpng_int(texts[i], lengths[i], value, &length, has_precision, precision, has_scale, scale,
+                consumed != nullptr ? consumed[i] : nullptr, handle, glo);
+    if (length > packed.room()) break;
+    packed.append(i, [&](lnxnum* out, size_t* out_length) {
+      std::memcpy(out, value, length);
+      *out_length = length;
+    });
+  }
+}
+
+size_t lnxscng(const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
+  if (is_utf16(handle) && glo == nullptr) return 0;
+  const PlainText plain(counted_text(text, length), handle);
+  const Literal literal = scan_literal(plain);
+  if (!literal.found()) return 0;
+  return plain.bytes(literal.ends_in_bare_exponent ? plain.characters().size()
+                                                   : plain.skip_blanks(literal.end));
+}
+
+size_t lnxscn(const void* text, size_t length, const lxhnd* handle) {
+  return lnxscng(text, length, handle, area_of(handle));
+}
