@@ -1,0 +1,199 @@
+// Text to floats and doubles. White space, the sign and the words are read here; std::from_chars
+// reads and rounds the digits, where they stand unless the decimal character must be changed first.
+#include <tesselcore/binary_float_text.h>
+
+#include <charconv>
+#include <cstring>
+
+#include "base/ascii.h"
+#include "binary_float/context.h"
+#include "binary_float/traits.h"
+#include "number/text/literal.h"
+#include "text/utf16_adapter.h"
+
+namespace tessel::binary_float {
+namespace {
+
+struct Reading {
+  double value = kNan<double>;
+  size_t end = 0;  // 0: there is no number
+  int status = LFP_OK;
+};
+
+size_t skip_space(std::string_view text, size_t position) {
+  while (position < text.size() && ascii::is_space(static_cast<uint8_t>(text[position]))) ++position;
+  return position;
+}
+
+Reading read_word(std::string_view text) {
+  for (const std::string_view word : {"infinity", "inf", "nan"}) {
+    if (!ascii::starts_ignoring_case(text, word)) continue;
+    return {word == "nan" ? kNan<double> : kInfinity, word.size()};
+  }
+  return {};
+}
+
+Reading read_with_period(std::string_view text) {
+  Reading reading;
+  const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), reading.value);
+  reading.end = static_cast<size_t>(end - text.data());
+  if (error != std::errc::result_out_of_range) return reading;
+  const number::Literal literal = scan_literal(number::PlainText(byte_span(text), nullptr));
+  if (literal.point + literal.exponent > 0) return {kInfinity, reading.end, LFP_OVERFLOW};
+  return {0, reading.end, LFP_UNDERFLOW};
+}
+
+Reading read_with_decimal(std::string_view text, char decimal) {
+  const auto may_belong = [&](char c) {
+    return ascii::is_digit(static_cast<uint8_t>(c)) || c == decimal || c == '+' || c == '-' ||
+           ascii::to_lower(c) == 'e';
+  };
+  SmallVector<char, 64> copy;
+  for (size_t i = 0; i < text.size() && may_belong(text[i]); ++i) {
+    if (!copy.push_back(text[i] == decimal ? '.' : text[i])) return {};
+  }
+  return read_with_period({copy.data(), copy.size()});
+}
+
+// An ASCII text, up to the end of its number.
+Reading read_double(std::string_view text, char decimal) {
+  size_t start = skip_space(text, 0);
+  const char sign = start < text.size() ? text[start] : '\0';
+  if (sign == '+' || sign == '-') ++start;
+  if (start == text.size()) return {};
+  text.remove_prefix(start);
+
+  Reading reading;
+  if (!ascii::is_digit(static_cast<uint8_t>(text[0])) && text[0] != decimal) {
+    reading = read_word(text);
+  } else {
+    reading = decimal == '.' ? read_with_period(text) : read_with_decimal(text, decimal);
+  }
+  if (reading.end == 0) return {};
+  reading.end += start;
+  if (sign == '-' && !std::isnan(reading.value)) reading.value = -reading.value;
+  return reading;
+}
+
+Reading read_with_space(ByteSpan ascii_text, uint8_t decimal) {
+  Reading reading = read_double(as_text(ascii_text), static_cast<char>(decimal));
+  if (reading.end != 0) reading.end = skip_space(as_text(ascii_text), reading.end);
+  return reading;
+}
+
+// Whatever is read is single bytes in both sets, so the count holds for the text as it was given.
+Reading read_ebcdic(lfpctx* context, ByteSpan given, const lxhnd& handle, lxglo& glo) {
+  const lxdcs* const source = locale::charset_of(handle, glo);
+  const lxdcs* const target = default_charset(context, glo);
+  uint8_t bytes[LFP_MAX_TEXT];
+  const auto converted = text::convert_text(source, given, target, bytes, glo);
+  if (!converted) return {};
+  const uint8_t own_decimal = number::decimal_character(&handle);
+  uint8_t decimal = 0;
+  text::convert_text(source, {&own_decimal, 1}, target, {&decimal, 1}, glo);
+  return read_with_space({bytes, converted->length}, decimal);
+}
+
+Reading read_text(lfpctx* context, ByteSpan text, const lxhnd* handle, lxglo* glo) {
+  if (text.size() > LFP_MAX_TEXT) return {.status = LFP_TEXT_TOO_LONG};
+  if (handle != nullptr && glo == nullptr) return {};
+  const number::PlainText plain(text, handle);
+  if (plain.code.ebcdic()) return read_ebcdic(context, text, *handle, *glo);
+  Reading reading = read_with_space(plain.characters(), plain.decimal);
+  reading.end = plain.bytes(reading.end);
+  return reading;
+}
+
+// Reports a reading as a `Real`, which goes to `store` unless the text was too long.
+template <typename Real, typename Store>
+void report(Reading reading, int* status, size_t* consumed, Store store) {
+  if (reading.status != LFP_TEXT_TOO_LONG) {
+    if constexpr (std::is_same_v<Real, float>) {
+      store(slfpd2fe(nullptr, reading.status == LFP_OK ? &reading.status : nullptr, reading.value));
+    } else {
+      store(reading.value);
+    }
+  }
+  if (status != nullptr) *status = reading.status;
+  if (consumed != nullptr) *consumed = reading.end;
+}
+
+int type_of_suffix(const number::PlainText& text, const number::Literal& literal) {
+  if (!literal.found() || literal.end == text.characters().size()) return LFP_TYPE_NUMBER;
+  const char suffix = ascii::to_lower(text.code.ascii(text.characters()[literal.end]));
+  if (suffix == 'f') return LFP_TYPE_FLOAT;
+  return suffix == 'd' ? LFP_TYPE_DOUBLE : LFP_TYPE_NUMBER;
+}
+
+}  // namespace
+}  // namespace tessel::binary_float
+
+using namespace tessel;
+using namespace tessel::binary_float;
+
+int slfpmatch(lfpctx*, char** position, const char* word) {
+  char* next = *position + 1;
+  for (; *word != '\0'; ++word, ++next) {
+    if (ascii::to_lower(*next) != *word) return 0;
+  }
+  *position = next;
+  return 1;
+}
+
+double slfpstrtod(lfpctx*, char* text, char** end, int decimal, int* status) {
+  const Reading reading = read_double(text, static_cast<char>(decimal));
+  if (end != nullptr) *end = text + reading.end;
+  if (status != nullptr) *status = reading.status;
+  return reading.value;
+}
+
+void slfps2de(lfpctx* context, int* status, double* out, size_t* consumed, const void* text,
+              size_t length, const lxhnd* handle, lxglo* glo) {
+  report<double>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
+                 [&](double value) { *out = value; });
+}
+
+void slfps2fe(lfpctx* context, int* status, float* out, size_t* consumed, const void* text,
+              size_t length, const lxhnd* handle, lxglo* glo) {
+  report<float>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
+                [&](float value) { *out = value; });
+}
+
+void lfps2cde(lfpctx* context, int* status, lfpcd* out, size_t* consumed, const void* text,
+              size_t length, const lxhnd* handle, lxglo* glo) {
+  report<double>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
+                 [&](double value) { encode(out, value); });
+}
+
+void lfps2cfe(lfpctx* context, int* status, lfpcf* out, size_t* consumed, const void* text,
+              size_t length, const lxhnd* handle, lxglo* glo) {
+  report<float>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
+                [&](float value) { encode(out, value); });
+}
+
+void lfps2cfdlnxe(lfpctx* context, const void* text, size_t length, int* status, int* type,
+                  lnxnum* out, size_t* out_length, uint8_t* canonical, uint8_t has_precision,
+                  int32_t precision, uint8_t has_scale, int32_t scale, size_t* consumed,
+                  const lxhnd* handle, lxglo* glo) {
+  *type = LFP_TYPE_NUMBER;
+  if (consumed != nullptr) *consumed = 0;
+  if (handle != nullptr && glo == nullptr) return;
+  const ByteSpan given = number::counted_text(text, length);
+  const number::PlainText plain(given, handle);
+  const number::Literal literal = scan_literal(plain);
+  *type = type_of_suffix(plain, literal);
+  if (*type == LFP_TYPE_NUMBER) {
+    return lnxcpng(text, length, out, out_length, has_precision, precision, has_scale, scale, consumed, handle, glo);
+  }
+
+  const ByteSpan token = given.first(plain.bytes(literal.end)).subspan(plain.bytes(literal.start));
+  size_t converted = 0;
+  const auto convert = *type == LFP_TYPE_FLOAT ? lfps2cfe : lfps2cde;
+  convert(context, status, canonical, &converted, token.data(), token.size(), handle, glo);
+  if (converted == token.size()) {
+    if (consumed != nullptr) *consumed = plain.bytes(literal.end + 1);
+    return;
+  }
+  lnxnum unwanted[LNX_PREFIXED_SIZE];
+  number::write_zero({out != nullptr ? out : unwanted, out_length});
+}

@@ -1,0 +1,197 @@
+#include "number/text/model_reader.h"
+
+#include <tesselcore/collation.h>
+
+#include "base/ascii.h"
+#include "number/text/characters.h"
+#include "text/utf16_adapter.h"
+
+namespace tessel::number {
+namespace {
+
+constexpr uint32_t kUnreadable = LNX_FORMAT_IMPLIED_DECIMAL | LNX_FORMAT_MINIMUM |
+                                 LNX_FORMAT_ROMAN | LNX_FORMAT_DATE | LNX_FORMAT_DAY_FIRST;
+
+class Reader {
+ public:
+  Reader(ByteSpan text, const lnxfmt& format, ValueType type, const lxhnd& handle, lxglo& glo)
+      : rest_(text),
+        format_(format),
+        type_(type),
+        handle_(handle),
+        glo_(glo),
+        code_(Characters::of(&handle)),
+        currency_(format, handle, glo) {}
+
+  bool read(ByteWriter& plain) {
+    if (currency_.failed()) return false;
+    size_t blanks = 0;
+    while (take(' ')) ++blanks;
+    if (rest_.empty()) {
+      return has(format_, LNX_FORMAT_BLANK_ZERO) && blanks == format_.width && plain.put('0');
+    }
+    const bool matches = read_leading_sign() && read_leading_currency() && read_body() &&
+                         (!has(format_, LNX_FORMAT_TRAILING_CURRENCY) || take_currency(0)) &&
+                         read_trailing_sign() && rest_.empty() && ends_on_a_five();
+    if (!matches || (signed_ && has(format_, LNX_FORMAT_HEX))) return false;
+    if (negative_) plain.put('-');
+    return plain.append(body_.written()) && !body_.overflowed();
+  }
+
+ private:
+  char next() const { return rest_.empty() ? '\0' : code_.ascii(rest_.front()); }
+
+  bool take_byte(uint8_t byte) {
+    if (rest_.empty() || rest_.front() != byte) return false;
+    rest_ = rest_.subspan(1);
+    return true;
+  }
+  bool take(char ascii) { return take_byte(code_(ascii)); }
+
+  bool take_sign(char ascii) {
+    if (!take(ascii)) return false;
+    signed_ = true;
+    negative_ = ascii != '+';
+    return true;
+  }
+
+  bool take_currency(ub4 options) {
+    const ByteSpan symbol = currency_.text();
+    if (symbol.size() > rest_.size() ||
+        lxsCmpStr(rest_.data(), symbol.size(), symbol.data(), symbol.size(),
+                  LX_TEXT_NUL_ENDED | options, &handle_, &glo_) != 0) {
+      return false;
+    }
+    rest_ = rest_.subspan(symbol.size());
+    return true;
+  }
+
+  // Copies a run of digits and returns its length.
+  size_t copy_digits(bool hex) {
+    size_t count = 0;
+    for (;; ++count) {
+      const auto digit = static_cast<uint8_t>(next());
+      if (!(hex ? ascii::hex_value(digit) >= 0 : ascii::is_digit(digit))) return count;
+      body_.put(digit);
+      last_digit_ = static_cast<char>(digit);
+      rest_ = rest_.subspan(1);
+    }
+  }
+
+  bool read_leading_sign() {
+    if (has(format_, LNX_FORMAT_LEADING_SIGN)) return take_sign('-') || take_sign('+');
+    if (has(format_, LNX_FORMAT_ANGLE_BRACKETS)) {
+      take_sign('<');
+    } else if (has(format_, LNX_FORMAT_PARENTHESES)) {
+      take_sign('(');
+    } else if (!has(format_, LNX_FORMAT_TRAILING_MINUS | LNX_FORMAT_TRAILING_SIGN)) {
+      take_sign('-');
+    }
+    return true;
+  }
+
+  bool read_leading_currency() {
+    if (has(format_, LNX_FORMAT_DOLLAR)) return take('$');
+    return !has(format_, LNX_FORMAT_LEADING_CURRENCY) || take_currency(LX_COMPARE_IGNORE_CASE);
+  }
+
+  bool read_body() {
+    const bool period = has(format_, LNX_FORMAT_PERIOD);
+    const bool hex = has(format_, LNX_FORMAT_HEX);
+    size_t digits = copy_digits(hex);
+    while (take_byte(period ? code_(',') : handle_.numeric_characters[1])) {
+      if (separator_count_ == LNX_FORMAT_MAX_GROUPS) return false;
+      separators_[separator_count_++] = digits;
+      digits += copy_digits(hex);
+    }
+    if (digits < format_.min_integer_digits || digits > format_.integer_digits) return false;
+
+    bool has_point = take_byte(period ? code_('.') : decimal_character(&handle_));
+    bool checks_groups = true;
+    if (!has_point && !rest_.empty() && has(format_, LNX_FORMAT_DECIMAL_CURRENCY)) {
+      has_point = take_currency(0);
+      if (!has_point && !at_exponent()) return false;
+      checks_groups = !has_point || type_ == ValueType::kBinaryFloat;
+    }
+    if (checks_groups && !groups_match(digits)) return false;
+    if (has_point ? hex : digits == 0) return false;
+    if (has_point) {
+      if (digits == 0) body_.put('0');
+      body_.put('.');
+      places_ = copy_digits(false);
+    }
+    return places_ <= format_.fraction_digits && (!at_exponent() || read_exponent());
+  }
+
+  // The model's separators that lie among the digits must have come first, each in its place.
+  bool groups_match(size_t digits) const {
+    const int unused_positions = format_.integer_digits - static_cast<int>(digits);
+    size_t seen = 0;
+    for (size_t group = 0; group_position(format_, group) != 0; ++group) {
+      const int after = group_position(format_, group) - unused_positions;
+      if (after <= 0) continue;
+      if (seen == separator_count_ || separators_[seen++] != static_cast<size_t>(after)) return false;
+    }
+    return true;
+  }
+
+  bool at_exponent() const {
+    return has(format_, LNX_FORMAT_SCIENTIFIC) && (next() == 'E' || next() == 'e');
+  }
+
+  bool read_exponent() {
+    rest_ = rest_.subspan(1);
+    body_.put('E');
+    if (!take('+') && take('-')) body_.put('-');
+    return copy_digits(false) > 0;
+  }
+
+  bool read_trailing_sign() {
+    if (has(format_, LNX_FORMAT_TRAILING_SIGN)) return take_sign('-') || take_sign('+');
+    if (has(format_, LNX_FORMAT_TRAILING_MINUS)) {
+      return take_sign('-') || take_sign('+') || take(' ') || !has(format_, LNX_FORMAT_FILL);
+    }
+    if (!negative_) return true;
+    if (has(format_, LNX_FORMAT_ANGLE_BRACKETS)) return take('>');
+    return !has(format_, LNX_FORMAT_PARENTHESES) || take(')');
+  }
+
+  bool ends_on_a_five() const {
+    return !has(format_, LNX_FORMAT_FIVES) || places_ != format_.fraction_digits ||
+           last_digit_ == '0' || last_digit_ == '5';
+  }
+
+  ByteSpan rest_;
+  const lnxfmt& format_;
+  ValueType type_;
+  const lxhnd& handle_;
+  lxglo& glo_;
+  Characters code_;
+  Currency currency_;
+
+  bool signed_ = false;
+  bool negative_ = false;
+  char last_digit_ = '0';
+  size_t places_ = 0;
+  size_t separators_[LNX_FORMAT_MAX_GROUPS];  // the digits before each
+  size_t separator_count_ = 0;
+  uint8_t body_bytes_[kLongestModelText];
+  ByteWriter body_{body_bytes_, sizeof body_bytes_};
+};
+
+}  // namespace
+
+bool read_by_model(ByteSpan text, size_t longest, const lnxfmt& format, ValueType type,
+                   const lxhnd* handle, lxglo* glo, ByteWriter& plain) {
+  if (handle == nullptr || glo == nullptr || text.size() > longest) return false;
+  if (!has(format, LNX_FORMAT_VALID) || has(format, kUnreadable)) return false;
+  if (!is_utf16(handle)) return Reader(text, format, type, *handle, *glo).read(plain);
+
+  lxhnd storage;
+  const lxhnd* const twin = text::copy_as_utf8(*handle, storage, *glo);
+  text::Utf8Text<kLongestModelText> utf8;
+  return twin != nullptr && text.size() % 2 == 0 && utf8.assign(*handle, text, *twin, *glo) &&
+         utf8.size() <= longest && Reader(utf8.bytes(), format, type, *twin, *glo).read(plain);
+}
+
+}  // namespace tessel::number
