@@ -44,7 +44,8 @@ const std::vector<Value>& make_values(size_t digits) {
     }
     value.text.insert(digits - 2 - random() % 3, ".");
     if (random() % 4 == 0) value.text.insert(0, "-");
-    value.length = test::number(value.text).copy(reinterpret_cast<char*>(value.number), LNX_MAX_SIZE);
+    value.length =
+        test::number(value.text).copy(reinterpret_cast<char*>(value.number), LNX_MAX_SIZE);
     value.decimal = bid128_from_string(value.text.data(), BID_ROUNDING_TIES_AWAY, &peer_flags);
   }
   return values;
@@ -90,7 +91,8 @@ void compare_with_decimal128(const std::vector<Value>& values, const std::string
     lnxcpn(a.text.data(), a.text.size(), result, &result_length, 0, 0, 0, 0, &consumed, nullptr);
   };
   const auto peer_read = [](const Value& a, const Value&) {
-    return bid128_from_string(const_cast<char*>(a.text.data()), BID_ROUNDING_TIES_AWAY, &peer_flags);
+    return bid128_from_string(const_cast<char*>(a.text.data()), BID_ROUNDING_TIES_AWAY,
+                              &peer_flags);
   };
   compare("text to NUMBER" + size, kPeer, 1, over(values, read), over(values, peer_read));
 
@@ -106,7 +108,8 @@ void compare_with_decimal128(const std::vector<Value>& values, const std::string
 
 void compare_kernels(const std::vector<Value>& values, const std::string& size) {
   const auto sum = [&](decltype(&lnxsum) kernel) {
-    return running_sum(values, [=](const Value& a) { kernel(result, &result_length, a.number, a.length); });
+    return running_sum(values,
+                       [=](const Value& a) { kernel(result, &result_length, a.number, a.length); });
   };
   const auto bounded_sum = [&](decltype(&lnxvsum) kernel) {
     return running_sum(values, [=](const Value& a) {
@@ -114,9 +117,12 @@ void compare_kernels(const std::vector<Value>& values, const std::string& size) 
       kernel(result, &result_length, LNX_MAX_SIZE - 1, a.number, a.length, spill, nullptr);
     });
   };
-  compare("SSE add" + size, "generic", 1, over(values, ours(sslnxadd)), over(values, ours(lnxaddgen)));
-  compare("SSE subtract" + size, "generic", 1, over(values, ours(sslnxsub)), over(values, ours(lnxsubgen)));
-  compare("SSE multiply" + size, "generic", 1, over(values, ours(sslnxmul)), over(values, ours(lnxmulgen)));
+  compare("SSE add" + size, "generic", 1, over(values, ours(sslnxadd)),
+          over(values, ours(lnxaddgen)));
+  compare("SSE subtract" + size, "generic", 1, over(values, ours(sslnxsub)),
+          over(values, ours(lnxsubgen)));
+  compare("SSE multiply" + size, "generic", 1, over(values, ours(sslnxmul)),
+          over(values, ours(lnxmulgen)));
   compare("SSE sum" + size, "generic", 1, sum(sslnxsum), sum(lnxsumgen));
   compare("SSE bounded sum" + size, "generic", 1, bounded_sum(sslnxvsum), bounded_sum(lnxvsumgen));
 }
@@ -134,7 +140,8 @@ void compare_text_to_double(const std::vector<Value>& values, const std::string&
     std::from_chars(a.text.data(), a.text.data() + a.text.size(), value);
     return value;
   };
-  compare("text to double" + size, "std::from_chars", 2, over(values, read), over(values, peer_read));
+  compare("text to double" + size, "std::from_chars", 2, over(values, read),
+          over(values, peer_read));
 }
 
 }  // namespace

@@ -39,7 +39,7 @@ enum {
 
 typedef struct lfpctx {
   uint8_t reserved[16];
-  uint8_t fast;                  /* made by lfpfastinit */
+  uint8_t fast;                 /* made by lfpfastinit */
   uint8_t cache[sizeof(void*)]; /* of a fast context: a pointer, not aligned */
   uint8_t spare[11];
 } lfpctx;
@@ -210,9 +210,9 @@ void lfplnx2cf(lfpctx* context, const lnxnum* num, uint16_t length, lfpcf* out);
 enum { LFP_ARRAY_CONTINUE = 0x1 | 0x8 };
 
 /* Convert values[i] into outs[i] (LNX_MAX_SIZE bytes), and set its length and status. At the first
- * NaN they store its index in *errors and return LFP_ARRAY_STOPPED; with LFP_ARRAY_CONTINUE they add
- * the count of NaNs to *errors, which is then required. Else they return LFP_OK, or LFP_BAD_ARGUMENT
- * for a null pointer or a status_count other than count. */
+ * NaN they store its index in *errors and return LFP_ARRAY_STOPPED; with LFP_ARRAY_CONTINUE they
+ * add the count of NaNs to *errors, which is then required. Else they return LFP_OK, or
+ * LFP_BAD_ARGUMENT for a null pointer or a status_count other than count. */
 int16_t lfpcf2lnxarr(lfpctx* context, const lfpcf* const* values, uint32_t count,
                      lnxnum* const* outs, uint16_t* out_lengths, int flags, uint32_t* errors,
                      int32_t* statuses, uint32_t status_count);

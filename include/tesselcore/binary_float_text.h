@@ -78,8 +78,8 @@ void lfps2cfdlnxe(lfpctx* context, const void* text, size_t length, int* status,
 /* ---- By a number format model ---- */
 
 /* As lnxnftg, into a buffer of `size` bytes, which is filled with "#" if it is smaller than the
- * model's width. Infinities, NaNs and the date models give "#"; a negative value that rounds to zero
- * keeps its sign. slfpd2fsl takes 9 or 17 `digits`. */
+ * model's width. Infinities, NaNs and the date models give "#"; a negative value that rounds to
+ * zero keeps its sign. slfpd2fsl takes 9 or 17 `digits`. */
 int slfpd2fs(lfpctx* context, void* out, int size, const lnxfmt* format, const lxhnd* handle,
              lxglo* glo, double x);
 int slfpf2fs(lfpctx* context, void* out, int size, const lnxfmt* format, const lxhnd* handle,

@@ -7,11 +7,11 @@
  *
  * A field holds an integer; its value is that integer times 10^-scale.
  *
- *   packed   two digits a byte, then a sign nibble: C or D when written; read, B and D are negative,
- *            A, C, E and F positive, and a digit means that there is no sign.
- *   zoned    a digit character a byte, with the sign folded into the last ("1234N" is -12345 in
- *            ASCII; zones C and D in EBCDIC); read, a "+" or "-" may also come first.
- *   display  digit characters in a field of fixed length, scale and kind of sign.
+ *   packed   two digits a byte, then a sign nibble: C or D when written; read, B and D are
+ * negative, A, C, E and F positive, and a digit means that there is no sign. zoned    a digit
+ * character a byte, with the sign folded into the last ("1234N" is -12345 in ASCII; zones C and D
+ * in EBCDIC); read, a "+" or "-" may also come first. display  digit characters in a field of fixed
+ * length, scale and kind of sign.
  *
  * The handle chooses between ASCII and EBCDIC; without one it is ASCII. NUMBERs are passed as
  * <tesselcore/number.h> says, and may overlap the fields. */
@@ -35,8 +35,9 @@ int lnxn2zd(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field, si
             const lxhnd* handle, lxglo* glo);
 
 /* The same, then widened with zeros: "ps" at the end, until the scale is not negative; "gp" at the
- * front, until there are as many digits as the scale. Widening needs a real capacity; when it is too
- * small the result is LNX_OUT_OF_RANGE and the field stays as converted, as a rounded one does. */
+ * front, until there are as many digits as the scale. Widening needs a real capacity; when it is
+ * too small the result is LNX_OUT_OF_RANGE and the field stays as converted, as a rounded one does.
+ */
 int lnxn2pps(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field,
              size_t* field_length);
 int lnxn2pgp(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field,
@@ -54,8 +55,8 @@ int lnxzd2n(const uint8_t* field, size_t field_length, int32_t scale, lnxnum* ou
             size_t* out_length, const lxhnd* handle, lxglo* glo);
 
 /* lnxpd2n of a column (flag LNX_ARRAY_CONTINUE). statuses[i] receives each result, of which any but
- * LNX_OK is a failure; a bad field has length 0. Returns LNX_OK, LNX_BUFFER_TOO_SMALL, or LNX_FAILED
- * for a null array or any failed element. */
+ * LNX_OK is a failure; a bad field has length 0. Returns LNX_OK, LNX_BUFFER_TOO_SMALL, or
+ * LNX_FAILED for a null array or any failed element. */
 int lnxpd2narr(const uint8_t* const* fields, const uint16_t* field_lengths, uint32_t count,
                const uint8_t* nulls, const int32_t* scales, lnxnum** results,
                uint16_t* result_lengths, lnxnum* buffer, size_t buffer_size, int8_t* statuses,
@@ -83,7 +84,12 @@ void slnxp2n(const uint8_t* field, size_t field_length, lnxnum* out, size_t* out
 void slnxz2n(lxglo* glo, const lxhnd* handle, const uint8_t* field, size_t field_length,
              lnxnum* out, size_t* out_length, int32_t scale, int32_t check, SlosError* error);
 
-enum { SLNX_PACKED_TO_NUMBER = 0, SLNX_NUMBER_TO_PACKED, SLNX_ZONED_TO_NUMBER, SLNX_NUMBER_TO_ZONED };
+enum {
+  SLNX_PACKED_TO_NUMBER = 0,
+  SLNX_NUMBER_TO_PACKED,
+  SLNX_ZONED_TO_NUMBER,
+  SLNX_NUMBER_TO_ZONED
+};
 
 /* The arguments of one kernel call. */
 typedef struct slnxreq {

@@ -46,7 +46,9 @@ uint32_t lfpcdbexp(lfpctx*, const lfpcd* value) {
   return Traits<double>::biased_exponent(decode<double>(value));
 }
 
-void lfpcf2cd(lfpctx*, lfpcd* out, const lfpcf* value) { encode<double>(out, decode<float>(value)); }
+void lfpcf2cd(lfpctx*, lfpcd* out, const lfpcf* value) {
+  encode<double>(out, decode<float>(value));
+}
 
 void lfpcd2cf(lfpctx*, lfpcf* out, const lfpcd* value) {
   encode(out, static_cast<float>(decode<double>(value)));

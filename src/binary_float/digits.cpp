@@ -29,8 +29,9 @@ void round_string(char* digits, size_t& count, int& point, int64_t kept) {
 Digits::Digits(double x, int significant) : negative_(x < 0) {
   if (x == 0) return;
   const int places = std::clamp(significant, 1, kMostDigits) - 1;
-  const char* const end = std::to_chars(buffer_, std::end(buffer_), std::abs(x),
-                                        std::chars_format::scientific, places).ptr;
+  const char* const end =
+      std::to_chars(buffer_, std::end(buffer_), std::abs(x), std::chars_format::scientific, places)
+          .ptr;
   // "d.ddde+dd", or "de+dd". The first digit moves onto the period, to join the others.
   const char* const exponent = buffer_ + (places > 0 ? places + 2 : 1) + 1;
   std::from_chars(exponent + 1, end, point);

@@ -21,7 +21,8 @@ struct Reading {
 };
 
 size_t skip_space(std::string_view text, size_t position) {
-  while (position < text.size() && ascii::is_space(static_cast<uint8_t>(text[position]))) ++position;
+  while (position < text.size() && ascii::is_space(static_cast<uint8_t>(text[position])))
+    ++position;
   return position;
 }
 
@@ -183,7 +184,8 @@ void lfps2cfdlnxe(lfpctx* context, const void* text, size_t length, int* status,
   const number::Literal literal = scan_literal(plain);
   *type = type_of_suffix(plain, literal);
   if (*type == LFP_TYPE_NUMBER) {
-    return lnxcpng(text, length, out, out_length, has_precision, precision, has_scale, scale, consumed, handle, glo);
+    return lnxcpng(text, length, out, out_length, has_precision, precision, has_scale, scale,
+                   consumed, handle, glo);
   }
 
   const ByteSpan token = given.first(plain.bytes(literal.end)).subspan(plain.bytes(literal.start));

@@ -58,8 +58,12 @@ double slfprem(lfpctx*, double x, double y) {
   return result;
 }
 
-float slfpfmod(lfpctx* context, float x, float y) { return static_cast<float>(slfpmod(context, x, y)); }
-float slfpfrem(lfpctx* context, float x, float y) { return static_cast<float>(slfprem(context, x, y)); }
+float slfpfmod(lfpctx* context, float x, float y) {
+  return static_cast<float>(slfpmod(context, x, y));
+}
+float slfpfrem(lfpctx* context, float x, float y) {
+  return static_cast<float>(slfprem(context, x, y));
+}
 
 double slfpexp(lfpctx*, double x) {
   if (std::isnan(x)) return kNan<double>;

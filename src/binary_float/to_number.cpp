@@ -94,11 +94,13 @@ void lfplnx2cf(lfpctx* context, const lnxnum* num, uint16_t length, lfpcf* out) 
 int16_t lfpcf2lnxarr(lfpctx* context, const lfpcf* const* values, uint32_t count,
                      lnxnum* const* outs, uint16_t* out_lengths, int flags, uint32_t* errors,
                      int32_t* statuses, uint32_t status_count) {
-  return convert_column<lfpcf2lnx>(context, values, count, outs, out_lengths, flags, errors, statuses, status_count);
+  return convert_column<lfpcf2lnx>(context, values, count, outs, out_lengths, flags, errors,
+                                   statuses, status_count);
 }
 
 int16_t lfpcd2lnxarr(lfpctx* context, const lfpcd* const* values, uint32_t count,
                      lnxnum* const* outs, uint16_t* out_lengths, int flags, uint32_t* errors,
                      int32_t* statuses, uint32_t status_count) {
-  return convert_column<lfpcd2lnx>(context, values, count, outs, out_lengths, flags, errors, statuses, status_count);
+  return convert_column<lfpcd2lnx>(context, values, count, outs, out_lengths, flags, errors,
+                                   statuses, status_count);
 }

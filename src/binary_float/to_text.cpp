@@ -63,7 +63,8 @@ struct Draft {
   }
 };
 
-// Into the handle's set, a character at a time, in which "." becomes the handle's decimal character.
+// Into the handle's set, a character at a time, in which "." becomes the handle's decimal
+// character.
 void translate(lfpctx* context, MutableByteSpan text, const lxhnd& handle, lxglo& glo) {
   const lxdcs* const source = default_charset(context, glo);
   const lxdcs* const target = locale::charset_of(handle, glo);
@@ -118,7 +119,8 @@ int slfpd2sl(lfpctx* context, void* out, int width, int align, uint16_t digits, 
     return static_cast<int>(length);
   }
   const size_t unit = number::is_utf16(handle) ? 2 : 1;
-  const size_t length = draft.write(field.first(field.size() / unit), number::decimal_character(handle));
+  const size_t length =
+      draft.write(field.first(field.size() / unit), number::decimal_character(handle));
   if (unit == 2) number::widen_in_place(field.data(), length, true);
   return static_cast<int>(length * unit);
 }
@@ -146,11 +148,13 @@ int lfpcf2s(lfpctx* context, const lfpcf* value, void* out, int width, int align
 int lfpcd2sarr(lfpctx* context, const lfpcd* const* values, uint32_t count, uint8_t** texts,
                void* buffer, size_t buffer_size, int align, const lxhnd* handle, lxglo* glo,
                int32_t* lengths, uint32_t length_count) {
-  return write_column<lfpcd2s>(context, values, count, texts, buffer, buffer_size, align, handle, glo, lengths, length_count);
+  return write_column<lfpcd2s>(context, values, count, texts, buffer, buffer_size, align, handle,
+                               glo, lengths, length_count);
 }
 
 int lfpcf2sarr(lfpctx* context, const lfpcf* const* values, uint32_t count, uint8_t** texts,
                void* buffer, size_t buffer_size, int align, const lxhnd* handle, lxglo* glo,
                int32_t* lengths, uint32_t length_count) {
-  return write_column<lfpcf2s>(context, values, count, texts, buffer, buffer_size, align, handle, glo, lengths, length_count);
+  return write_column<lfpcf2s>(context, values, count, texts, buffer, buffer_size, align, handle,
+                               glo, lengths, length_count);
 }

@@ -1,6 +1,6 @@
 // The entry points that have a kernel for each kind of processor. Each jumps through a cell that at
-// first holds a selector, which puts the right kernel there and hands the call on. The cells need no
-// ordering: whichever kernel a racing call sees gives the same bytes.
+// first holds a selector, which puts the right kernel there and hands the call on. The cells need
+// no ordering: whichever kernel a racing call sees gives the same bytes.
 #include <tesselcore/number_kernels.h>
 #include <tesselcore/processor.h>
 
@@ -60,15 +60,18 @@ constexpr struct {
 
 using namespace tessel::number;
 
-void lnxadd(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out, size_t* out_length) {
+void lnxadd(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out,
+            size_t* out_length) {
   Add::call(a, a_length, b, b_length, out, out_length);
 }
 
-void lnxsub(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out, size_t* out_length) {
+void lnxsub(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out,
+            size_t* out_length) {
   Subtract::call(a, a_length, b, b_length, out, out_length);
 }
 
-void lnxmul(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out, size_t* out_length) {
+void lnxmul(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out,
+            size_t* out_length) {
   Multiply::call(a, a_length, b, b_length, out, out_length);
 }
 
@@ -76,7 +79,8 @@ void lnxsum(lnxnum* sum, size_t* sum_length, const lnxnum* num, size_t length) {
   Sum::call(sum, sum_length, num, length);
 }
 
-int lnxvsum(lnxnum* sum, size_t* sum_length, size_t capacity, const lnxnum* num, size_t length, lnxnum* spill, size_t* spill_length) {
+int lnxvsum(lnxnum* sum, size_t* sum_length, size_t capacity, const lnxnum* num, size_t length,
+            lnxnum* spill, size_t* spill_length) {
   return BoundedSum::call(sum, sum_length, capacity, num, length, spill, spill_length);
 }
 
@@ -89,7 +93,8 @@ void slnxdiv_dydi_notifcb(uint32_t, const char*) {}
 
 int lnxregdydicb() {
   int result = 0;
-  for (const auto& control : kControls) result = larch_dydi_regnotifcb(control.name, control.notify);
+  for (const auto& control : kControls)
+    result = larch_dydi_regnotifcb(control.name, control.notify);
   return result;
 }
 

@@ -51,13 +51,20 @@ TEST_P(FloatText, IsWrittenWithTheDigitsThatFit) {
     int width;
     const char* text;
   } cases[] = {
-      {1, 30, "1.0E+000"},       {0.1, 30, "1.0000000000000001E-001"},
-      {-123.456, 13, "-1.23456E+002"}, {-123.456, 11, "-1.235E+002"},
-      {9.96, 8, "1.0E+001"},     {-1.5, 8, "########"},
-      {DBL_TRUE_MIN, 8, "4.9E-324"}, {-0.0, 5, "0"},
-      {0, -6, "0E+000"},         {0, -5, "#####"},
-      {-HUGE_VAL, 4, "-Inf"},    {-HUGE_VAL, 3, "###"},
-      {-NAN, 3, "Nan"},          {1, 0, ""},
+      {1, 30, "1.0E+000"},
+      {0.1, 30, "1.0000000000000001E-001"},
+      {-123.456, 13, "-1.23456E+002"},
+      {-123.456, 11, "-1.235E+002"},
+      {9.96, 8, "1.0E+001"},
+      {-1.5, 8, "########"},
+      {DBL_TRUE_MIN, 8, "4.9E-324"},
+      {-0.0, 5, "0"},
+      {0, -6, "0E+000"},
+      {0, -5, "#####"},
+      {-HUGE_VAL, 4, "-Inf"},
+      {-HUGE_VAL, 3, "###"},
+      {-NAN, 3, "Nan"},
+      {1, 0, ""},
   };
   for (const auto& [x, width, text] : cases) EXPECT_EQ(write(x, width), text);
   EXPECT_EQ(write(1.5, 3000, 1), std::string(2992, ' ') + "1.5E+000");
@@ -70,14 +77,22 @@ TEST_P(FloatText, IsReadAsFarAsItIsANumber) {
     size_t characters;
     int status;
   } cases[] = {
-      {" \t-1.5e3  ", -1500, 10, LFP_OK}, {"+.5.", 0.5, 3, LFP_OK},
-      {"1e+", 1, 1, LFP_OK},              {"0x10", 0, 1, LFP_OK},
-      {"5n", 5, 1, LFP_OK},               {"12-3", 12, 2, LFP_OK},
-      {"-INFINITY", -HUGE_VAL, 9, LFP_OK}, {"infin", HUGE_VAL, 3, LFP_OK},
-      {"1e-400", 0, 6, LFP_UNDERFLOW},    {"-1e400é", -HUGE_VAL, 6, LFP_OVERFLOW},
-      {"4.9e-324", DBL_TRUE_MIN, 8, LFP_OK}, {"0e99999999999999999999", 0, 22, LFP_OK},
-      {"-nan(1)", NAN, 4, LFP_OK},        {"+-1", NAN, 0, LFP_OK},
-      {" .", NAN, 0, LFP_OK},             {"", NAN, 0, LFP_OK},
+      {" \t-1.5e3  ", -1500, 10, LFP_OK},
+      {"+.5.", 0.5, 3, LFP_OK},
+      {"1e+", 1, 1, LFP_OK},
+      {"0x10", 0, 1, LFP_OK},
+      {"5n", 5, 1, LFP_OK},
+      {"12-3", 12, 2, LFP_OK},
+      {"-INFINITY", -HUGE_VAL, 9, LFP_OK},
+      {"infin", HUGE_VAL, 3, LFP_OK},
+      {"1e-400", 0, 6, LFP_UNDERFLOW},
+      {"-1e400é", -HUGE_VAL, 6, LFP_OVERFLOW},
+      {"4.9e-324", DBL_TRUE_MIN, 8, LFP_OK},
+      {"0e99999999999999999999", 0, 22, LFP_OK},
+      {"-nan(1)", NAN, 4, LFP_OK},
+      {"+-1", NAN, 0, LFP_OK},
+      {" .", NAN, 0, LFP_OK},
+      {"", NAN, 0, LFP_OK},
   };
   for (const auto& [text, value, characters, status] : cases) {
     const Reading reading = read(text);
@@ -121,7 +136,9 @@ TEST_P(FloatText, ASuffixChoosesTheTypeOfALiteral) {
     size_t consumed = 99;
     lfps2cfdlnxe(&context, text.data(), text.size(), &status, &type, result.data(), &result.length,
                  canonical.data(), 1, 5, 1, 2, &consumed, locale.handle(), locale.glo());
-    EXPECT_EQ(std::tuple(type, consumed, status), std::tuple(test.type, test.characters * unit, test.status)) << test.text;
+    EXPECT_EQ(std::tuple(type, consumed, status),
+              std::tuple(test.type, test.characters * unit, test.status))
+        << test.text;
     EXPECT_EQ(result.length != 0 ? result.text() : to_hex(canonical.text()), test.value);
   }
 }
@@ -134,7 +151,8 @@ TEST(FloatColumns, StopAtTheFirstTextThatDoesNotFit) {
     const ExactBuffer buffer(size);
     uint8_t* texts[2] = {};
     int32_t lengths[2] = {};
-    EXPECT_EQ(lfpcf2sarr(&context, values, 2, texts, buffer.data(), size, 0, nullptr, nullptr, lengths, 2),
+    EXPECT_EQ(lfpcf2sarr(&context, values, 2, texts, buffer.data(), size, 0, nullptr, nullptr,
+                         lengths, 2),
               size == 32 ? LFP_OK : LFP_ARRAY_STOPPED);
     EXPECT_STREQ(buffer.chars(), "1.00000001E-001");
     EXPECT_EQ(texts[1], size == 32 ? buffer.data() + 16 : nullptr);
@@ -157,7 +175,8 @@ TEST(DigitStrings, AreGeneratedWithinTheirBuffer) {
     int negative = -1;
     EXPECT_EQ(slfpdtoa(nullptr, 4, &point, &negative, digits.chars(), &end, test.x), test.kind);
     EXPECT_STREQ(digits.chars(), test.digits);
-    EXPECT_EQ(std::tuple(end - digits.chars(), point, negative), std::tuple(test.significant, test.point, std::signbit(test.x)));
+    EXPECT_EQ(std::tuple(end - digits.chars(), point, negative),
+              std::tuple(test.significant, test.point, std::signbit(test.x)));
   }
 }
 
@@ -175,7 +194,8 @@ TEST(DigitStrings, AreRoundedHalfUp) {
     int point = test.point;
     int overflow = -1;
     slfpsca(nullptr, digits.chars(), &count, &point, 0, test.places, &overflow);
-    EXPECT_EQ(std::tuple(digits.text(count), point, overflow), std::tuple(test.rounded, test.new_point, test.overflow));
+    EXPECT_EQ(std::tuple(digits.text(count), point, overflow),
+              std::tuple(test.rounded, test.new_point, test.overflow));
   }
 }
 

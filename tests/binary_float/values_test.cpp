@@ -81,13 +81,13 @@ TEST(Native, SpecialArgumentsAreDecidedHere) {
     double (*function)(lfpctx*, double, double);
     double x, y, result;
   } cases[] = {
-      {slfppow, kNan, 0, 1},       {slfppow, 1, kNan, kNan},    {slfppow, -1, -kInf, kNan},
-      {slfppow, 0, -1, kInf},      {slfppow, -0.0, -3, -kInf},  {slfppow, -0.0, 3, 0},
+      {slfppow, kNan, 0, 1},        {slfppow, 1, kNan, kNan},   {slfppow, -1, -kInf, kNan},
+      {slfppow, 0, -1, kInf},       {slfppow, -0.0, -3, -kInf}, {slfppow, -0.0, 3, 0},
       {slfppow, -0.0, -kInf, kInf}, {slfppow, -kInf, 3, -kInf}, {slfppow, -kInf, -3, 0},
-      {slfppow, 0.5, kInf, 0},     {slfppow, -8, 0.5, kNan},    {slfppow, -2, 3, -8},
-      {slfpmod, 5, 0, 5},          {slfpmod, 5, kInf, 5},       {slfpmod, kInf, 2, kNan},
-      {slfpmod, -7, 3, -1},        {slfprem, 7, 2, -1},         {slfplog, 2, 8, 3},
-      {slfplog, 0, 8, -0.0},       {slfplog, -2, 8, kNan},
+      {slfppow, 0.5, kInf, 0},      {slfppow, -8, 0.5, kNan},   {slfppow, -2, 3, -8},
+      {slfpmod, 5, 0, 5},           {slfpmod, 5, kInf, 5},      {slfpmod, kInf, 2, kNan},
+      {slfpmod, -7, 3, -1},         {slfprem, 7, 2, -1},        {slfplog, 2, 8, 3},
+      {slfplog, 0, 8, -0.0},        {slfplog, -2, 8, kNan},
   };
   for (const auto& [function, x, y, result] : cases) {
     EXPECT_THAT(function(nullptr, x, y), HasBitsOf(result)) << x << ", " << y;

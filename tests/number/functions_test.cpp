@@ -64,7 +64,8 @@ TEST(Functions, AgreeWithMultiplePrecision) {
   for (const auto& test : cases) {
     for (int i = 0; i < 600; ++i) {
       const int lowest = i % 2 == 0 ? test.lowest_exponent : -1;
-      mpq_class x = exact(random.next(lowest, i % 4 == 1 ? std::min(test.highest_exponent, 0) : test.highest_exponent));
+      mpq_class x = exact(random.next(
+          lowest, i % 4 == 1 ? std::min(test.highest_exponent, 0) : test.highest_exponent));
       if (test.positive) x = abs(x);
       const std::string text = number_text(nearest(x));
       ASSERT_TRUE(agrees(test.ours(text), true_value(test.reference, x), test.digits, test.floor))

@@ -19,7 +19,8 @@ class SseKernels : public testing::Test {
 
 TEST_F(SseKernels, ReadOperandsNextToUnmappedPages) {
   constexpr size_t kPage = 4096;
-  auto* const pages = static_cast<char*>(mmap(nullptr, 4 * kPage, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+  auto* const pages =
+      static_cast<char*>(mmap(nullptr, 4 * kPage, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
   char* const first = pages + kPage;
   ASSERT_EQ(mprotect(first, 2 * kPage, PROT_READ | PROT_WRITE), 0);
   RandomNumbers random;
@@ -69,7 +70,8 @@ TEST_F(SseKernels, SingleSteps) {
   EXPECT_EQ(lanes(sslnx_sse_ub1_cmpgt(99, digits, _mm_set1_epi8(-1))), (Lanes{0, 0, 0, 255, 255}));
   EXPECT_EQ(lanes(sslnx_shift_right_short_on(4, digits)), (Lanes{255, 50}));
   EXPECT_EQ(lanes(sslnx_shift_left_short_on(21, digits)), Lanes{});
-  EXPECT_EQ(lanes(sslnx_byte_reverse_digits(sslnx_shift_left_short_on(13, digits))), (Lanes{99, 0, 1}));
+  EXPECT_EQ(lanes(sslnx_byte_reverse_digits(sslnx_shift_left_short_on(13, digits))),
+            (Lanes{99, 0, 1}));
   EXPECT_EQ(lanes(sslnx_substitute_zero_with_num(digits, _mm_cvtsi32_si128(0x0707))),
             (Lanes{1, 7, 99, 100, 255, 50}));
   EXPECT_EQ(sslnx_is_rounding_needed(digits), 1);

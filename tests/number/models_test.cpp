@@ -47,11 +47,42 @@ TEST(ModelCompiler, FillsTheDescriptor) {
 }
 
 TEST(ModelCompiler, RefusesWhatContradicts) {
-  const std::string models[] = {
-      "9,999D99", "9G999.99", "9,9G9", ",9", "9.9,9", "9..9", "9,999EEEE", "9EeEE", "9EEE",
-      ".9EEEE", "9EEEE9", "RNX", "9RN", "TMX", "09X", "X9", "XS", "9599", "95.9", "5L9", "$L9", "$$",
-      "BB", "S9S", "S9MI", "9S9", "9PRS", "9F", "9M", "FMFM9", "9FM", "date9", "9 9",
-      repeat("9,", 32) + "9", repeat("9", 257), "9" + repeat(",", 40)};
+  const std::string models[] = {"9,999D99",
+                                "9G999.99",
+                                "9,9G9",
+                                ",9",
+                                "9.9,9",
+                                "9..9",
+                                "9,999EEEE",
+                                "9EeEE",
+                                "9EEE",
+                                ".9EEEE",
+                                "9EEEE9",
+                                "RNX",
+                                "9RN",
+                                "TMX",
+                                "09X",
+                                "X9",
+                                "XS",
+                                "9599",
+                                "95.9",
+                                "5L9",
+                                "$L9",
+                                "$$",
+                                "BB",
+                                "S9S",
+                                "S9MI",
+                                "9S9",
+                                "9PRS",
+                                "9F",
+                                "9M",
+                                "FMFM9",
+                                "9FM",
+                                "date9",
+                                "9 9",
+                                repeat("9,", 32) + "9",
+                                repeat("9", 257),
+                                "9" + repeat(",", 40)};
   const Locale locale;
   for (const std::string& model : models) {
     const ExactBuffer text(model);
@@ -79,14 +110,15 @@ class Models : public testing::TestWithParam<const char*> {
     const lnxfmt format = compile(model);
     const ExactBuffer bytes(number(value));
     const ExactBuffer out(format.width * unit);
-    return locale.decode(out.text(lnxnft(bytes.data(), bytes.size(), &format, out.data(), locale.handle())));
+    return locale.decode(
+        out.text(lnxnft(bytes.data(), bytes.size(), &format, out.data(), locale.handle())));
   }
 
   std::string write_double(double value, std::string_view model, int size = 0) {
     const lnxfmt format = compile(model);
     const ExactBuffer out((size != 0 ? size : format.width) * unit);
-    return locale.decode(out.text(slfpd2fs(nullptr, out.data(), static_cast<int>(out.size()), &format,
-                                           locale.handle(), locale.glo(), value)));
+    return locale.decode(out.text(slfpd2fs(nullptr, out.data(), static_cast<int>(out.size()),
+                                           &format, locale.handle(), locale.glo(), value)));
   }
 
   // "refused", or the value, on which both readers must agree.
@@ -94,9 +126,12 @@ class Models : public testing::TestWithParam<const char*> {
     const lnxfmt format = compile(model);
     const ExactBuffer input(locale.encode(text));
     NumberResult result{.length = 9};
-    const size_t consumed = lnxfcn(input.data(), input.size(), &format, result.data(), &result.length, locale.handle());
+    const size_t consumed =
+        lnxfcn(input.data(), input.size(), &format, result.data(), &result.length, locale.handle());
     double value = 0;
-    EXPECT_EQ(slfpfs2d(nullptr, &value, input.data(), input.size(), &format, locale.handle(), locale.glo()), consumed);
+    EXPECT_EQ(slfpfs2d(nullptr, &value, input.data(), input.size(), &format, locale.handle(),
+                       locale.glo()),
+              consumed);
     if (consumed == 0) return result.length == 0 && std::isnan(value) ? "refused" : "half refused";
     EXPECT_EQ(consumed, input.size());
     EXPECT_EQ(value, std::stod(result.text()));
@@ -113,28 +148,50 @@ TEST_P(Models, LayOutNumbersAndDoublesAlike) {
   const struct {
     const char *value, *model, *text;
   } cases[] = {
-      {"1234.5", "999,999.99", "   1,234.50"}, {"1234.5", "FM999G999D99", "1,234.5"},
-      {"234.5", "FM9,990.00", "234.50"},       {"5", "0,000", " 0,005"},
-      {"-1234.5", "9999.9PR", "<1234.5>"},     {"1234.5", "9999.9PT", " 1234.5 "},
-      {"-1.5", "FM9.9PT", "(1.5)"},            {"-1234.5", "9999.9MI", "1234.5-"},
-      {"12", "S999", " +12"},                  {"-12", "$999S", " $12-"},
-      {"-5", "L9", "        -kr5"},            {"1.25", "FM9C99", "1USD25"},
-      {"5", "FM9LS", "5kr+"},                  {"0.0625", "9.999", "  .063"},
-      {"0", "9.99", "  .00"},                  {"0", "FM9.99", "0."},
-      {"0.001", "B9.99", "     "},             {"0", "FMB9.99", ""},
-      {"0.0001", ".99", " .00"},               {"12.34", "99V99", " 1234"},
-      {"12345", "999", "####"},                {"999.5", "999", "####"},
-      {"inf", "9", "##"},                      {"-inf", "9", "##"},
-      {"1", "9..9", "##########"},             {"1234.5678", "9.99EEEE", "  1.23E+03"},
-      {"-9.96E-101", "9.9EEEE", "-1.0E-100"},  {"0", "FM9.0EEEE", ".0E+00"},
-      {"1.32", "9.5", " 1.5"},                 {"1.2", "9.5", " 1.0"},
-      {"9.8", "9.5", "####"},                  {"128", "995", " 130"},
-      {"0.5", "TM", ".5"},                     {"-1.5", "TM9", "-1.5"},
-      {"0", "TM", "0"},                        {"123", "TME", "1.23E+02"},
-      {"1E100", "TM", "1E+100"},               {"254.6", "xx", " ff"},
-      {"255", "0XXX", " 00FF"},                {"0", "FMXX", "0"},
-      {"256", "XX", "###"},                    {"-1", "XX", "###"},
-      {"1994", "RN", "        MCMXCIV"},       {"3.6", "FMrn", "iv"},
+      {"1234.5", "999,999.99", "   1,234.50"},
+      {"1234.5", "FM999G999D99", "1,234.5"},
+      {"234.5", "FM9,990.00", "234.50"},
+      {"5", "0,000", " 0,005"},
+      {"-1234.5", "9999.9PR", "<1234.5>"},
+      {"1234.5", "9999.9PT", " 1234.5 "},
+      {"-1.5", "FM9.9PT", "(1.5)"},
+      {"-1234.5", "9999.9MI", "1234.5-"},
+      {"12", "S999", " +12"},
+      {"-12", "$999S", " $12-"},
+      {"-5", "L9", "        -kr5"},
+      {"1.25", "FM9C99", "1USD25"},
+      {"5", "FM9LS", "5kr+"},
+      {"0.0625", "9.999", "  .063"},
+      {"0", "9.99", "  .00"},
+      {"0", "FM9.99", "0."},
+      {"0.001", "B9.99", "     "},
+      {"0", "FMB9.99", ""},
+      {"0.0001", ".99", " .00"},
+      {"12.34", "99V99", " 1234"},
+      {"12345", "999", "####"},
+      {"999.5", "999", "####"},
+      {"inf", "9", "##"},
+      {"-inf", "9", "##"},
+      {"1", "9..9", "##########"},
+      {"1234.5678", "9.99EEEE", "  1.23E+03"},
+      {"-9.96E-101", "9.9EEEE", "-1.0E-100"},
+      {"0", "FM9.0EEEE", ".0E+00"},
+      {"1.32", "9.5", " 1.5"},
+      {"1.2", "9.5", " 1.0"},
+      {"9.8", "9.5", "####"},
+      {"128", "995", " 130"},
+      {"0.5", "TM", ".5"},
+      {"-1.5", "TM9", "-1.5"},
+      {"0", "TM", "0"},
+      {"123", "TME", "1.23E+02"},
+      {"1E100", "TM", "1E+100"},
+      {"254.6", "xx", " ff"},
+      {"255", "0XXX", " 00FF"},
+      {"0", "FMXX", "0"},
+      {"256", "XX", "###"},
+      {"-1", "XX", "###"},
+      {"1994", "RN", "        MCMXCIV"},
+      {"3.6", "FMrn", "iv"},
       {"4000", "RN", "###############"},
   };
   for (const auto& [value, model, text] : cases) {
@@ -164,25 +221,44 @@ TEST_P(Models, ReadOnlyWhatMatchesFromEndToEnd) {
   const struct {
     const char *text, *model, *value;
   } cases[] = {
-      {"  1,234.50", "9,999.99", "1234.5"}, {"234", "9G999", "234"},
-      {"1234.50", "9,999.99", "refused"},   {"12,34.50", "9,999.99", "refused"},
-      {"1,2,34.50", "9,999.99", "1234.5"},  {"1.567", "9.99", "refused"},
-      {"123", "99", "refused"},             {"5", "00", "refused"},
-      {"1.5 ", "9.9", "refused"},           {"<12.50>", "99.99PR", "-12.5"},
-      {"<12.50", "99.99PR", "refused"},     {"12.50)", "99.99PT", "refused"},
-      {"12.50-", "99.99MI", "-12.5"},       {"12.50 ", "99.99MI", "12.5"},
-      {"12.50x", "99.99MI", "refused"},     {"12", "99MI", "refused"},
-      {"12", "FM99MI", "12"},               {"+12", "S99", "12"},
-      {"12", "99S", "refused"},             {"+12", "99", "refused"},
-      {"-$12", "$999", "-12"},              {"12", "$999", "refused"},
-      {"KR5", "L9", "5"},                   {"5KR", "9L", "refused"},
-      {"1USD25-", "9C99S", "-1.25"},        {"kr", "L9", "refused"},
-      {"1.23e-03", "9.99EEEE", "0.00123"},  {"E+03", "9.99EEEE", "refused"},
-      {"1.5E", "9.99EEEE", "refused"},      {"fF", "XX", "255"},
-      {"f.", "XX", "refused"},              {"-f", "XX", "refused"},
-      {"     ", "B9.99", "0"},              {"    ", "B9.99", "refused"},
-      {".", "FM.99", "0"},                  {"12.35", "99.95", "12.35"},
-      {"12.34", "99.95", "refused"},        {"12", "9V9", "refused"},
+      {"  1,234.50", "9,999.99", "1234.5"},
+      {"234", "9G999", "234"},
+      {"1234.50", "9,999.99", "refused"},
+      {"12,34.50", "9,999.99", "refused"},
+      {"1,2,34.50", "9,999.99", "1234.5"},
+      {"1.567", "9.99", "refused"},
+      {"123", "99", "refused"},
+      {"5", "00", "refused"},
+      {"1.5 ", "9.9", "refused"},
+      {"<12.50>", "99.99PR", "-12.5"},
+      {"<12.50", "99.99PR", "refused"},
+      {"12.50)", "99.99PT", "refused"},
+      {"12.50-", "99.99MI", "-12.5"},
+      {"12.50 ", "99.99MI", "12.5"},
+      {"12.50x", "99.99MI", "refused"},
+      {"12", "99MI", "refused"},
+      {"12", "FM99MI", "12"},
+      {"+12", "S99", "12"},
+      {"12", "99S", "refused"},
+      {"+12", "99", "refused"},
+      {"-$12", "$999", "-12"},
+      {"12", "$999", "refused"},
+      {"KR5", "L9", "5"},
+      {"5KR", "9L", "refused"},
+      {"1USD25-", "9C99S", "-1.25"},
+      {"kr", "L9", "refused"},
+      {"1.23e-03", "9.99EEEE", "0.00123"},
+      {"E+03", "9.99EEEE", "refused"},
+      {"1.5E", "9.99EEEE", "refused"},
+      {"fF", "XX", "255"},
+      {"f.", "XX", "refused"},
+      {"-f", "XX", "refused"},
+      {"     ", "B9.99", "0"},
+      {"    ", "B9.99", "refused"},
+      {".", "FM.99", "0"},
+      {"12.35", "99.95", "12.35"},
+      {"12.34", "99.95", "refused"},
+      {"12", "9V9", "refused"},
   };
   for (const auto& [text, model, value] : cases) {
     EXPECT_EQ(read(text, model), value) << text << " by " << model;
@@ -202,8 +278,9 @@ TEST_P(Models, RefuseTextsBeyondTheirBuffers) {
   const lnxfmt format = compile("9EEEEMI");
   const ExactBuffer text(locale.encode("1E" + repeat("0", 2048 / unit - 4) + "1-"));
   double value = 0;
-  EXPECT_EQ(slfpfs2d(nullptr, &value, text.data(), text.size(), &format, locale.handle(), locale.glo()),
-            unit == 1 ? 0U : 2048U);
+  EXPECT_EQ(
+      slfpfs2d(nullptr, &value, text.data(), text.size(), &format, locale.handle(), locale.glo()),
+      unit == 1 ? 0U : 2048U);
   lnxnum out[LNX_PREFIXED_SIZE];
   EXPECT_EQ(lnxfcn(text.data(), text.size(), &format, out, nullptr, locale.handle()), 0U);
 }
@@ -218,7 +295,8 @@ TEST(ModelTexts, CloseTheShiftStateAndComeAsUtf16) {
   const Locale utf16(".AL16UTF16");
   const std::string model = utf16.encode("99.0") + std::string(2, '\0');
   EXPECT_EQ(lnxgfs(model.data(), utf16.handle()), 10U);
-  EXPECT_EQ(std::string(out, lnxnfn(*lnxqgtten(), 0, model.data(), out, utf16.handle())), utf16.encode(" 10.0"));
+  EXPECT_EQ(std::string(out, lnxnfn(*lnxqgtten(), 0, model.data(), out, utf16.handle())),
+            utf16.encode(" 10.0"));
   EXPECT_EQ(std::string(out, lnxnfn(*lnxqgtten(), 0, "99D0", out, nullptr)), " 10.0");
 }
 

@@ -84,16 +84,26 @@ TEST_P(PlainText, IsWrittenAsExactlyAsTheFieldAllows) {
     const char* text;
     int needed;
   } cases[] = {
-      {"1234.5", 10, "1234.5", 0},        {"-0.05", 10, "-.05", 0},
-      {"100", 3, "100", 0},               {"1.23456", 4, "1.23", 0},
-      {"12.7", 3, "13", 0},               {"0.7", 1, "1", 0},
-      {"-0.0001", 3, "0", 0},             {"0.0001234", 6, ".00012", 0},
-      {"0.00001234", 8, ".0000123", 0},   {"0.000001234", 8, "1.23E-06", 0},
-      {"1234567890", 8, "1.23E+09", 0},   {"9.999E99", 8, "1.0E+100", 0},
-      {"123456", 5, "#####", 6},          {"99999.7", 4, "####", 6},
-      {"-1E100", 8, "########", 9},       {"1234.5", -10, "1.2345E+03", 0},
-      {"-1E100", -12, "-1.0000E+100", 0}, {"0", -10, "0E+00", 0},
-      {"0", -4, "####", 5},               {"inf", 1, "~", 0},
+      {"1234.5", 10, "1234.5", 0},
+      {"-0.05", 10, "-.05", 0},
+      {"100", 3, "100", 0},
+      {"1.23456", 4, "1.23", 0},
+      {"12.7", 3, "13", 0},
+      {"0.7", 1, "1", 0},
+      {"-0.0001", 3, "0", 0},
+      {"0.0001234", 6, ".00012", 0},
+      {"0.00001234", 8, ".0000123", 0},
+      {"0.000001234", 8, "1.23E-06", 0},
+      {"1234567890", 8, "1.23E+09", 0},
+      {"9.999E99", 8, "1.0E+100", 0},
+      {"123456", 5, "#####", 6},
+      {"99999.7", 4, "####", 6},
+      {"-1E100", 8, "########", 9},
+      {"1234.5", -10, "1.2345E+03", 0},
+      {"-1E100", -12, "-1.0000E+100", 0},
+      {"0", -10, "0E+00", 0},
+      {"0", -4, "####", 5},
+      {"inf", 1, "~", 0},
       {"-inf", 1, "#", 2},
   };
   for (const auto& [value, size, text, needed] : cases) {
@@ -124,7 +134,10 @@ TEST(PlainTextArguments, AreCheckedOrOptional) {
   EXPECT_STREQ(text, " -1");
 
   size_t consumed = 0;
-  lnxcpn("\x03" "1234", 0, nullptr, nullptr, 0, 0, 0, 0, &consumed, nullptr);
+  lnxcpn(
+      "\x03"
+      "1234",
+      0, nullptr, nullptr, 0, 0, 0, 0, &consumed, nullptr);
   EXPECT_EQ(consumed, 3U);
   lnxcpng("1", 1, nullptr, nullptr, 0, 0, 0, 0, &consumed, locale.handle(), nullptr);
   EXPECT_EQ(consumed, 0U);
@@ -138,7 +151,8 @@ TEST(Hexadecimal, AgreesWithExactIntegers) {
     const std::string digits = value.get_str(16);
     const ExactBuffer out(digits.size() + 1);
     const auto write = [&](size_t positions, uint32_t zeros) {
-      return out.text(lnxqn2h(bytes_of(bytes), bytes.size(), out.data(), positions, zeros, LNX_FORMAT_CHARACTERS));
+      return out.text(lnxqn2h(bytes_of(bytes), bytes.size(), out.data(), positions, zeros,
+                              LNX_FORMAT_CHARACTERS));
     };
     ASSERT_EQ(write(out.size(), 1), "0" + digits);
     ASSERT_EQ(write(out.size(), 0), digits);

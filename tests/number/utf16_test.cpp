@@ -52,11 +52,14 @@ TEST_F(Utf16Forms, GoThereAndBackByAModel) {
   lnxfmt format;
   ASSERT_EQ(lnxpflu(units(u"FM9G999D9L").as<lxuchar>(), 10, &format, context), 0);
   EXPECT_EQ(lnxgfsu(terminated(u"FM9G999D9L"), context), format.width);
-  EXPECT_EQ(written(lnxnftu(bytes_of(value), value.size(), &format, out.as<lxuchar>(), context)), u"1.234,5€");
+  EXPECT_EQ(written(lnxnftu(bytes_of(value), value.size(), &format, out.as<lxuchar>(), context)),
+            u"1.234,5€");
   NumberResult back;
   EXPECT_EQ(lnxfcnu(out.as<lxuchar>(), 8, &format, back.data(), &back.length, context), 8U);
   EXPECT_EQ(back.bytes(), value);
-  EXPECT_EQ(written(lnxnfnu(bytes_of(value), value.size(), terminated(u"XXXX"), out.as<lxuchar>(), context)), u"  4D3");
+  EXPECT_EQ(written(lnxnfnu(bytes_of(value), value.size(), terminated(u"XXXX"), out.as<lxuchar>(),
+                            context)),
+            u"  4D3");
   EXPECT_EQ(lnxpflu(terminated(u"9"), 0, &format, nullptr), LNX_NO_CONTEXT);
 }
 
@@ -64,7 +67,8 @@ TEST_F(Utf16Forms, ConvertABufferWithRoomForItsTerminator) {
   const std::string text = locale.encode("5€");
   const lxdcs* const utf8 = locale.charset("AL32UTF8");
   size_t length = 0;
-  EXPECT_EQ(LnxqBufConv(context, text.data(), text.size(), utf8, out.data(), 5, &length), LNX_NO_ROOM);
+  EXPECT_EQ(LnxqBufConv(context, text.data(), text.size(), utf8, out.data(), 5, &length),
+            LNX_NO_ROOM);
   EXPECT_EQ(LnxqBufConv(context, text.data(), text.size(), utf8, out.data(), 6, &length), LNX_OK);
   EXPECT_EQ(out.text(length + 2), std::string("5€\0\0", 6));
 

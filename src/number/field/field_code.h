@@ -10,7 +10,9 @@ inline constexpr uint8_t kPositiveNibble = 0xC;
 inline constexpr uint8_t kNegativeNibble = 0xD;
 
 // A packed field's last nibble, or the zone of an EBCDIC digit that carries the sign.
-constexpr uint8_t sign_nibble(bool negative) { return negative ? kNegativeNibble : kPositiveNibble; }
+constexpr uint8_t sign_nibble(bool negative) {
+  return negative ? kNegativeNibble : kPositiveNibble;
+}
 
 // A field is EBCDIC for every handle that is not based on ASCII.
 inline Characters field_code(const lxhnd* handle, lxglo* glo) {

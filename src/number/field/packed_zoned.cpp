@@ -147,16 +147,11 @@ int run_kernel(Kernel kernel) {
   error.code = 0;
   kernel(&error);
   switch (error.code) {
-    case 0:
-      return LNX_OK;
-    case SLNX_BAD_INPUT:
-      return LNX_BAD_FIELD;
-    case SLNX_OUT_OF_RANGE:
-      return LNX_OUT_OF_RANGE;
-    case SLNX_ROUNDED:
-      return LNX_ROUNDED;
-    default:
-      return LNX_FAILED;
+    case 0: return LNX_OK;
+    case SLNX_BAD_INPUT: return LNX_BAD_FIELD;
+    case SLNX_OUT_OF_RANGE: return LNX_OUT_OF_RANGE;
+    case SLNX_ROUNDED: return LNX_ROUNDED;
+    default: return LNX_FAILED;
   }
 }
 
@@ -248,7 +243,9 @@ void slnxz2n(lxglo* glo, const lxhnd* handle, const uint8_t* field, size_t field
     }
     if (last->digit > 9) return report.bad_last_digit(static_cast<unsigned>(last->digit));
   }
-  const auto digit = [&](size_t i) { return i + 1 < digits.size() ? digits[i] & 0xF : last->digit; };
+  const auto digit = [&](size_t i) {
+    return i + 1 < digits.size() ? digits[i] & 0xF : last->digit;
+  };
   write_number(Decimal::of_digits(digits.size(), scale, last->negative, digit), {out, out_length},
                "Mantissa Rounded", report);
 }
@@ -260,9 +257,7 @@ void slnxzpd(uint32_t count, slnxreq* const* requests) {
       case SLNX_PACKED_TO_NUMBER:
         slnxp2n(source, length, out, out_length, *scale, check, &error);
         break;
-      case SLNX_NUMBER_TO_PACKED:
-        slnxn2p(source, length, out, out_length, scale, &error);
-        break;
+      case SLNX_NUMBER_TO_PACKED: slnxn2p(source, length, out, out_length, scale, &error); break;
       case SLNX_ZONED_TO_NUMBER:
         slnxz2n(glo, handle, source, length, out, out_length, *scale, check, &error);
         break;
@@ -278,7 +273,8 @@ void slnxzpd(uint32_t count, slnxreq* const* requests) {
 
 int lnxn2pd(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field,
             size_t* field_length) {
-  return run_kernel([&](SlosError* error) { slnxn2p(num, length, field, field_length, scale, error); });
+  return run_kernel(
+      [&](SlosError* error) { slnxn2p(num, length, field, field_length, scale, error); });
 }
 
 int lnxn2zd(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field, size_t* field_length,
@@ -303,28 +299,34 @@ int lnxzd2n(const uint8_t* field, size_t field_length, int32_t scale, lnxnum* ou
 
 int lnxn2pps(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field,
              size_t* field_length) {
-  return convert_and_widen({num, length}, scale, field, field_length, Widen::kToScaleZero, std::nullopt,
+  return convert_and_widen({num, length}, scale, field, field_length, Widen::kToScaleZero,
+                           std::nullopt,
                            [&] { return lnxn2pd(num, length, scale, field, field_length); });
 }
 
 int lnxn2pgp(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field,
              size_t* field_length) {
-  return convert_and_widen({num, length}, scale, field, field_length, Widen::kToScaleDigits, std::nullopt,
+  return convert_and_widen({num, length}, scale, field, field_length, Widen::kToScaleDigits,
+                           std::nullopt,
                            [&] { return lnxn2pd(num, length, scale, field, field_length); });
 }
 
 int lnxn2zps(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field, size_t* field_length,
              const lxhnd* handle, lxglo* glo) {
-  const auto convert = [&] { return lnxn2zd(num, length, scale, field, field_length, handle, glo); };
+  const auto convert = [&] {
+    return lnxn2zd(num, length, scale, field, field_length, handle, glo);
+  };
   const Characters code = field_code(handle, glo);
   const bool has_no_zero = code.ebcdic() && lxhebc(handle, glo != nullptr ? glo : handle->glo) == 0;
   if (has_no_zero) return convert();
-  return convert_and_widen({num, length}, scale, field, field_length, Widen::kToScaleZero, code, convert);
+  return convert_and_widen({num, length}, scale, field, field_length, Widen::kToScaleZero, code,
+                           convert);
 }
 
 int lnxn2zgp(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field, size_t* field_length,
              const lxhnd* handle, lxglo* glo) {
-  return convert_and_widen({num, length}, scale, field, field_length, Widen::kToScaleDigits, field_code(handle, glo),
+  return convert_and_widen(
+      {num, length}, scale, field, field_length, Widen::kToScaleDigits, field_code(handle, glo),
       [&] { return lnxn2zd(num, length, scale, field, field_length, handle, glo); });
 }
 
@@ -338,7 +340,8 @@ int lnxpd2narr(const uint8_t* const* fields, const uint16_t* field_lengths, uint
   PackedResults packed(results, result_lengths, buffer, buffer_size);
   if (!packed.can_hold(count, NullBitmap(nulls))) return LNX_BUFFER_TOO_SMALL;
   const auto read = [&](uint32_t i, lnxnum* out, size_t* out_length) {
-    statuses[i] = static_cast<int8_t>(lnxpd2n(fields[i], field_lengths[i], scales[i], out, out_length));
+    statuses[i] =
+        static_cast<int8_t>(lnxpd2n(fields[i], field_lengths[i], scales[i], out, out_length));
     return statuses[i] == LNX_OK;
   };
   const ArrayOutcome outcome = packed.fill(count, NullBitmap(nulls), on_failure(flags), read);

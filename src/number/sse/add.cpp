@@ -2,9 +2,9 @@
 //
 // The operands are aligned with the first digit of the larger in place 1 (place 0 takes a carry)
 // and reversed, so that less significant digits lie in lower lanes. A 64-bit subtraction is then a
-// base-100 subtraction of eight digits: a lane that borrows wraps to 156 or more, which sets its top
-// bit, and is 156 too high. A sum is the same subtraction on complements: 99..9 - a - b. Spans of
-// up to 15 places take one vector, longer ones two.
+// base-100 subtraction of eight digits: a lane that borrows wraps to 156 or more, which sets its
+// top bit, and is 156 too high. A sum is the same subtraction on complements: 99..9 - a - b. Spans
+// of up to 15 places take one vector, longer ones two.
 #include <tesselcore/number_kernels.h>
 
 #include <utility>

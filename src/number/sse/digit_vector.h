@@ -71,7 +71,8 @@ TESSEL_SSE_INLINE __m128i lanes_back_from(__m128i lanes, int start) {
 
 // A load that passes the ends of its object, though never into a page that the object is not in.
 // The surplus lanes are masked off before use, so the sanitizers are told not to look.
-[[gnu::no_sanitize("address", "thread")]] inline __m128i load_within_page(const uint8_t* bytes) {
+__attribute__((no_sanitize("address", "thread"))) inline __m128i load_within_page(
+    const uint8_t* bytes) {
   return *reinterpret_cast<const __m128i_u*>(bytes);
 }
 
@@ -174,8 +175,9 @@ TESSEL_SSE_INLINE void store_digits(Output out, bool negative, int exponent, con
                      encode<kHasTail>(digits, first - 1 + kOffset, count + 1 - kOffset, negative));
   }
   const __m128i head = encode<kHasTail>(digits, first - 1, count + 1, negative);
-  _mm_storeu_si128(reinterpret_cast<__m128i*>(bytes),
-                   _mm_insert_epi8(head, static_cast<char>(encode_exponent(negative, exponent)), 0));
+  _mm_storeu_si128(
+      reinterpret_cast<__m128i*>(bytes),
+      _mm_insert_epi8(head, static_cast<char>(encode_exponent(negative, exponent)), 0));
   if (kHasTail) bytes[count] += static_cast<uint8_t>((negative ? -1 : 1) * (round_up ? 1 : 0));
   out.set_length(static_cast<size_t>(length));
 }

@@ -121,7 +121,8 @@ TESSEL_SSE_INLINE void multiply_limbs(const Operand& a, const Operand& b, Output
   Digits digits{
       digits_of_limbs(limbs_of_groups(groups[0], groups[1]), limbs_of_groups(groups[2], groups[3])),
       zero};
-  if constexpr (kHasTail) digits.tail = digits_of_limbs(limbs_of_groups(groups[4], groups[5]), zero);
+  if constexpr (kHasTail)
+    digits.tail = digits_of_limbs(limbs_of_groups(groups[4], groups[5]), zero);
   store_digits<kHasTail>(out, a.negative != b.negative, a.exponent + b.exponent + 1, digits);
 }
 

@@ -70,7 +70,8 @@ void lnxnftgarr(const lnxnum* const* values, const uint16_t* lengths, const lnxf
                 uint32_t count, const uint8_t* nulls) {
   for (uint32_t i = 0; i < count; ++i) {
     if (NullBitmap(nulls).is_null(i)) continue;
-    written[i] = static_cast<uint16_t>(lnxnftg_int(values[i], lengths[i], formats[i], outs[i], handle, glo));
+    written[i] =
+        static_cast<uint16_t>(lnxnftg_int(values[i], lengths[i], formats[i], outs[i], handle, glo));
   }
 }
 
@@ -79,7 +80,8 @@ size_t lnxfcng(const void* text, size_t length, const lnxfmt* format, lnxnum* ou
   constexpr size_t kLongestText = 255;
   uint8_t bytes[kLongestText + 1];  // a zero may be put before the decimal point
   ByteWriter plain(bytes, sizeof bytes);
-  if (!read_by_model(byte_span(text, length), kLongestText, *format, ValueType::kNumber, handle, glo, plain)) {
+  if (!read_by_model(byte_span(text, length), kLongestText, *format, ValueType::kNumber, handle,
+                     glo, plain)) {
     Output(out, out_length).set_length(0);
     return 0;
   }

@@ -39,7 +39,8 @@ size_t lnxqn2h(const lnxnum* num, size_t length, void* out, size_t positions,
                uint32_t leading_zeros, const void* characters) {
   const View value(num, length);
   if (value.negative() || lnxint(num, length) != LNX_INTEGER) return 0;
-  return write_hex(BigUnsigned(value), out, positions, leading_zeros != 0, hex_digits_of(characters));
+  return write_hex(BigUnsigned(value), out, positions, leading_zeros != 0,
+                   hex_digits_of(characters));
 }
 
 void lnxqh2n(const void* text, size_t length, lnxnum* out, size_t* out_length,

@@ -94,7 +94,9 @@ void append_digits(Decimal& value, ByteSpan digits) {
 
 void PlainText::narrow() {
   size_t count = 0;
-  const auto is_ascii = [&](size_t unit) { return load_big<uint16_t>(&text_[2 * unit]) - 1U < 0x7F; };
+  const auto is_ascii = [&](size_t unit) {
+    return load_big<uint16_t>(&text_[2 * unit]) - 1U < 0x7F;
+  };
   while (count < text_.size() / 2 && is_ascii(count)) ++count;
   // One character that is no part of a number stands for all the rest.
   const bool more = count < text_.size() / 2;
@@ -157,8 +159,9 @@ bool write_literal(const Literal& literal, const Limits& limits, Output out) {
 using namespace tessel::number;
 
 [[gnu::flatten]] void lnxcpng_int(const void* text, size_t length, lnxnum* out, size_t* out_length,
-                 uint8_t has_precision, int32_t precision, uint8_t has_scale, int32_t scale,
-                 size_t* consumed, const lxhnd* handle, lxglo* glo) {
+                                  uint8_t has_precision, int32_t precision, uint8_t has_scale,
+                                  int32_t scale, size_t* consumed, const lxhnd* handle,
+                                  lxglo* glo) {
   size_t bytes = 0;
   if (handle == nullptr || glo != nullptr) {
     lnxnum unwanted[LNX_PREFIXED_SIZE];

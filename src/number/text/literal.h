@@ -57,8 +57,8 @@ class PlainText {
 };
 
 struct Literal {
-  size_t start = 0;  // of the sign or the first digit
-  size_t end = 0;    // after the exponent; 0 when there is no digit
+  size_t start = 0;                    // of the sign or the first digit
+  size_t end = 0;                      // after the exponent; 0 when there is no digit
   bool ends_in_bare_exponent = false;  // all that follows `end` is an "E" and perhaps a sign
   bool negative = false;
   ByteSpan integer;      // without leading zeros

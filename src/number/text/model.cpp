@@ -28,7 +28,8 @@ class Compiler {
   bool compile() {
     format_.flags = LNX_FORMAT_FILL;
     if (is_keyword("date")) return finish_whole(LNX_FORMAT_DATE, kDateWidth);
-    if (is_keyword("edate")) return finish_whole(LNX_FORMAT_DATE | LNX_FORMAT_DAY_FIRST, kDateWidth);
+    if (is_keyword("edate"))
+      return finish_whole(LNX_FORMAT_DATE | LNX_FORMAT_DAY_FIRST, kDateWidth);
     std::memset(format_.groups, 0, sizeof format_.groups);
     while (next_ < size_) {
       if (next_ == start_ && peek(0) == 'r') return left() == 2 && finish_roman();
@@ -82,38 +83,25 @@ class Compiler {
   bool accept(char element) {
     switch (element) {
       case '0':
-      case '9':
-        return add_digit(element == '0');
+      case '9': return add_digit(element == '0');
       case '5':
         return (only_a_sign_follows() || peek(0) == 'c' || peek(0) == 'l' || peek(0) == 'u') &&
                add(LNX_FORMAT_FIVES, LNX_FORMAT_FIVES) && add_digit(false);
-      case 'x':
-        return add_hex_digit();
+      case 'x': return add_hex_digit();
       case ',':
-      case 'g':
-        return add_group(element);
-      case '.':
-        return separator_ != 'g' && end_integer(LNX_FORMAT_PERIOD, 1);
-      case 'd':
-        return separator_ != ',' && end_integer(0, 1);
-      case 'v':
-        return end_integer(LNX_FORMAT_IMPLIED_DECIMAL | LNX_FORMAT_NO_DECIMAL, 0);
+      case 'g': return add_group(element);
+      case '.': return separator_ != 'g' && end_integer(LNX_FORMAT_PERIOD, 1);
+      case 'd': return separator_ != ',' && end_integer(0, 1);
+      case 'v': return end_integer(LNX_FORMAT_IMPLIED_DECIMAL | LNX_FORMAT_NO_DECIMAL, 0);
       case '$':
         return add(LNX_FORMAT_DOLLAR, LNX_FORMAT_DOLLAR | LNX_FORMAT_SCIENTIFIC | kAnyCurrency, 1);
-      case 'c':
-        return add_currency(LNX_FORMAT_ISO_CURRENCY, kIsoCurrencyWidth);
-      case 'l':
-        return add_currency(0, kCurrencyWidth);
-      case 'u':
-        return add_currency(LNX_FORMAT_DUAL_CURRENCY, kCurrencyWidth);
-      case 'b':
-        return add(LNX_FORMAT_BLANK_ZERO, LNX_FORMAT_BLANK_ZERO | LNX_FORMAT_SCIENTIFIC);
-      case 'e':
-        return add_exponent();
-      case 'f':
-        return end_fill_mode();
-      default:
-        return add_sign(element);
+      case 'c': return add_currency(LNX_FORMAT_ISO_CURRENCY, kIsoCurrencyWidth);
+      case 'l': return add_currency(0, kCurrencyWidth);
+      case 'u': return add_currency(LNX_FORMAT_DUAL_CURRENCY, kCurrencyWidth);
+      case 'b': return add(LNX_FORMAT_BLANK_ZERO, LNX_FORMAT_BLANK_ZERO | LNX_FORMAT_SCIENTIFIC);
+      case 'e': return add_exponent();
+      case 'f': return end_fill_mode();
+      default: return add_sign(element);
     }
   }
 
@@ -125,7 +113,8 @@ class Compiler {
   }
 
   bool add_hex_digit() {
-    const bool may_follow = previous_ == '\0' || previous_ == 'f' || previous_ == '0' || previous_ == 'x';
+    const bool may_follow =
+        previous_ == '\0' || previous_ == 'f' || previous_ == '0' || previous_ == 'x';
     const uint32_t letter_case = written(next_ - 1) == 'x' ? LNX_FORMAT_LOWER_CASE : 0;
     return may_follow && add_digit(false) && add(LNX_FORMAT_HEX | letter_case, 0);
   }

@@ -130,7 +130,8 @@ class Reader {
     for (size_t group = 0; group_position(format_, group) != 0; ++group) {
       const int after = group_position(format_, group) - unused_positions;
       if (after <= 0) continue;
-      if (seen == separator_count_ || separators_[seen++] != static_cast<size_t>(after)) return false;
+      if (seen == separator_count_ || separators_[seen++] != static_cast<size_t>(after))
+        return false;
     }
     return true;
   }

@@ -208,7 +208,8 @@ int ModelWriter::deliver(ByteSpan text) const {
   if (has(format_, LNX_FORMAT_FILL)) field.fill(Characters::of(work_)(' '), width - text.size());
   field.append(text);
   if (!is_utf16(given_)) return static_cast<int>(field.size());
-  const auto converted = text::convert_text(*work_, field.written(), *given_, {out_, 2 * width}, *glo_);
+  const auto converted =
+      text::convert_text(*work_, field.written(), *given_, {out_, 2 * width}, *glo_);
   return converted ? static_cast<int>(converted->length) : fail();
 }
 
@@ -226,7 +227,8 @@ int ModelWriter::decimal(Decimal value, ValueType type) const {
 
 int ModelWriter::roman(int32_t value) const {
   uint8_t lower[kLongestField];
-  const size_t length = lxsCnvIntToNumStr(lower, format_.width, value, 0, LX_NUMERAL_ROMAN, work_, glo_);
+  const size_t length =
+      lxsCnvIntToNumStr(lower, format_.width, value, 0, LX_NUMERAL_ROMAN, work_, glo_);
   if (length == 0) return fail();
   if (has(format_, LNX_FORMAT_LOWER_CASE)) return deliver({lower, length});
   uint8_t upper[kLongestField];
@@ -249,8 +251,9 @@ int ModelWriter::date(View day_number) const {
   ByteSpan model = byte_span(has(format_, LNX_FORMAT_DAY_FIRST) ? "DD/MM/YY" : "MM/DD/YY");
   uint8_t local_model[kLongestField];
   if (Characters::of(work_).ebcdic()) {
-    const auto converted = text::convert_text(lxhci2h(LX_CHARSET_US7ASCII, glo_), model,
-                                              locale::charset_of(*work_, *glo_), local_model, *glo_);
+    const auto converted =
+        text::convert_text(lxhci2h(LX_CHARSET_US7ASCII, glo_), model,
+                           locale::charset_of(*work_, *glo_), local_model, *glo_);
     if (!converted || !converted->complete) return fail();
     model = {local_model, converted->length};
   }

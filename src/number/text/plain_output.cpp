@@ -47,8 +47,10 @@ class Field {
       if (value.is_zero()) return write_word("0");
       if (value.point > room) return write_large(value);
       // The digits that fit beside the decimal character and the zeros after it.
-      const int64_t fit = value.point == room && room > 0 ? room : room - 1 + std::min<int64_t>(value.point, 0);
-      if (value.count > fit && room >= kShortestScientific && value.point < kSmallestPositionalPoint) {
+      const int64_t fit =
+          value.point == room && room > 0 ? room : room - 1 + std::min<int64_t>(value.point, 0);
+      if (value.count > fit && room >= kShortestScientific &&
+          value.point < kSmallestPositionalPoint) {
         return write_scientific(value);
       }
       rounded = value.round_to(fit);
@@ -68,7 +70,8 @@ class Field {
   Outcome write_positional(const Decimal& value) {
     const int64_t whole = std::clamp<int64_t>(value.point, 0, value.count);
     const int64_t places = std::max<int64_t>(value.scale(), 0);
-    begin((value.negative ? 1 : 0) + std::max<int64_t>(value.point, 0) + (places > 0 ? places + 1 : 0));
+    begin((value.negative ? 1 : 0) + std::max<int64_t>(value.point, 0) +
+          (places > 0 ? places + 1 : 0));
     if (value.negative) put('-');
     append(value.digits(), whole);
     fill('0', value.point - whole);
@@ -177,7 +180,8 @@ int lnxn2coptg(const lnxnum* num, size_t length, void* out, int32_t size, const 
 
   const Characters code = Characters::of(handle);
   const int unit_shift = is_utf16(handle) ? 1 : 0;
-  Field draft(field, std::abs(int64_t{size}) >> unit_shift, pad != 0, code.ebcdic() ? '.' : decimal);
+  Field draft(field, std::abs(int64_t{size}) >> unit_shift, pad != 0,
+              code.ebcdic() ? '.' : decimal);
   const Outcome outcome = draft.write(*value, size < 0);
   const auto characters = static_cast<size_t>(outcome.length);
   if (code.ebcdic()) {

@@ -73,7 +73,8 @@ int LnxqBufConv(const lxhnd* handle, const void* text, size_t length, const lxcs
   const auto converted = text::convert_text(locale::charset_of(*handle, *handle->glo),
                                             byte_span(text, length), charset, target, *handle->glo);
   if (!converted) return LNX_CONVERSION_FAILED;
-  if (!converted->complete || !text::terminate_if_room(target, converted->length, 2)) return LNX_NO_ROOM;
+  if (!converted->complete || !text::terminate_if_room(target, converted->length, 2))
+    return LNX_NO_ROOM;
   *written = converted->length;
   return LNX_OK;
 }
@@ -100,7 +101,8 @@ size_t lnxscnu(const lxuchar* text, size_t units, const lxhnd* context) {
 
 size_t lnxnucu(const lnxnum* num, size_t length, lxuchar* out, int32_t size, const lxhnd* context) {
   uint32_t units = 0;
-  if (write_plain(num, length, out, size, Twin(context), units) != LNX_CONVERSION_FAILED) return units;
+  if (write_plain(num, length, out, size, Twin(context), units) != LNX_CONVERSION_FAILED)
+    return units;
   const auto field = static_cast<size_t>(std::abs(int64_t{size}));
   std::fill_n(out, field, u'#');
   return field;
@@ -128,7 +130,9 @@ int lnxnftu(const lnxnum* num, size_t length, const lnxfmt* format, lxuchar* out
             const lxhnd* context) {
   const Twin twin(context);
   if (!twin) return 0;
-  const auto write = [&](void* bytes) { return lnxnftg(num, length, format, bytes, twin.handle, twin.glo); };
+  const auto write = [&](void* bytes) {
+    return lnxnftg(num, length, format, bytes, twin.handle, twin.glo);
+  };
   return write_units(out, write).value_or(0);
 }
 
@@ -139,7 +143,9 @@ int lnxnfnu(const lnxnum* num, size_t length, const lxuchar* model, lxuchar* out
   if (!twin) return 0;
   text::Utf8Text<kLongestModel> input;
   if (!input.assign(units_of(model, 0))) return kConversionFailed;
-  const auto write = [&](void* bytes) { return lnxnfng(num, length, input.chars(), bytes, twin.handle, twin.glo); };
+  const auto write = [&](void* bytes) {
+    return lnxnfng(num, length, input.chars(), bytes, twin.handle, twin.glo);
+  };
   return write_units(out, write).value_or(kConversionFailed);
 }
 
@@ -152,6 +158,7 @@ size_t lnxfcnu(const lxuchar* text, size_t units, const lnxfmt* format, lnxnum* 
     return 0;
   }
   const size_t characters = units_of(text, units).size();
-  const size_t read = lnxfcng(input.chars(), input.size(), format, out, out_length, twin.handle, twin.glo);
+  const size_t read =
+      lnxfcng(input.chars(), input.size(), format, out, out_length, twin.handle, twin.glo);
   return read != 0 ? characters : 0;
 }
