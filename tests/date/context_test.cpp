@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+#include <tesselcore/calendar.h>
+
+#include "support/dates.h"
+
+namespace tessel::test {
+namespace {
+
+size_t shared_references() {
+  size_t state[3];
+  slxlstore(state);
+  return state[2];
+}
+
+std::string print_by_default(ldxctx& context) {
+  const ldxdate date = date_of("2024-03-01");
+  char text[40];
+  return {text, ldxdts(&context, text, sizeof text, &date, nullptr)};
+}
+
+TEST(Context, HoldsItsReferenceUntilTheEndOrTheFirstError) {
+  DateContext dates;
+  const size_t before = shared_references();
+  ldxctx context;
+  ldxbegin(&context, nullptr, lxecerr, dates.recovery());
+  EXPECT_EQ(shared_references(), before + 1);
+  ldxend(&context);
+  EXPECT_EQ(shared_references(), before);
+
+  ldxbegin(&context, dates.handle(), lxecerr, dates.recovery());
+  EXPECT_EQ(dates.error_of([&] { ldxgtz(&context, "utc", 3); }), 1857);
+  EXPECT_EQ(shared_references(), before);
+  EXPECT_FALSE(print_by_default(context).empty());
+  ldxend(&context);
+  EXPECT_EQ(shared_references(), before);
+}
+
+TEST(Context, NoErrorLeaksAReferenceTakenForTheCall) {
+  DateContext dates;
+  const size_t before = shared_references();
+  ldxctx own;
+  ldxini(&own, dates.handle(), lxecerr, dates.recovery());
+  lxglo area;
+  ldxctx borrowed;
+  ldxnbeg(&borrowed, dates.handle(), lxecerr, dates.recovery(), nullptr, &area);
+  for (ldxctx* context : {&own, &borrowed}) {
+    ldxx_parse_context* names = ldxx_parse_context_init(context);
+    ldxdate date;
+    ub1 path;
+    const lxuchar unit = '?';
+    EXPECT_EQ(dates.error_of([&] { ldxstd(context, &date, &dates.reference, "?", 1, nullptr); }), 1858);
+    EXPECT_EQ(dates.error_of([&] { ldxstdu(context, &date, &dates.reference, &unit, 1, nullptr); }), 1858);
+    EXPECT_EQ(dates.error_of([&] { ldxstd1(context, names, &date, &dates.reference, "?", 1, nullptr, &path); }), 1858);
+    ldxx_parse_context_term(&names);
+    EXPECT_EQ(names, nullptr);
+    ldxend(context);
+    EXPECT_EQ(shared_references(), before);
+  }
+}
+
+TEST(Context, FollowsTheHandlesDateFormat) {
+  DateContext dates;
+  dates.set(LX_ITEM_DATE_FORMAT, "YYYY/MM");
+  EXPECT_EQ(print_by_default(*dates.context()), "2024/03");
+  EXPECT_FALSE(dates.handle()->flags & LX_HANDLE_FORMATS_CHANGED);
+
+  // A cached format is believed until the handle says otherwise; locks are not a change.
+  Model cached = dates.for_parsing("DD");
+  cached.resize(LDX_DEFAULT_FORMAT_SIZE);
+  ldxctx context;
+  ldxcbeg(&context, dates.handle(), lxecerr, dates.recovery(), cached.data(), dates.context()->language_data, dates.glo());
+  lxhnd copy = *dates.handle();
+  lxhlck(&copy, LX_ITEM_ALL, 1);
+  lxhnd* previous = nullptr;
+  ldxmdctx(&context, &copy, &previous, 0x100 | LDX_CONTEXT_HANDLE);
+  EXPECT_EQ(previous, dates.handle());
+  EXPECT_EQ(print_by_default(context), "01");
+  lxhnd other = copy;
+  lxhlmod(&other, "CHAR", 4, LX_ITEM_LENGTH_SEMANTICS, 0, 0, dates.glo());
+  ldxsen(&context, &other);
+  EXPECT_EQ(print_by_default(context), "2024/03");
+  EXPECT_EQ(dates.error_of([&] { ldxmdctx(&context, &copy, &previous, 3); }), 600);
+
+  dates.set(LX_ITEM_DATE_FORMAT, "DD DD");
+  EXPECT_EQ(dates.print({}, ""), "error 1810");
+  EXPECT_EQ(dates.print({}, ""), "error 1810");
+}
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,106 @@
+// The shipped data, through printing and parsing.
+#include <gtest/gtest.h>
+#include <tesselcore/calendar.h>
+
+#include "support/dates.h"
+
+namespace tessel::test {
+namespace {
+
+std::vector<std::string> all_names(ub4 group) {
+  const Locale locale;
+  std::vector<std::string> names;
+  for (ub2 id = 1; id < 200; ++id) {
+    if (const char* name = lxhid2name(group, id, locale.glo())) names.emplace_back(name);
+  }
+  EXPECT_GT(names.size(), 40U);
+  return names;
+}
+
+void expect_round_trip(DateContext& dates, const ldxdate& date, const char* model) {
+  const std::string text = dates.print(date, model);
+  EXPECT_EQ(dates.parse(text, model), date_text(date)) << model << ": " << text;
+}
+
+TEST(Languages, EveryNamePrintsWithinItsSizeAndParsesBack) {
+  for (const std::string& language : all_names(LX_ITEM_LANGUAGE_NAME)) {
+    for (const char* set : {"", ".AL32UTF8", ".UTFE", ".AL16UTF16"}) {
+      SCOPED_TRACE(language + set);
+      DateContext dates(language + set);
+      for (int month = 1; month <= 12; ++month) {
+        // The first twelve days of these months fall on every weekday.
+        const ldxdate date = {static_cast<sb2>(month == 3 ? -44 : 2024), static_cast<sb1>(month),
+                              static_cast<sb1>(2 * month), static_cast<sb1>(2 * month - 1)};
+        for (const char* model : {"Day/DD/MONTH/YYYY/HH/AM/BC", "fmDY/DD/mon/YYYY/HH/a.m./B.C."}) {
+          expect_round_trip(dates, date, model);
+          const size_t size = ldxmxsz(dates.context(), dates.for_printing(model).data());
+          EXPECT_EQ(dates.print(date, model, size), dates.print(date, model)) << model;
+        }
+      }
+    }
+  }
+}
+
+TEST(Languages, EveryTerritorysFormatsCompileAndParseBack) {
+  const ldxdate date = date_of("2024-11-23");
+  for (const std::string& territory : all_names(LX_ITEM_TERRITORY)) {
+    for (const char* set : {".AL32UTF8", ".AL16UTF16"}) {
+      SCOPED_TRACE(territory + set);
+      DateContext dates("AMERICAN_" + territory + set);
+      for (const char* model : {"", "DL", "DS"}) expect_round_trip(dates, date, model);
+      expect_round_trip(dates, date_of("2031-06-01 15:04:00"), "TS");
+    }
+  }
+}
+
+TEST(Languages, CalendarsPrintTheirOwnNames) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"Japanese Imperial", "IBM930", "令和06年03月11日"},
+      {"ROC Official", "BIG5", "中華民國13年03月11日"},
+      {"Thai Buddha", "IBM-THAI", "วันที่ 11 มีนาคม     พุทธศักราช 2567"},
+      {"Persian", "IBM037", "21 Esfand      1402"},
+      {"Arabic Hijrah", "WINDOWS-1256", "01 رمضان         1445"},
+      {"English Hijrah", "US7ASCII", "01 Ramadan           1445"},
+      {"Ethiopian", "GB18030", "መጋቢት            02 ቀን 2016"}};
+  for (const auto& [calendar, own_set, expected] : cases) {
+    for (const char* set : {own_set, "AL32UTF8", "AL16UTF16"}) {
+      SCOPED_TRACE(std::string(calendar) + " in " + set);
+      DateContext dates(std::string(".") + set, calendar);
+      const std::string text = dates.print(date_of("2024-03-11"), "");
+      // Fill counts columns, of which the marks of Thai take none.
+      const auto words = [](std::string line) {
+        std::erase(line, ' ');
+        return line;
+      };
+      EXPECT_EQ(words(text), words(expected));
+      EXPECT_EQ(dates.parse(text, ""), "2024-03-11");
+      const bool has_eras = lxetbn[dates.handle()->calendar]->era_count != 0;
+      for (sb4 day = 2460190; day < 2460560; day += 23) {
+        ldxdate date{};
+        ldxjtc(nullptr, day, &date.year, &date.month, &date.day);
+        expect_round_trip(dates, date, has_eras ? "Day DD Month E YYYY" : "Day DD Month YYYY");
+        expect_round_trip(dates, date, "DD/Mon/YYYY");
+      }
+    }
+  }
+}
+
+TEST(Languages, CalendarsRefuseDatesThatTheyLack) {
+  DateContext japanese(".AL32UTF8", "Japanese Imperial");
+  EXPECT_EQ(japanese.print(date_of("1868-09-07"), "YYYY"), "error 1863");
+  EXPECT_EQ(japanese.parse("S64-01-07", "EYY-MM-DD"), "1989-01-07");
+  EXPECT_EQ(japanese.parse("S64-01-08", "EYY-MM-DD"), "error 1864");
+  EXPECT_EQ(japanese.parse("X64", "EYY"), "error 1865");
+  japanese.reference = date_of("1800-01-01");
+  EXPECT_EQ(japanese.parse("h0001-02-03", "EYYYY-MM-DD"), "1989-02-03");
+  EXPECT_EQ(japanese.parse("1-02-03", "YYYY-MM-DD"), "error 1863");
+
+  DateContext ethiopian(".AL32UTF8", "Ethiopian");
+  EXPECT_EQ(ethiopian.parse("2015-13-06", "YYYY-MM-DD"), "2023-09-11");
+  EXPECT_EQ(ethiopian.parse("2016-13-06", "YYYY-MM-DD"), "error 1847");
+  EXPECT_EQ(ethiopian.parse("9999-01-01", "YYYY-MM-DD"), "error 1841");
+  EXPECT_EQ(ethiopian.parse("Sun 2015-13-06", "Dy YYYY-MM-DD"), "error 1835");
+}
+
+}  // namespace
+}  // namespace tessel::test
