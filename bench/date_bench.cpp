@@ -40,8 +40,7 @@ void compare_model(const std::string& model_text, const char* directives) {
     return [samples, step, next = size_t{0}]() mutable { return step(samples[next++ % kSamples]); };
   };
 
-  compare("ldxdts " + model_text, "strftime", 2,
-          each([model](const Sample& sample) {
+  compare("ldxdts " + model_text, "strftime", 2, each([model](const Sample& sample) {
             char text[64];
             return ldxdts(dates.context(), text, sizeof text, &sample.date, model.data());
           }),
@@ -49,27 +48,28 @@ void compare_model(const std::string& model_text, const char* directives) {
             char text[64];
             return std::strftime(text, sizeof text, directives, &sample.fields);
           }));
-  compare("ldxstd1 " + model_text, "strptime", 2,
-          each([model](const Sample& sample) {
+  compare("ldxstd1 " + model_text, "strptime", 2, each([model](const Sample& sample) {
             ldxdate date;
             ub1 path;
-            ldxstd1(dates.context(), names, &date, &dates.reference, sample.text.data(), sample.text.size(), model.data(), &path);
+            ldxstd1(dates.context(), names, &date, &dates.reference, sample.text.data(),
+                    sample.text.size(), model.data(), &path);
             return date.second;
           }),
           each([directives](const Sample& sample) {
             std::tm fields{};
             return strptime(sample.text.c_str(), directives, &fields);
           }));
-  compare("ldxstd " + model_text, "cctz::parse", 1,
-          each([model](const Sample& sample) {
-            ldxdate date;
-            ldxstd(dates.context(), &date, &dates.reference, sample.text.data(), sample.text.size(), model.data());
-            return date.second;
-          }),
-          each([format = std::string(directives), utc = cctz::utc_time_zone()](const Sample& sample) {
-            cctz::time_point<cctz::seconds> time;
-            return cctz::parse(format, sample.text, utc, &time);
-          }));
+  compare(
+      "ldxstd " + model_text, "cctz::parse", 1, each([model](const Sample& sample) {
+        ldxdate date;
+        ldxstd(dates.context(), &date, &dates.reference, sample.text.data(), sample.text.size(),
+               model.data());
+        return date.second;
+      }),
+      each([format = std::string(directives), utc = cctz::utc_time_zone()](const Sample& sample) {
+        cctz::time_point<cctz::seconds> time;
+        return cctz::parse(format, sample.text, utc, &time);
+      }));
 }
 
 }  // namespace

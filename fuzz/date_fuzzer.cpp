@@ -51,25 +51,31 @@ void write_texts(DateContext& dates, const ldxdate& date, const ldxfmt* model, s
   const auto room = static_cast<ub2>(size);
   dates.error_of([&] { FUZZ_CHECK(ldxdts(context, out.chars(), room, &date, model) <= size); });
   dates.error_of([&] { FUZZ_CHECK(ldxifs(context, model, out.chars(), size) <= size); });
-  dates.error_of([&] { FUZZ_CHECK(ldxdtsu(context, units.as<lxuchar>(), room, &date, model) <= size); });
+  dates.error_of(
+      [&] { FUZZ_CHECK(ldxdtsu(context, units.as<lxuchar>(), room, &date, model) <= size); });
   dates.error_of([&] { FUZZ_CHECK(ldxifsu(context, model, units.as<lxuchar>(), size) <= size); });
   FUZZ_CHECK(ldxinv(context, out.chars(), size, model) <= size);
   ldxmxsz(context, model);
 }
 
-void parse_text(Subject& subject, const ldxdate& reference, const ldxfmt* model, std::string_view bytes) {
+void parse_text(Subject& subject, const ldxdate& reference, const ldxfmt* model,
+                std::string_view bytes) {
   DateContext& dates = subject.dates;
   ldxctx* context = dates.context();
   const ExactBuffer text(bytes);
   ldxdate date;
   ub1 path;
-  if (!dates.error_of([&] { ldxstd(context, &date, &reference, text.chars(), text.size(), model); })) {
+  if (!dates.error_of(
+          [&] { ldxstd(context, &date, &reference, text.chars(), text.size(), model); })) {
     FUZZ_CHECK(is_valid(date));
   }
-  if (!dates.error_of([&] { ldxstd1(context, subject.names, &date, &reference, text.chars(), text.size(), model, &path); })) {
+  if (!dates.error_of([&] {
+        ldxstd1(context, subject.names, &date, &reference, text.chars(), text.size(), model, &path);
+      })) {
     FUZZ_CHECK(is_valid(date));
   }
-  dates.error_of([&] { ldxstdu(context, &date, &reference, text.as<lxuchar>(), text.size() / 2, model); });
+  dates.error_of(
+      [&] { ldxstdu(context, &date, &reference, text.as<lxuchar>(), text.size() / 2, model); });
   dates.error_of([&] { ldxsdd(context, text.chars(), static_cast<sb4>(text.size()), model); });
 }
 
@@ -94,8 +100,11 @@ void run(FuzzInput input) {
   const uint8_t choices = input.byte();
   const bool for_parsing = choices & 1;
   // Random bytes seldom spell an element in EBCDIC or UTF-16, so they may be taken for UTF-8.
-  const auto in_set = [&](std::string_view bytes, bool encode) { return encode ? dates.encode(bytes) : std::string(bytes); };
-  const ldxdays days = {static_cast<sb4>(input.value<uint32_t>() % 5373484 + 1), input.value<uint16_t>()};
+  const auto in_set = [&](std::string_view bytes, bool encode) {
+    return encode ? dates.encode(bytes) : std::string(bytes);
+  };
+  const ldxdays days = {static_cast<sb4>(input.value<uint32_t>() % 5373484 + 1),
+                        input.value<uint16_t>()};
   ldxdate date;
   ldxdfd(nullptr, &days, &date);
   if (!is_valid(date)) return;
@@ -106,8 +115,9 @@ void run(FuzzInput input) {
   const ExactBuffer model_text(in_set(input.counted(), choices & 2).substr(0, 255));
   ub4 size = 0;
   if (dates.error_of([&] {
-        size = (for_parsing ? ldxsti : ldxsto)(dates.context(), model_text.chars(), static_cast<ub1>(model_text.size()),
-                                               compiled.data(), static_cast<ub1>(compiled.size()));
+        size = (for_parsing ? ldxsti : ldxsto)(dates.context(), model_text.chars(),
+                                               static_cast<ub1>(model_text.size()), compiled.data(),
+                                               static_cast<ub1>(compiled.size()));
       })) {
     return;
   }

@@ -10,7 +10,8 @@ namespace {
 int sign_of(const Locale& locale, std::string_view a, std::string_view b, ub4 flags) {
   const ExactBuffer first(locale.encode(a));
   const ExactBuffer second(locale.encode(b));
-  const sb4 order = lxsCmpStr(first.data(), first.size(), second.data(), second.size(), flags, locale.handle(), locale.glo());
+  const sb4 order = lxsCmpStr(first.data(), first.size(), second.data(), second.size(), flags,
+                              locale.handle(), locale.glo());
   return (order > 0) - (order < 0);
 }
 
@@ -40,8 +41,11 @@ TEST(BinaryComparison, TakesTheStrengthFromTheHandleUnlessToldNotTo) {
   locale.set(LX_ITEM_SORT, "BINARY_AI");
   EXPECT_EQ(sign_of(locale, "é", "E", 0), 0);
   EXPECT_EQ(sign_of(locale, "é", "E", LX_COMPARE_BINARY), 1);
-  EXPECT_EQ(sign_of(locale, "é", "E", LX_COMPARE_BINARY | LX_COMPARE_LINGUISTIC | LX_TEXT_NUL_ENDED), 1);
-  EXPECT_EQ(lxCmpStr("\xE9x", "E", 1, LX_UNBOUNDED, LX_COMPARE_LINGUISTIC, locale.handle(), locale.glo()), 0);
+  EXPECT_EQ(
+      sign_of(locale, "é", "E", LX_COMPARE_BINARY | LX_COMPARE_LINGUISTIC | LX_TEXT_NUL_ENDED), 1);
+  EXPECT_EQ(
+      lxCmpStr("\xE9x", "E", 1, LX_UNBOUNDED, LX_COMPARE_LINGUISTIC, locale.handle(), locale.glo()),
+      0);
 }
 
 TEST(BinaryComparison, ReportsALeadingMatchWithItsShiftBytes) {
@@ -52,9 +56,11 @@ TEST(BinaryComparison, ReportsALeadingMatchWithItsShiftBytes) {
     size_t lengths[2];
     size_t consumed[] = {99, 99};
     for (int i = 0; i < 2; ++i) {
-      lengths[i] = texts[i].size() - lxmcpen(texts[i].data(), texts[i].size(), &cursors[i], locale.handle(), locale.glo());
+      lengths[i] = texts[i].size() - lxmcpen(texts[i].data(), texts[i].size(), &cursors[i],
+                                             locale.handle(), locale.glo());
     }
-    const sb4 order = lxoBinCmpMutl(&cursors[0], lengths[0], &cursors[1], lengths[1], 0, &consumed[0], &consumed[1], 0, locale.glo());
+    const sb4 order = lxoBinCmpMutl(&cursors[0], lengths[0], &cursors[1], lengths[1], 0,
+                                    &consumed[0], &consumed[1], 0, locale.glo());
     return std::tuple(order, consumed[0], consumed[1]);
   };
   EXPECT_EQ(compare("A日本", "A日"), std::tuple(1, size_t{4}, size_t{5}));

@@ -19,13 +19,15 @@ namespace {
 std::string local_text(const Locale& locale, const char* gregorian) {
   ldxdate date = date_of(gregorian);
   sb4 era;
-  if (!lxeg2u(locale.handle(), &date, &date, &era, locale.glo())) return "status " + std::to_string(locale.status());
+  if (!lxeg2u(locale.handle(), &date, &date, &era, locale.glo()))
+    return "status " + std::to_string(locale.status());
   return date_text(date) + (era != LX_NO_ERA ? " era " + std::to_string(era) : "");
 }
 
 std::string gregorian_text(const Locale& locale, const char* local, sb4 era = LX_NO_ERA) {
   ldxdate date = date_of(local);
-  if (!lxeu2g(locale.handle(), &date, &date, &era, locale.glo())) return "status " + std::to_string(locale.status());
+  if (!lxeu2g(locale.handle(), &date, &date, &era, locale.glo()))
+    return "status " + std::to_string(locale.status());
   return date_text(date);
 }
 
@@ -41,9 +43,11 @@ TEST_P(AgreesWithIcu, OnDatesAndLengthsAndComesBack) {
   const DateContext dates(".AL32UTF8", GetParam().calendar);
   UErrorCode status = U_ZERO_ERROR;
   const std::string icu_locale = std::string("en@calendar=") + GetParam().icu_name;
-  const std::unique_ptr<icu::Calendar> icu(icu::Calendar::createInstance(*icu::TimeZone::getGMT(), icu_locale.c_str(), status));
+  const std::unique_ptr<icu::Calendar> icu(
+      icu::Calendar::createInstance(*icu::TimeZone::getGMT(), icu_locale.c_str(), status));
   const bool has_eras = lxetbn[dates.handle()->calendar]->era_count != 0;
-  for (sb4 day = GetParam().first_day; day <= 5373484; day += day > 2440000 && day < 2470000 ? 1 : 211) {
+  for (sb4 day = GetParam().first_day; day <= 5373484;
+       day += day > 2440000 && day < 2470000 ? 1 : 211) {
     const ldxdays days = {day, 3723};
     ldxdate date;
     ldxdfd(nullptr, &days, &date);
@@ -53,10 +57,13 @@ TEST_P(AgreesWithIcu, OnDatesAndLengthsAndComesBack) {
     ASSERT_TRUE(lxeg2u(dates.handle(), &local, &date, &era, dates.glo()));
     icu->setTime((day - 2440588) * 86400e3, status);
     ASSERT_EQ(std::tuple(int{local.year}, int{local.month}, int{local.day}),
-              std::tuple(icu->get(UCAL_YEAR, status), icu->get(UCAL_MONTH, status) + 1, icu->get(UCAL_DATE, status)));
+              std::tuple(icu->get(UCAL_YEAR, status), icu->get(UCAL_MONTH, status) + 1,
+                         icu->get(UCAL_DATE, status)));
     if (!has_eras && day % 8 == 0) {
-      ASSERT_EQ(static_cast<int>(lxeldm(dates.handle(), &date, dates.glo())), icu->getActualMaximum(UCAL_DATE, status));
-      ASSERT_EQ(static_cast<int>(lxeldy(dates.handle(), &date, dates.glo())), icu->getActualMaximum(UCAL_DAY_OF_YEAR, status));
+      ASSERT_EQ(static_cast<int>(lxeldm(dates.handle(), &date, dates.glo())),
+                icu->getActualMaximum(UCAL_DATE, status));
+      ASSERT_EQ(static_cast<int>(lxeldy(dates.handle(), &date, dates.glo())),
+                icu->getActualMaximum(UCAL_DAY_OF_YEAR, status));
     }
     ASSERT_TRUE(lxeu2g(dates.handle(), &local, &local, &era, dates.glo()));
     ASSERT_EQ(ldxcmp(&local, &date), 0);
@@ -64,9 +71,12 @@ TEST_P(AgreesWithIcu, OnDatesAndLengthsAndComesBack) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Calendars, AgreesWithIcu,
-                         testing::Values(Peer{"English Hijrah", "islamic-civil", 1948440}, Peer{"Ethiopian", "ethiopic", 1724221},
-                                         Peer{"Persian", "persian", 1948320}, Peer{"Japanese Imperial", "japanese", 2403700},
-                                         Peer{"ROC Official", "roc", 2419403}, Peer{"Thai Buddha", "buddhist", 2299161}),
+                         testing::Values(Peer{"English Hijrah", "islamic-civil", 1948440},
+                                         Peer{"Ethiopian", "ethiopic", 1724221},
+                                         Peer{"Persian", "persian", 1948320},
+                                         Peer{"Japanese Imperial", "japanese", 2403700},
+                                         Peer{"ROC Official", "roc", 2419403},
+                                         Peer{"Thai Buddha", "buddhist", 2299161}),
                          [](const auto& info) { return std::to_string(info.index); });
 
 TEST(Calendars, SayWhyADateDoesNotConvert) {
@@ -103,7 +113,9 @@ TEST(Calendars, SayWhyADateDoesNotConvert) {
 TEST(Calendars, DoMonthArithmeticInTheirOwnMonths) {
   DateContext hijrah(".US7ASCII", "English Hijrah");
   DateContext ethiopian(".AL32UTF8", "Ethiopian");
-  const auto local = [](DateContext& dates, const char* text) { return date_of(dates.parse(text, "YYYY-MM-DD")); };
+  const auto local = [](DateContext& dates, const char* text) {
+    return date_of(dates.parse(text, "YYYY-MM-DD"));
+  };
   const auto add = [&](DateContext& dates, const char* text, sb4 months) {
     ldxdate date = local(dates, text);
     const int error = dates.error_of([&] { ldxadm(dates.context(), &date, &date, months); });
@@ -156,7 +168,8 @@ std::string match(const Locale& locale, ub4 item, std::string_view text) {
   lxmcpen(input.data(), input.size(), &cursor, locale.handle(), locale.glo());
   lxereq request = {static_cast<ub2>(input.size()), locale.glo(), {.cursor = &cursor}, {}};
   if (!lxeifnd(locale.handle(), &request, item)) return "none";
-  return std::to_string(request.out.value) + ":" + locale.decode(input.text().substr(LXMCUR_OFFSET(&cursor)));
+  return std::to_string(request.out.value) + ":" +
+         locale.decode(input.text().substr(LXMCUR_OFFSET(&cursor)));
 }
 
 TEST(Calendars, GiveAndMatchTheirTexts) {
@@ -196,7 +209,8 @@ class CalendarFiles : public testing::Test {
 
   template <typename... Records>
   void write(const std::string& code, const Records&... records) {
-    root_.write("nls/lxecal" + code + ".nlb", (std::string(reinterpret_cast<const char*>(&records), sizeof records) + ...));
+    root_.write("nls/lxecal" + code + ".nlb",
+                (std::string(reinterpret_cast<const char*>(&records), sizeof records) + ...));
   }
 
   TemporaryFolder root_;
@@ -227,11 +241,14 @@ TEST_F(CalendarFiles, AddErasAndSurviveDamage) {
 TEST_F(CalendarFiles, AdjustHijrahMonths) {
   // By computation 1445-01-30 is 2023-08-17 and 1445-05-01 is 2023-11-14. The first month loses its
   // 30th day; the fourth, whose successor then starts a day early, gains one.
-  write("eh", CalendarFileHead{kCalendarFileMagic, 0, 2}, CalendarAdjustment{ldxctj(nullptr, 2023, 8, 17), 0, 1},
+  write("eh", CalendarFileHead{kCalendarFileMagic, 0, 2},
+        CalendarAdjustment{ldxctj(nullptr, 2023, 8, 17), 0, 1},
         CalendarAdjustment{ldxctj(nullptr, 2023, 11, 13), 0, 11});
   const DateContext dates(".US7ASCII", "English Hijrah");
-  const std::tuple<const char*, const char*, ub4> cases[] = {{"2023-08-16", "1445-01-29", 29}, {"2023-08-17", "1445-02-01", 29},
-                                                             {"2023-11-12", "1445-04-29", 30}, {"2023-11-13", "1445-04-30", 30},
+  const std::tuple<const char*, const char*, ub4> cases[] = {{"2023-08-16", "1445-01-29", 29},
+                                                             {"2023-08-17", "1445-02-01", 29},
+                                                             {"2023-11-12", "1445-04-29", 30},
+                                                             {"2023-11-13", "1445-04-30", 30},
                                                              {"2023-11-14", "1445-05-01", 30}};
   for (const auto& [gregorian, local, month_length] : cases) {
     EXPECT_EQ(local_text(dates, gregorian), local);

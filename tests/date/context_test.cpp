@@ -48,9 +48,14 @@ TEST(Context, NoErrorLeaksAReferenceTakenForTheCall) {
     ldxdate date;
     ub1 path;
     const lxuchar unit = '?';
-    EXPECT_EQ(dates.error_of([&] { ldxstd(context, &date, &dates.reference, "?", 1, nullptr); }), 1858);
-    EXPECT_EQ(dates.error_of([&] { ldxstdu(context, &date, &dates.reference, &unit, 1, nullptr); }), 1858);
-    EXPECT_EQ(dates.error_of([&] { ldxstd1(context, names, &date, &dates.reference, "?", 1, nullptr, &path); }), 1858);
+    EXPECT_EQ(dates.error_of([&] { ldxstd(context, &date, &dates.reference, "?", 1, nullptr); }),
+              1858);
+    EXPECT_EQ(dates.error_of([&] { ldxstdu(context, &date, &dates.reference, &unit, 1, nullptr); }),
+              1858);
+    EXPECT_EQ(dates.error_of([&] {
+      ldxstd1(context, names, &date, &dates.reference, "?", 1, nullptr, &path);
+    }),
+              1858);
     ldxx_parse_context_term(&names);
     EXPECT_EQ(names, nullptr);
     ldxend(context);
@@ -68,7 +73,8 @@ TEST(Context, FollowsTheHandlesDateFormat) {
   Model cached = dates.for_parsing("DD");
   cached.resize(LDX_DEFAULT_FORMAT_SIZE);
   ldxctx context;
-  ldxcbeg(&context, dates.handle(), lxecerr, dates.recovery(), cached.data(), dates.context()->language_data, dates.glo());
+  ldxcbeg(&context, dates.handle(), lxecerr, dates.recovery(), cached.data(),
+          dates.context()->language_data, dates.glo());
   lxhnd copy = *dates.handle();
   lxhlck(&copy, LX_ITEM_ALL, 1);
   lxhnd* previous = nullptr;

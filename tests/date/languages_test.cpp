@@ -28,9 +28,9 @@ TEST(Languages, EveryNamePrintsWithinItsSizeAndParsesBack) {
       SCOPED_TRACE(language + set);
       DateContext dates(language + set);
       for (int month = 1; month <= 12; ++month) {
-        // The first twelve days of these months fall on every weekday.
-        const ldxdate date = {static_cast<sb2>(month == 3 ? -44 : 2024), static_cast<sb1>(month),
-                              static_cast<sb1>(2 * month), static_cast<sb1>(2 * month - 1)};
+        // The first days of the months fall on every weekday.
+        const ldxdate date = {static_cast<sb2>(month == 1 ? -44 : 2024), static_cast<sb1>(month), 1,
+                              static_cast<sb1>(2 * month - 1)};
         for (const char* model : {"Day/DD/MONTH/YYYY/HH/AM/BC", "fmDY/DD/mon/YYYY/HH/a.m./B.C."}) {
           expect_round_trip(dates, date, model);
           const size_t size = ldxmxsz(dates.context(), dates.for_printing(model).data());

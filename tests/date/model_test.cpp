@@ -7,7 +7,8 @@ namespace tessel::test {
 namespace {
 
 // The compiled bytes in hexadecimal, or the error.
-std::string compiled(DateContext& dates, decltype(ldxsti) compiler, std::string_view model, ub1 room = 255) {
+std::string compiled(DateContext& dates, decltype(ldxsti) compiler, std::string_view model,
+                     ub1 room = 255) {
   const ExactBuffer text(dates.encode(model));
   const ExactBuffer out(room);
   ub4 size = 0;
@@ -45,9 +46,9 @@ TEST(Compiler, WritesTheStoredForm) {
 
 TEST(Compiler, RefusesWhatCannotBeParsed) {
   const std::pair<std::string, int> cases[] = {
-      {"DD DD", 1810},    {"DDD J", 1811},     {"YY SYYYY", 1812}, {"HH24 HH", 1813},
-      {"AM P.M.", 1814},  {"BC A.D.", 1815},   {"MM RM", 1816},    {"DY D", 1817},
-      {"HH24 PM", 1818},  {"NYYYY BC", 1819},  {"IW", 1820},       {std::string(1, '\0'), 1820}};
+      {"DD DD", 1810},   {"DDD J", 1811},    {"YY SYYYY", 1812}, {"HH24 HH", 1813},
+      {"AM P.M.", 1814}, {"BC A.D.", 1815},  {"MM RM", 1816},    {"DY D", 1817},
+      {"HH24 PM", 1818}, {"NYYYY BC", 1819}, {"IW", 1820},       {std::string(1, '\0'), 1820}};
   DateContext dates;
   for (const auto& [model, error] : cases) {
     EXPECT_EQ(compiled(dates, ldxsti, model), error_text(error)) << model;
@@ -78,7 +79,9 @@ TEST(Compiler, ExpandsTerritoryFormatsItemByItem) {
   const std::string nested = dates.encode("TS");
   next = nested.data();
   length = nested.size();
-  EXPECT_EQ(dates.error_of([&] { ldxsnf(dates.context(), &next, &length, &out, &room, &expansion); }), 1821);
+  EXPECT_EQ(
+      dates.error_of([&] { ldxsnf(dates.context(), &next, &length, &out, &room, &expansion); }),
+      1821);
 }
 
 TEST(Compiler, FindsTheLongestNameOfATable) {
@@ -99,11 +102,13 @@ std::string written(DateContext& dates, size_t size, Write write) {
 }
 
 std::string text_of(DateContext& dates, const Model& model, size_t size = 200) {
-  return written(dates, size, [&](char* text) { return ldxifs(dates.context(), model.data(), text, size); });
+  return written(dates, size,
+                 [&](char* text) { return ldxifs(dates.context(), model.data(), text, size); });
 }
 
 std::string picture_of(DateContext& dates, const Model& model, size_t size = 200) {
-  return written(dates, size, [&](char* text) { return ldxinv(dates.context(), text, size, model.data()); });
+  return written(dates, size,
+                 [&](char* text) { return ldxinv(dates.context(), text, size, model.data()); });
 }
 
 TEST(ModelText, ComesBackInNormalFormInEverySet) {
@@ -118,7 +123,8 @@ TEST(ModelText, ComesBackInNormalFormInEverySet) {
     for (const auto& [model, expected] : cases) {
       EXPECT_EQ(text_of(dates, dates.for_printing(model)), expected) << locale;
     }
-    EXPECT_EQ(picture_of(dates, dates.for_printing("DD-MON-YYYYth A.M.")), "00-000-000000 0000") << locale;
+    EXPECT_EQ(picture_of(dates, dates.for_printing("DD-MON-YYYYth A.M.")), "00-000-000000 0000")
+        << locale;
   }
   DateContext dates;
   EXPECT_EQ(text_of(dates, dates.for_printing("DD-MM"), 7), "DD-MM");
@@ -127,8 +133,9 @@ TEST(ModelText, ComesBackInNormalFormInEverySet) {
 }
 
 TEST(ModelSize, CountsTheWidestValueOfEachElement) {
-  const std::pair<const char*, ub4> cases[] = {{"DD-MON-RR", 9}, {"SYYYY", 5},  {"YYYYSP", 42}, {"Day FXRM", 14},
-                                               {"DDth", 4},      {"SYEAR", 43}, {"E|EE", 44},   {"AM B.C.", 7}};
+  const std::pair<const char*, ub4> cases[] = {{"DD-MON-RR", 9}, {"SYYYY", 5},  {"YYYYSP", 42},
+                                               {"Day FXRM", 14}, {"DDth", 4},   {"SYEAR", 43},
+                                               {"E|EE", 44},     {"AM B.C.", 7}};
   DateContext dates;
   DateContext wide(".AL16UTF16");
   for (const auto& [model, size] : cases) {

@@ -15,9 +15,11 @@ TEST(Print, WritesEveryElementInEveryKindOfSet) {
        "01 -01 0044 0,044 -0044 -0,044 -0044 -44 BC b.c."},
       {"2021-01-03", "I IY IYY IYYY IW WW W Q D DDD J", "0 20 020 2020 53 01 1 1 1 003 2459218"},
       {"1582-10-15", "DDD WW", "288 42"},
-      {"2024-09-05 00:03:09", "HH HH24 MI SS SSSSS AM a.m. Pm fmHH24:MI", "12 00 03 09 00189 AM a.m. Am 0:3"},
+      {"2024-09-05 00:03:09", "HH HH24 MI SS SSSSS AM a.m. Pm fmHH24:MI",
+       "12 00 03 09 00189 AM a.m. Am 0:3"},
       {"2024-09-05 12:00:00", "HH12 P.M. Ad", "12 P.M. Ad"},
-      {"2024-05-05", "MONTH|Month|month,Mon,DAY,Dy,fmMonth,day", "MAY      May      may      ,May,SUNDAY   ,Sun,May,sunday"},
+      {"2024-05-05", "MONTH,Month,month,Mon,DAY,Dy,fmMonth,day",
+       "MAY      ,May      ,may      ,May,SUNDAY   ,Sun,May,sunday"},
       {"2024-09-05", "RM,fmrm", "IX  ,ix"},
       {"1984-09-22", "YEAR,Syear", "NINETEEN EIGHTY-FOUR, Nineteen Eighty-Four"},
       {"1984-09-22", "DDth,Ddth,DdSp,ddspth,fmMMTH", "22ND,22nd,Twenty-Two,twenty-second,9TH"},
@@ -26,7 +28,8 @@ TEST(Print, WritesEveryElementInEveryKindOfSet) {
       {"9901-01-01", "CC", "error 1801"},
       {"9901-01-01", "fmCC", "100"},
       {"2024-09-05", "E", "error 1822"}};
-  for (const char* locale : {".US7ASCII", ".AL32UTF8", ".IBM037", ".IBM930", ".UTFE", ".GB18030", ".AL16UTF16"}) {
+  for (const char* locale :
+       {".US7ASCII", ".AL32UTF8", ".IBM037", ".IBM930", ".UTFE", ".GB18030", ".AL16UTF16"}) {
     DateContext dates(locale);
     for (const auto& [date, model, expected] : cases) {
       EXPECT_EQ(dates.print(date_of(date), model), expected) << locale << " " << model;
@@ -43,7 +46,9 @@ TEST(Print, AgreesWithStrftime) {
     char expected[100];
     std::strftime(stamp, sizeof stamp, "%F %T", &fields);
     std::strftime(expected, sizeof expected, "%F %T %I %p %j %G-%V %a %b %A %B", &fields);
-    ASSERT_EQ(dates.print(date_of(stamp), "YYYY-MM-DD HH24:MI:SS HH AM DDD IYYY-IW Dy Mon fmDay Month"), expected);
+    ASSERT_EQ(
+        dates.print(date_of(stamp), "YYYY-MM-DD HH24:MI:SS HH AM DDD IYYY-IW Dy Mon fmDay Month"),
+        expected);
   }
 }
 
@@ -72,7 +77,8 @@ TEST(Print, NeedsRoomForTheTextButNotForItsTerminator) {
 
     const std::string terminated = expected + dates.encode(std::string(1, '\0'));
     const ExactBuffer text(terminated.size());
-    ldxdts(dates.context(), text.chars(), static_cast<ub2>(text.size()), &date, dates.for_printing(model).data());
+    ldxdts(dates.context(), text.chars(), static_cast<ub2>(text.size()), &date,
+           dates.for_printing(model).data());
     EXPECT_EQ(text.text(), terminated) << set;
   }
 }
@@ -88,7 +94,11 @@ TEST(Print, ArrayStopsAtTheTextThatDoesNotFit) {
   const ub2 sizes[] = {5, 3};
   ub4 lengths[2];
   ub4 done;
-  EXPECT_EQ(dates.error_of([&] { ldxdtsarr(dates.context(), texts, sizes, values, 2, &models, lengths, LDX_ARRAY_ONE_FORMAT, &done); }), 1801);
+  EXPECT_EQ(dates.error_of([&] {
+    ldxdtsarr(dates.context(), texts, sizes, values, 2, &models, lengths, LDX_ARRAY_ONE_FORMAT,
+              &done);
+  }),
+            1801);
   EXPECT_EQ(done, 1U);
   EXPECT_EQ(lengths[0], 4U);
   EXPECT_STREQ(buffers[0], "2024");

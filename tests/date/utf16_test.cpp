@@ -6,12 +6,17 @@
 namespace tessel::test {
 namespace {
 
-const lxuchar* units_of(std::u16string_view text) { return reinterpret_cast<const lxuchar*>(text.data()); }
+const lxuchar* units_of(std::u16string_view text) {
+  return reinterpret_cast<const lxuchar*>(text.data());
+}
 
 // The ...u forms do not depend on the handle's set.
 class UnitForms : public testing::TestWithParam<const char*> {
  protected:
-  UnitForms() { ldxstiu(dates_.context(), units_of(kModel), static_cast<ub1>(kModel.size()), model_, sizeof model_); }
+  UnitForms() {
+    ldxstiu(dates_.context(), units_of(kModel), static_cast<ub1>(kModel.size()), model_,
+            sizeof model_);
+  }
 
   // What `write(text)` leaves in a buffer of `size` units, and its error.
   template <typename Write>
@@ -30,20 +35,23 @@ class UnitForms : public testing::TestWithParam<const char*> {
 TEST_P(UnitForms, WriteIntoBuffersOfExactlyTheirSize) {
   const ldxdate date = date_of("2024-08-01");
   const auto print = [&](ub2 size) {
-    return written(size, [&](lxuchar* text) { return ldxdtsu(dates_.context(), text, size, &date, model_); });
+    return written(
+        size, [&](lxuchar* text) { return ldxdtsu(dates_.context(), text, size, &date, model_); });
   };
   EXPECT_EQ(print(13), std::pair(std::u16string(u"1 Août 😀2024"), 0));
   EXPECT_EQ(print(12), std::pair(std::u16string(u"1 Août 😀202"), 1890));
 
   const auto model_text = [&](size_t size) {
-    return written(size, [&](lxuchar* text) { return ldxifsu(dates_.context(), model_, text, size); });
+    return written(size,
+                   [&](lxuchar* text) { return ldxifsu(dates_.context(), model_, text, size); });
   };
   EXPECT_EQ(model_text(128).first, u"fmDD Month \"😀\"YYYY");
   EXPECT_EQ(model_text(19).second, 0);
   EXPECT_EQ(model_text(18).second, 1890);
 
   const auto picture = [&](size_t size) {
-    return written(size, [&](lxuchar* text) { return ldxinvu(dates_.context(), text, size, model_); });
+    return written(size,
+                   [&](lxuchar* text) { return ldxinvu(dates_.context(), text, size, model_); });
   };
   EXPECT_EQ(picture(19).first, u"00 000000000 😀0000");
   EXPECT_EQ(picture(18).second, 1890);
@@ -63,7 +71,8 @@ TEST_P(UnitForms, ParseTextsUpToTheirLimit) {
   EXPECT_EQ(parse(ldxsdcu, 255), "2024-08-01");
   EXPECT_EQ(parse(ldxsdcu, 256), "error 1890");
   EXPECT_EQ(ldxsddu(dates_.context(), nullptr, 0, model_), 0U);
-  EXPECT_EQ(dates_.error_of([&] { ldxsddu(dates_.context(), units_of(u"1 août"), 6, model_); }), 1840);
+  EXPECT_EQ(dates_.error_of([&] { ldxsddu(dates_.context(), units_of(u"1 août"), 6, model_); }),
+            1840);
 }
 
 TEST_P(UnitForms, OpenersCompileTheDefaultFormatToUtf8) {
@@ -72,14 +81,20 @@ TEST_P(UnitForms, OpenersCompileTheDefaultFormatToUtf8) {
   ldxctx context;
   EXPECT_EQ(ldxbeginu(&context, dates_.handle(), lxecerr, dates_.recovery()), sizeof expected);
   EXPECT_TRUE(std::equal(expected, std::end(expected), context.default_format));
-  EXPECT_EQ(written(3, [&](lxuchar* text) { return ldxdtsu(&context, text, 3, &dates_.reference, nullptr); }).first, u"17é");
+  EXPECT_EQ(
+      written(3,
+              [&](lxuchar* text) { return ldxdtsu(&context, text, 3, &dates_.reference, nullptr); })
+          .first,
+      u"17é");
   ldxend(&context);
 
   const ldxfmt stale[LDX_DEFAULT_FORMAT_SIZE] = {};
-  ldxcbegu(&context, dates_.handle(), lxecerr, dates_.recovery(), stale, dates_.context()->language_data, dates_.glo());
+  ldxcbegu(&context, dates_.handle(), lxecerr, dates_.recovery(), stale,
+           dates_.context()->language_data, dates_.glo());
   EXPECT_TRUE(std::equal(expected, std::end(expected), context.default_format));
   EXPECT_FALSE(dates_.handle()->flags & LX_HANDLE_FORMATS_CHANGED);
-  EXPECT_EQ(dates_.error_of([&] { ldxbeginu(&context, nullptr, lxecerr, dates_.recovery()); }), 600);
+  EXPECT_EQ(dates_.error_of([&] { ldxbeginu(&context, nullptr, lxecerr, dates_.recovery()); }),
+            600);
 }
 
 INSTANTIATE_TEST_SUITE_P(Sets, UnitForms, testing::Values("ISO-8859-1", "IBM297", "AL16UTF16"));
@@ -110,7 +125,9 @@ TEST(Utf16Handle, TwinCarriesDateLanguageCalendarAndFormat) {
 
   const ExactBuffer printed(38);
   const ExactBuffer converted(38);
-  EXPECT_EQ(ldxdtsint(dates.context(), printed.chars(), 38, &date, nullptr, dates.handle(), 1, nullptr), 36U);
+  EXPECT_EQ(
+      ldxdtsint(dates.context(), printed.chars(), 38, &date, nullptr, dates.handle(), 1, nullptr),
+      36U);
   EXPECT_EQ(dates.context()->handle, dates.handle());
   EXPECT_EQ(ldxutf8to16(dates.context(), utf8, length, converted.data(), 38, nullptr), 36);
   EXPECT_EQ(converted.text(), printed.text());
@@ -118,7 +135,8 @@ TEST(Utf16Handle, TwinCarriesDateLanguageCalendarAndFormat) {
   EXPECT_EQ(ldxutf16to8(dates.context(), printed.data(), 16, utf8, sizeof utf8, &pair), 8);
   EXPECT_STREQ(utf8, "Mittwoch");
   size_t written = 0;
-  EXPECT_EQ(ldxbufconv(dates.handle(), printed.data(), 36, &storage, utf8, 3, &written, dates.glo()), 0U);
+  EXPECT_EQ(
+      ldxbufconv(dates.handle(), printed.data(), 36, &storage, utf8, 3, &written, dates.glo()), 0U);
   EXPECT_EQ(written, 3U);
 }
 

@@ -22,11 +22,12 @@ TEST(DayNumbers, AgreeWithChronoOnEveryGregorianDay) {
     const ldxdays day_form = {number, 0};
     ldxdate date;
     ldxdfd(nullptr, &day_form, &date);
-    bool agrees = date.year == int{expected.year()} &&
-                  date.month == static_cast<int>(unsigned{expected.month()}) &&
-                  date.day == static_cast<int>(unsigned{expected.day()}) &&
-                  ldxctj(nullptr, date.year, date.month, date.day) == number &&
-                  ldxdow(dates.context(), number) == static_cast<int>(weekday(day).c_encoding()) + 1;
+    bool agrees =
+        date.year == int{expected.year()} &&
+        date.month == static_cast<int>(unsigned{expected.month()}) &&
+        date.day == static_cast<int>(unsigned{expected.day()}) &&
+        ldxctj(nullptr, date.year, date.month, date.day) == number &&
+        ldxdow(dates.context(), number) == static_cast<int>(weekday(day).c_encoding()) + 1;
     if (number >= 2299241) {  // 1583-01-03. A week belongs to the year of its Thursday.
       const sys_days thursday = day + days(4) - days(weekday(day).iso_encoding());
       const year iso_year = year_month_day(thursday).year();
@@ -44,11 +45,13 @@ TEST(DayNumbers, AgreeWithIcuOnJulianDaysAndComeBackFromAllEarlierOnes) {
     ldxdate date{};
     ldxjtc(nullptr, number, &date.year, &date.month, &date.day);
     bool agrees = ldxctj(nullptr, date.year, date.month, date.day) == number &&
-                  ldxchk(nullptr, &date, LDX_FORM_INTERNAL) == (date.year == 0 ? LDX_FAULT_YEAR_ZERO : 0U);
+                  ldxchk(nullptr, &date, LDX_FORM_INTERNAL) ==
+                      (date.year == 0 ? ub4{LDX_FAULT_YEAR_ZERO} : 0U);
     if (date.year >= 1) {
       icu.setTime((number - kUnixEpochDay) * 86400e3, status);
       agrees = agrees && date.year == icu.get(UCAL_YEAR, status) &&
-               date.month == icu.get(UCAL_MONTH, status) + 1 && date.day == icu.get(UCAL_DATE, status);
+               date.month == icu.get(UCAL_MONTH, status) + 1 &&
+               date.day == icu.get(UCAL_DATE, status);
     }
     if (!agrees) FAIL() << number << " gave " << date_text(date);
   }
@@ -60,7 +63,8 @@ TEST(DayNumbers, AgreeWithIcuOnJulianDaysAndComeBackFromAllEarlierOnes) {
 TEST(DayNumbers, RaiseForDaysThatDoNotExist) {
   DateContext dates;
   const auto day_of_year = [&](int year, int day) {
-    return dates.date_from([&](ldxdate* date) { ldxdyc(dates.context(), year, day, &date->month, &date->day); });
+    return dates.date_from(
+        [&](ldxdate* date) { ldxdyc(dates.context(), year, day, &date->month, &date->day); });
   };
   EXPECT_EQ(day_of_year(2000, 60), "0-02-29");
   EXPECT_EQ(day_of_year(1900, 60), "0-03-01");
@@ -78,11 +82,18 @@ TEST(DayNumbers, RaiseForDaysThatDoNotExist) {
 }
 
 TEST(Check, ReportsEveryFaultOfAValue) {
-  const std::pair<const char*, ub4> dates[] = {
-      {"1582-10-10", 0x1000}, {"1900-02-29", 0x1},  {"1500-02-29", 0},     {"-4712-02-29", 0x1},
-      {"-4-02-29", 0},        {"-1-02-29", 0x1},    {"0-01-01", 0x2000},   {"-4713-00-00", 0x3F},
-      {"10000-13-31", 0x14},  {"2024--1--1", 0x5},  {"2024-04-31 24:60:60", 0x541},
-      {"2024-01-01 -1:0:-1", 0x50440}};
+  const std::pair<const char*, ub4> dates[] = {{"1582-10-10", 0x1000},
+                                               {"1900-02-29", 0x1},
+                                               {"1500-02-29", 0},
+                                               {"-4712-02-29", 0x1},
+                                               {"-4-02-29", 0},
+                                               {"-1-02-29", 0x1},
+                                               {"0-01-01", 0x2000},
+                                               {"-4713-00-00", 0x3F},
+                                               {"10000-13-31", 0x14},
+                                               {"2024--1--1", 0x5},
+                                               {"2024-04-31 24:60:60", 0x541},
+                                               {"2024-01-01 -1:0:-1", 0x50440}};
   for (const auto& [text, faults] : dates) {
     const ldxdate date = date_of(text);
     EXPECT_EQ(ldxrck(nullptr, &date, LDX_FORM_INTERNAL), faults) << text;
@@ -93,9 +104,12 @@ TEST(Check, ReportsEveryFaultOfAValue) {
                                              {{53, 87, 1, 1, 1, 1, 1}, 0x30},
                                              {{120, 200, 1, 1, 25, 61, 61}, 0x550},
                                              {{199, 199, 12, 31, 24, 60, 60}, 0}};
-  for (const auto& [value, faults] : stored) EXPECT_EQ(ldxrck(nullptr, &value, LDX_FORM_STORED), faults);
-  const std::pair<ldxdays, ub4> days[] = {{{0, 0}, 0x3}, {{5373485, 86400}, 0x401}, {{-1, -1}, 0x401}, {{1721058, 0}, 0}};
-  for (const auto& [value, faults] : days) EXPECT_EQ(ldxchk(nullptr, &value, LDX_FORM_DAYS), faults);
+  for (const auto& [value, faults] : stored)
+    EXPECT_EQ(ldxrck(nullptr, &value, LDX_FORM_STORED), faults);
+  const std::pair<ldxdays, ub4> days[] = {
+      {{0, 0}, 0x3}, {{5373485, 86400}, 0x401}, {{-1, -1}, 0x401}, {{1721058, 0}, 0}};
+  for (const auto& [value, faults] : days)
+    EXPECT_EQ(ldxchk(nullptr, &value, LDX_FORM_DAYS), faults);
   EXPECT_EQ(ldxchk(nullptr, nullptr, 7), 0x8000U);
 }
 
@@ -110,16 +124,20 @@ TEST(Check, ArrayStopsAtTheFirstFaultUnlessToldToGoOn) {
   ldxchkarr(nullptr, values, &form, 4, faults, 16, LDX_ARRAY_ONE_KIND, &invalid);
   EXPECT_EQ(invalid, 2U);
   EXPECT_EQ(faults[2], 9U);
-  ldxchkarr(nullptr, values, &form, 4, faults, 16, LDX_ARRAY_ONE_KIND | LDX_ARRAY_CHECK_ALL, &invalid);
+  ldxchkarr(nullptr, values, &form, 4, faults, 16, LDX_ARRAY_ONE_KIND | LDX_ARRAY_CHECK_ALL,
+            &invalid);
   EXPECT_EQ(invalid, 3U);
   EXPECT_EQ(faults[3], 1U);
 }
 
 TEST(StorageForm, HasFixedBytesInDateOrder) {
   const std::pair<const char*, const char*> ascending[] = {
-      {"-4712-01-01", "35 58 01 01 01 01 01"},         {"-1-12-31", "64 63 0C 1F 01 01 01"},
-      {"1-01-01", "64 65 01 01 01 01 01"},             {"2024-05-17 14:35:50", "78 7C 05 11 0F 24 33"},
-      {"2024-05-17 14:35:51", "78 7C 05 11 0F 24 34"}, {"9999-12-31 23:59:59", "C7 C7 0C 1F 18 3C 3C"}};
+      {"-4712-01-01", "35 58 01 01 01 01 01"},
+      {"-1-12-31", "64 63 0C 1F 01 01 01"},
+      {"1-01-01", "64 65 01 01 01 01 01"},
+      {"2024-05-17 14:35:50", "78 7C 05 11 0F 24 33"},
+      {"2024-05-17 14:35:51", "78 7C 05 11 0F 24 34"},
+      {"9999-12-31 23:59:59", "C7 C7 0C 1F 18 3C 3C"}};
   ldxdate previous = date_of("-4713-01-01");
   for (const auto& [text, hex] : ascending) {
     const ldxdate date = date_of(text);
@@ -136,10 +154,13 @@ TEST(StorageForm, HasFixedBytesInDateOrder) {
 }
 
 TEST(DayCount, RoundsToTheNearestSecond) {
-  const std::tuple<const char*, sb4, sb4> cases[] = {
-      {"2451545.5", 2451545, 43200}, {"2451545.99999", 2451545, 86399}, {"1.00001", 1, 1},
-      {"7.999999", 8, 0},            {"-7.999999", -8, 0},              {"-0.25", 0, -21600},
-      {"1E20", INT32_MAX, 0}};
+  const std::tuple<const char*, sb4, sb4> cases[] = {{"2451545.5", 2451545, 43200},
+                                                     {"2451545.99999", 2451545, 86399},
+                                                     {"1.00001", 1, 1},
+                                                     {"7.999999", 8, 0},
+                                                     {"-7.999999", -8, 0},
+                                                     {"-0.25", 0, -21600},
+                                                     {"1E20", INT32_MAX, 0}};
   for (const auto& [text, day, seconds] : cases) {
     const std::string value = number(text);
     ldxdays days;
@@ -164,7 +185,8 @@ TEST(Clock, GivesLocalTimeUnlessFixed) {
 
   ldxfxd(dates.context(), nullptr);
   sldxgd(dates.context(), &now, &milliseconds);
-  std::tm fields = {now.second, now.minute, now.hour, now.day, now.month - 1, now.year - 1900, 0, 0, -1};
+  std::tm fields = {now.second,      now.minute, now.hour, now.day, now.month - 1,
+                    now.year - 1900, 0,          0,        -1};
   EXPECT_NEAR(std::mktime(&fields), std::time(nullptr), 3700);  // an hour may repeat
   EXPECT_LT(milliseconds, 1000U);
 }

@@ -5,8 +5,6 @@
 #include <cstdio>
 #include <stdexcept>
 
-#include "support/exact_buffer.h"
-
 namespace tessel::test {
 
 ldxdate date_of(std::string_view text) {
@@ -18,9 +16,11 @@ ldxdate date_of(std::string_view text) {
 
 std::string date_text(const ldxdate& date) {
   char text[64];
-  const int length = std::snprintf(text, sizeof text, "%d-%02d-%02d", date.year, date.month, date.day);
+  const int length =
+      std::snprintf(text, sizeof text, "%d-%02d-%02d", date.year, date.month, date.day);
   if (date.hour != 0 || date.minute != 0 || date.second != 0) {
-    std::snprintf(text + length, sizeof text - length, " %02d:%02d:%02d", date.hour, date.minute, date.second);
+    std::snprintf(text + length, sizeof text - length, " %02d:%02d:%02d", date.hour, date.minute,
+                  date.second);
   }
   return text;
 }
@@ -29,9 +29,8 @@ std::string error_text(int error) { return "error " + std::to_string(error); }
 
 DateContext::DateContext(std::string_view locale, std::string_view calendar) : Locale(locale) {
   if (!calendar.empty()) set(LX_ITEM_CALENDAR, calendar);
-  const int error = error_of([&] {
-    ldxnbeg(&context_, handle(), lxecerr, &recovery_, *glo()->lxgloshr.lxshrobl, glo());
-  });
+  const int error = error_of(
+      [&] { ldxnbeg(&context_, handle(), lxecerr, &recovery_, *glo()->lxgloshr.lxshrobl, glo()); });
   if (error != 0) throw std::runtime_error(std::string(locale) + ": " + error_text(error));
 }
 
@@ -40,7 +39,8 @@ Model DateContext::compile(decltype(ldxsti) compiler, std::string_view model) {
   ldxfmt compiled[255];
   ub4 size = 0;
   const int error = error_of([&] {
-    size = compiler(&context_, text.chars(), static_cast<ub1>(text.size()), compiled, sizeof compiled);
+    size =
+        compiler(&context_, text.chars(), static_cast<ub1>(text.size()), compiled, sizeof compiled);
   });
   if (error != 0) throw std::runtime_error(std::string(model) + ": " + error_text(error));
   return {compiled, compiled + size};
@@ -51,7 +51,8 @@ std::string DateContext::print(const ldxdate& date, std::string_view model, size
   const ExactBuffer text(size);
   ub4 length = 0;
   const int error = error_of([&] {
-    length = ldxdts(&context_, text.chars(), static_cast<ub2>(size), &date, model.empty() ? nullptr : compiled.data());
+    length = ldxdts(&context_, text.chars(), static_cast<ub2>(size), &date,
+                    model.empty() ? nullptr : compiled.data());
   });
   return error != 0 ? error_text(error) : decode(text.text(length));
 }
@@ -60,7 +61,8 @@ std::string DateContext::parse(std::string_view text, std::string_view model) {
   const Model compiled = for_parsing(model);
   const ExactBuffer input(encode(text));
   return date_from([&](ldxdate* date) {
-    ldxstd(&context_, date, &reference, input.chars(), input.size(), model.empty() ? nullptr : compiled.data());
+    ldxstd(&context_, date, &reference, input.chars(), input.size(),
+           model.empty() ? nullptr : compiled.data());
   });
 }
 

@@ -14,6 +14,7 @@
 #include <string_view>
 #include <vector>
 
+#include "support/exact_buffer.h"
 #include "support/locale.h"
 
 namespace tessel::test {

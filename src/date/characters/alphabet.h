@@ -8,7 +8,8 @@
 
 namespace tessel::date {
 
-// Capitals, digits and some signs; 0 for anything else. These are the same in all EBCDIC sets.
+// Capitals, digits and some signs; 0 for anything else. These codes serve for every EBCDIC set,
+// although many sets show another sign at 0x6A, the bar of a model.
 constexpr uint8_t to_ebcdic(char c) {
   if (c >= 'A' && c <= 'I') return static_cast<uint8_t>(0xC1 + c - 'A');
   if (c >= 'J' && c <= 'R') return static_cast<uint8_t>(0xD1 + c - 'J');

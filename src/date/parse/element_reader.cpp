@@ -33,6 +33,36 @@ std::optional<int> ElementReader::roman_month() {
 }
 
 std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
+  const std::optional<int> index = item_by_small_letters(first, count, dotted);
+  return index || has_dotted_names(handle_) ? index : item_by_capitals(first, count);
+}
+
+// A name that was printed in capitals does not always have the same small letters again: the Greek
+// final sigma and the Turkish dotless i are lost on the way.
+std::optional<int> ElementReader::item_by_capitals(ub4 first, int count) {
+  const Alphabet& alphabet = input_.alphabet();
+  const auto capital = [&](const TextInput& at) {
+    return at.peek().empty()
+               ? 0
+               : text::code_of(alphabet.charset().change_case(text::LetterCase::kUpper, at.peek()));
+  };
+  std::optional<int> longest;
+  TextInput after_longest = input_;
+  for (int index = 0; index < count; ++index) {
+    uint8_t buffer[100];
+    lxhlinfo(&handle_, first + index, buffer, sizeof buffer, &glo_);
+    TextInput name(alphabet, text::before_nul(buffer, alphabet.charset().nul_width()));
+    TextInput after = input_;
+    for (; !name.at_end() && capital(name) == capital(after); name.step()) after.step();
+    if (!name.at_end() || after.rest().size() >= after_longest.rest().size()) continue;
+    longest = index;
+    after_longest = after;
+  }
+  input_ = after_longest;
+  return longest;
+}
+
+std::optional<int> ElementReader::item_by_small_letters(ub4 first, int count, bool dotted) {
   if (cache_ != nullptr) {
     const auto match = cache_->find(input_.rest(), first, count, dotted, handle_, glo_);
     if (!match) return std::nullopt;

@@ -38,6 +38,8 @@ class ElementReader {
 
  private:
   std::optional<int> language_item(ub4 first, int count, bool dotted = false);
+  std::optional<int> item_by_small_letters(ub4 first, int count, bool dotted);
+  std::optional<int> item_by_capitals(ub4 first, int count);
   std::optional<int> calendar_item(ub4 item);
   std::optional<int> dotted_indicator();
 
