@@ -14,6 +14,7 @@ constexpr uint8_t kShiftOut = 0x0E;
 constexpr uint8_t kShiftIn = 0x0F;
 constexpr char32_t kFullWidthQuestionMark = 0xFF1F;
 constexpr uint32_t kEbcdicCapitalA = 0xC1;
+constexpr uint16_t kCommonReplacementCode = 1984;
 
 uint32_t required_code(const CodePage& page, char32_t c) {
   const uint32_t code = page.code_of(c);
@@ -103,14 +104,17 @@ void describe(CharsetDraft& draft, const Catalogue& catalogue) {
   }
 }
 
+uint16_t common_code_of(uint16_t unit, const std::vector<uint16_t>& characters) {
+  using locale::CommonCodeCharset;
+  // The codes that are still free read as U+FFFD too, but they may be given out.
+  if (unit == kReplacementCharacter) return kCommonReplacementCode;
+  const size_t code = std::find(characters.begin(), characters.end(), unit) - characters.begin();
+  return code < CommonCodeCharset::kReadableCodes ? code : CommonCodeCharset::kUnknownCode;
+}
+
 void add_common_codes(CharsetDraft& draft, const std::vector<uint16_t>& characters) {
   for (unsigned byte = 0; byte < locale::kByteValues; ++byte) {
-    const size_t code =
-        std::find(characters.begin(), characters.end(), draft.fixed.lxdcsusw[byte]) -
-        characters.begin();
-    draft.fixed.lxdcsusb[byte] = code < locale::CommonCodeCharset::kReadableCodes
-                                     ? code
-                                     : locale::CommonCodeCharset::kUnknownCode;
+    draft.fixed.lxdcsusb[byte] = common_code_of(draft.fixed.lxdcsusw[byte], characters);
   }
 }
 
