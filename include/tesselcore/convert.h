@@ -44,14 +44,11 @@ enum {
   LXG_PIECE_LAST_FIXED = 2
 };
 
-/* Flags of lxgt2u() and lxgu2t(). */
-enum {
-  /* The caller has cleared the status and checked the arguments; a capacity of 0 does not measure.
-   */
-  LXG_INNER_CALL = 0x100,
-  /* lxgu2t() converts a piece; an LXG_PIECE_ mode is in the low bits. */
-  LXG_PIECEWISE = 0x1000
-};
+/* Flag of lxgt2u() and lxgu2t(): the caller has cleared the status and checked the arguments, and a
+ * capacity of 0 does not measure. */
+#define LXG_INNER_CALL 0x100
+/* Flag of lxgu2t(): it converts a piece, with an LXG_PIECE_ mode in the low bits. */
+#define LXG_PIECEWISE 0x1000
 
 /* The kinds of character sets, as lxgt2uc() and lxgu2tc() may be told them. That is only a hint:
  * the set itself decides. */

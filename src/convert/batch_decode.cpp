@@ -71,37 +71,77 @@ Batch decode_bytes(CharsetView set, ByteSpan in, uint8_t* buffer) {
   return ordinary_batch({buffer, in.size()}, 1);
 }
 
-// Goes on from `done`. With `ascii`, the bytes below 0x80 stand for themselves.
-template <typename Encoding, typename Codec>
-Batch decode_characters(Encoding encoding, Codec codec, bool ascii, ByteSpan in, uint8_t* buffer,
-                        size_t limit, Progress done = {}) {
-  while (done.units < limit && done.bytes < in.size()) {
-    const ByteSpan rest = in.subspan(done.bytes);
-    uint8_t* const out = buffer + done.units * kUnitSize;
-    // Sixteen characters are at least sixteen bytes, even where `in` has no known end.
-    if (ascii && rest[0] < 0x80 && rest.size() >= kBlock && limit - done.units >= kBlock) {
+struct Decoded {
+  uint32_t value;
+  size_t width;
+};
+
+constexpr Decoded kUndecided{kReplacementCharacter, 0};
+
+// `quick` knows a form's most frequent characters by their first three bytes, with widths that are
+// constants, so that the loop does not wait for a table to find the next one. All else goes to the
+// form's codec. With `ascii`, the bytes below 0x80 stand for themselves.
+template <typename Encoding, typename Codec, typename Quick>
+Batch decode_characters(Encoding encoding, Codec codec, Quick quick, bool ascii, ByteSpan in,
+                        uint8_t* __restrict buffer, size_t limit, Progress done = {}) {
+  const unsigned end_of_ascii = ascii ? 0x80 : 0;
+  size_t at = done.bytes;
+  size_t count = done.units;
+  while (count < limit && at < in.size()) {
+    const ByteSpan rest = in.subspan(at);
+    Decoded next{rest[0], 1};
+    if (rest[0] >= end_of_ascii) {
+      next = rest.size() >= 3 ? quick(rest.data()) : kUndecided;
+      if (!is_ordinary(next.value)) [[unlikely]] {
+        const size_t width = encoding.width(rest);
+        if (width != 0) next = {codec.decode(rest.first(width)), width};
+        if (!is_ordinary(next.value)) break;
+      }
+    } else if (rest.size() >= kBlock && limit - count >= kBlock && rest[1] < 0x80) {
+      // Sixteen characters are at least sixteen bytes, even where `in` has no known end.
       const auto bytes = load<__m128i>(rest.data());
-      store_widened(out, bytes);
-      const size_t count = std::countr_zero(_mm_movemask_epi8(bytes) | 1U << kBlock);
-      done = {done.bytes + count, done.units + count};
+      store_widened(buffer + count * kUnitSize, bytes);
+      const size_t length = std::countr_zero(_mm_movemask_epi8(bytes) | 1U << kBlock);
+      at += length;
+      count += length;
       continue;
     }
-    const size_t width = encoding.width(rest);
-    // Two bytes are by far the most frequent, and a constant width keeps the loop from waiting for
-    // the class table.
-    if (width == 2) {
-      const uint32_t value = codec.decode(rest.first(2));
-      if (!is_ordinary(value)) break;
-      store<uint16_t>(out, value);
-      done = {done.bytes + 2, done.units + 1};
-      continue;
-    }
-    const uint32_t value = width != 0 ? codec.decode(rest.first(width)) : kReplacementCharacter;
-    if (!is_ordinary(value)) break;
-    store<uint16_t>(out, value);
-    done = {done.bytes + width, done.units + 1};
+    store<uint16_t>(buffer + count++ * kUnitSize, next.value);
+    at += next.width;
   }
-  return {{buffer, done.units}, done.bytes};
+  return {{buffer, count}, at};
+}
+
+Decoded nothing_quick(const uint8_t* /*bytes*/) { return kUndecided; }
+
+// AL32UTF8 and UTF8 differ only in characters that are not ordinary.
+Batch decode_utf8(CharsetView set, ByteSpan in, uint8_t* buffer, size_t limit) {
+  using text::Cesu8Codec;
+  const auto quick = [](const uint8_t* bytes) {
+    if ((bytes[0] & 0xE0) == 0xC0) return Decoded{Cesu8Codec::decode_two(bytes), 2};
+    return (bytes[0] & 0xF0) == 0xE0 ? Decoded{Cesu8Codec::decode_three(bytes), 3} : kUndecided;
+  };
+  return decode_characters(text::TableEncoding(set.class_table()), Cesu8Codec(), quick, true, in,
+                           buffer, limit, decode_utf8_blocks(in, buffer, limit));
+}
+
+// In GB18030 a digit is no trail byte of the table, so a four-byte character is left undecided.
+template <typename Encoding, typename Codec>
+Batch decode_by_table(CharsetView set, ByteSpan in, uint8_t* buffer, size_t limit) {
+  const auto decode_with = [&](auto quick) {
+    return decode_characters(Encoding(set.class_table()), Codec(set), quick,
+                             set.has(locale::kCharsetAsciiCompatible), in, buffer, limit);
+  };
+  if (set.has(locale::kCharsetTabledUtf8)) return decode_with(nothing_quick);
+  if (set.has(locale::kCharsetDecodeTrie | locale::kCharsetWideTables)) {
+    return decode_with([set](const uint8_t* bytes) {
+      return set.lead_length(bytes[0]) == 2 ? Decoded{set.decode_by_trie(bytes, 2), 2} : kUndecided;
+    });
+  }
+  return decode_with([set](const uint8_t* bytes) {
+    if (set.lead_length(bytes[0]) != 2) return kUndecided;
+    return Decoded{set.decode_by_array(bytes[0], bytes[1]), 2};
+  });
 }
 
 }  // namespace
@@ -109,23 +149,16 @@ Batch decode_characters(Encoding encoding, Codec codec, bool ascii, ByteSpan in,
 Batch decode_batch(Side from, ByteSpan in, uint8_t* buffer, size_t limit) {
   const CharsetView set = from.set();
   const Units units(in.data(), std::min(in.size() / kUnitSize, limit));
-  const bool ascii = set.has(locale::kCharsetAsciiCompatible);
-  const text::TableEncoding table(set.class_table());
   switch (from.form()) {
     case Form::kSingleByte: return decode_bytes(set, text::prefix(in, limit), buffer);
     case Form::kLittleUtf16: return ordinary_batch(units, kUnitSize);
     case Form::kBigUtf16: return decode_big_units(units, buffer);
     case Form::kUtf8:
-    case Form::kUtf8Halves:
-      // The two differ only in characters that are not ordinary.
-      return decode_characters(table, text::Cesu8Codec(), true, in, buffer, limit,
-                               decode_utf8_blocks(in, buffer, limit));
-    case Form::kUtfe: return decode_characters(table, text::UtfeCodec(), false, in, buffer, limit);
-    case Form::kTable:
-      return decode_characters(table, text::TableCodec(set), ascii, in, buffer, limit);
-    case Form::kGb18030:
-      return decode_characters(text::Gb18030Encoding(set.class_table()), text::Gb18030Codec(set),
-                               ascii, in, buffer, limit);
+    case Form::kUtf8Halves: return decode_utf8(set, in, buffer, limit);
+    case Form::kUtfe:
+      return decode_characters(text::TableEncoding(set.class_table()), text::UtfeCodec(), nothing_quick, false, in, buffer, limit);
+    case Form::kTable: return decode_by_table<text::TableEncoding, text::TableCodec>(set, in, buffer, limit);
+    case Form::kGb18030: return decode_by_table<text::Gb18030Encoding, text::Gb18030Codec>(set, in, buffer, limit);
     default: return {{buffer, 0}, 0};
   }
 }

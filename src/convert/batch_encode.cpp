@@ -1,4 +1,5 @@
 #include "convert/batch.h"
+#include "convert/processor.h"
 #include "convert/utf8_blocks.h"
 #include "text/codec.h"
 
@@ -41,51 +42,93 @@ Progress encode_bytes(CharsetView set, Units units, MutableByteSpan out) {
   return {count, count};
 }
 
-// Goes on from `done`. With `ascii`, the units below 0x80 are their own bytes.
-template <typename Codec>
-Progress encode_characters(Codec codec, bool ascii, Units units, MutableByteSpan out,
+// Each form has a lane: a tight loop that goes on from `done` as far as it can. What stops it is
+// tried once with the form's codec.
+template <typename Codec, typename Lane>
+Progress encode_characters(Codec codec, Units units, MutableByteSpan out, Lane lane,
                            Progress done = {}) {
-  while (done.units < units.size()) {
-    const size_t end = std::min(units.size(), done.units + kBlock);
-    if (ascii && end == done.units + kBlock && out.size() - done.bytes >= kBlock &&
-        store_if_ascii(&out[done.bytes], units, done.units)) {
-      done = {done.bytes + kBlock, end};
-      continue;
-    }
-    for (; done.units < end; ++done.units) {
-      const uint16_t unit = units[done.units];
-      const size_t room = out.size() - done.bytes;
-      if (room >= LX_MAX_CHARACTER_BYTES) {
-        const size_t width = codec.encode(unit, &out[done.bytes]);
-        if (width == 0) return done;
-        done.bytes += width;
-      } else {
-        uint8_t bytes[LX_MAX_CHARACTER_BYTES];
-        const size_t width = codec.encode(unit, bytes);
-        if (width == 0 || width > room) return done;
-        done.bytes += text::copy_character(&out[done.bytes], {bytes, width});
-      }
-    }
+  for (done = lane(done); done.units < units.size(); done = lane(done)) {
+    uint8_t bytes[LX_MAX_CHARACTER_BYTES];
+    const size_t width = codec.encode(units[done.units], bytes);
+    if (width == 0 || width > out.size() - done.bytes) break;
+    done.bytes += text::copy_character(&out[done.bytes], {bytes, width});
+    ++done.units;
   }
   return done;
+}
+
+Progress no_lane(Progress done) { return done; }
+
+Progress ascii_blocks(Units units, MutableByteSpan out, Progress done) {
+  while (done.units + kBlock <= units.size() && done.bytes + kBlock <= out.size() &&
+         store_if_ascii(&out[done.bytes], units, done.units)) {
+    done = {done.bytes + kBlock, done.units + kBlock};
+  }
+  return done;
+}
+
+// How many units, up to `most`, surely fit if none takes more than three bytes.
+size_t sure_count(Units units, MutableByteSpan out, Progress done, size_t most) {
+  return std::min({units.size() - done.units, (out.size() - done.bytes) / 3, most});
+}
+
+Progress utf8_lane(Units units, MutableByteSpan out, Progress done) {
+  done = ascii_blocks(units, out, done);
+  const size_t end = done.units + sure_count(units, out, done, 2 * kBlock);
+  for (; done.units < end; ++done.units) {
+    done.bytes += text::Cesu8Codec::store_unit(units[done.units], &out[done.bytes]);
+  }
+  return done;
+}
+
+// Codes are stored as four bytes whatever their width, so they are gathered on the stack first.
+[[gnu::target("popcnt")]] Progress table_lane(locale::EncodeTable table, Units units,
+                                              MutableByteSpan out, Progress done) {
+  constexpr size_t kGathered = 128;
+  uint8_t gathered[3 * kGathered + 1];
+  const size_t end = done.units + sure_count(units, out, done, kGathered);
+  size_t size = 0;
+  for (; done.units < end; ++done.units) {
+    const uint32_t code = table.short_code(units[done.units]);
+    if (code == 0) break;
+    const unsigned empty_bits = __builtin_clz(code) & ~7U;
+    store_big<uint32_t>(gathered + size, code << empty_bits);
+    size += sizeof code - empty_bits / 8;
+  }
+  copy_bytes(out.data() + done.bytes, {gathered, size});
+  done.bytes += size;
+  return done;
+}
+
+template <typename Codec>
+Progress encode_by_table(CharsetView set, Units units, MutableByteSpan out) {
+  const bool ascii = set.has(locale::kCharsetAsciiCompatible);
+  const bool has_lane = has_shuffle_and_popcount() &&
+                        !set.has(locale::kCharsetWideTables | locale::kCharsetTabledUtf8);
+  return encode_characters(Codec(set), units, out, [&](Progress done) {
+    if (ascii) done = ascii_blocks(units, out, done);
+    return has_lane ? table_lane(set.encode_table(), units, out, done) : done;
+  });
+}
+
+Progress encode_utf8(Units units, MutableByteSpan out) {
+  const auto lane = [&](Progress done) { return utf8_lane(units, out, done); };
+  return encode_characters(text::Cesu8Codec(), units, out, lane, encode_utf8_blocks(units, out));
 }
 
 }  // namespace
 
 Progress encode_batch(Side to, Units units, MutableByteSpan out) {
   const CharsetView set = to.set();
-  const bool ascii = set.has(locale::kCharsetAsciiCompatible);
   switch (to.form()) {
     case Form::kSingleByte: return encode_bytes(set, units, out);
     case Form::kLittleUtf16: return encode_units(units, false, out);
     case Form::kBigUtf16: return encode_units(units, true, out);
     case Form::kUtf8:
-    case Form::kUtf8Halves:
-      return encode_characters(text::Cesu8Codec(), true, units, out,
-                               encode_utf8_blocks(units, out));
-    case Form::kUtfe: return encode_characters(text::UtfeCodec(), false, units, out);
-    case Form::kTable: return encode_characters(text::TableCodec(set), ascii, units, out);
-    case Form::kGb18030: return encode_characters(text::Gb18030Codec(set), ascii, units, out);
+    case Form::kUtf8Halves: return encode_utf8(units, out);
+    case Form::kUtfe: return encode_characters(text::UtfeCodec(), units, out, no_lane);
+    case Form::kTable: return encode_by_table<text::TableCodec>(set, units, out);
+    case Form::kGb18030: return encode_by_table<text::Gb18030Codec>(set, units, out);
     default: return {};
   }
 }

@@ -127,6 +127,30 @@ class EncodeTable {
     return written;
   }
 
+  // The code of `unit` if its block has entries of two or three bytes and no shared lead; else, and
+  // when there is no entry, 0. It does not branch on the unit's place in the block, and is meant to
+  // be inlined into a loop that is compiled for a processor that counts bits.
+  [[gnu::always_inline]] uint32_t short_code(uint16_t unit) const {
+    const lxdum& block = blocks_[unit >> 8U];
+    const size_t size = block.flags & (kBlockEntrySizeMask | kBlockSharedLead);
+    if (size - 2 > 1) return 0;
+    const auto* data = record_at<uint8_t>(blocks_, block.offset);
+    size_t index = unit & 0xFFU;
+    if ((block.flags & kBlockCompressed) != 0) {
+      const auto word = [&](size_t at) { return load<uint64_t>(data + at * 8); };
+      const uint64_t up_to_unit = word(index / 64) << (63 - index % 64);
+      if ((up_to_unit >> 63U) == 0) return 0;
+      // The product's bytes are the numbers of bits before each of the four words.
+      const uint32_t counts = __builtin_popcountll(word(0)) | __builtin_popcountll(word(1)) << 8 |
+                              __builtin_popcountll(word(2)) << 16;
+      const uint32_t before = counts * 0x01010100U >> (index / 64 * 8) & 0xFFU;
+      index = before + __builtin_popcountll(up_to_unit) - 1;
+      data += kBlockBitmapSize;
+    }
+    // The bytes in front of an entry belong to the table too.
+    return load_big<uint32_t>(data + (index + 1) * size - 4) & (size == 2 ? 0xFFFFU : 0xFFFFFFU);
+  }
+
  private:
   const uint8_t* find_entry(const lxdum& block, unsigned low, size_t size) const {
     const auto* data = record_at<uint8_t>(blocks_, block.offset);
