@@ -38,7 +38,8 @@ class Job {
   }
 
   size_t whole() {
-    return lxgcnv(out_.data(), ours_.to(), out_.size(), in_.data(), ours_.from(), in_.size(), ours_.glo());
+    return lxgcnv(out_.data(), ours_.to(), out_.size(), in_.data(), ours_.from(), in_.size(),
+                  ours_.glo());
   }
 
   size_t in_pieces() {
@@ -77,9 +78,11 @@ class Job {
     int32_t length = 0;
     error_ = U_ZERO_ERROR;
     if (from_utf8) {
-      u_strFromUTF8(reinterpret_cast<UChar*>(out_.data()), out_.size() / 2, &length, in_.data(), in_.size(), &error_);
+      u_strFromUTF8(reinterpret_cast<UChar*>(out_.data()), out_.size() / 2, &length, in_.data(),
+                    in_.size(), &error_);
     } else {
-      u_strToUTF8(out_.data(), out_.size(), &length, reinterpret_cast<UChar*>(in_.data()), in_.size() / 2, &error_);
+      u_strToUTF8(out_.data(), out_.size(), &length, reinterpret_cast<UChar*>(in_.data()),
+                  in_.size() / 2, &error_);
     }
     return length;
   }
@@ -109,26 +112,31 @@ std::string text_for(const std::string& language, Set set) {
 void compare_both_ways(const std::string& language, Set set) {
   const std::string text = text_for(language, set);
   for (const bool from_utf8 : {true, false}) {
-    const auto job = from_utf8 ? std::make_shared<Job>(kUtf8, set, text)
-                               : std::make_shared<Job>(set, kUtf8, test::convert_text(kUtf8.id, set.id, text));
+    const auto job =
+        from_utf8 ? std::make_shared<Job>(kUtf8, set, text)
+                  : std::make_shared<Job>(set, kUtf8, test::convert_text(kUtf8.id, set.id, text));
     const std::string name = language + (from_utf8 ? ", UTF-8 to " : ", UTF-8 from ") + set.name;
     const auto whole = [job] { return job->whole(); };
     if (set.id == kUtf16.id) {
       compare(name, "iconv", 1 / 2.5, whole, [job] { return job->with_iconv(); });
-      compare(name, "ICU", language == "en" ? 0.25 : 1, whole, [=] { return job->with_icu_string(from_utf8); });
+      compare(name, "ICU", language == "en" ? 0.25 : 1, whole,
+              [=] { return job->with_icu_string(from_utf8); });
     } else {
       compare(name, "iconv", 1 / 1.5, whole, [job] { return job->with_iconv(); });
       compare(name, "ICU", 1 / 1.5, whole, [job] { return job->with_icu_converter(); });
     }
     if (language == "ja") {
-      compare(name + " in pieces", "whole", 1.2, [job] { return job->in_pieces(); }, whole);
+      compare(
+          name + " in pieces", "whole", 1.2, [job] { return job->in_pieces(); }, whole);
     }
   }
 }
 
 void compare_short(const std::string& name, Set from, Set to, const std::string& text) {
   const auto job = std::make_shared<Job>(from, to, text);
-  compare("16 bytes, " + name, "iconv", 1, [job] { return job->whole(); }, [job] { return job->with_iconv(); });
+  compare(
+      "16 bytes, " + name, "iconv", 1, [job] { return job->whole(); },
+      [job] { return job->with_iconv(); });
 }
 
 }  // namespace

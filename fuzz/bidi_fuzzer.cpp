@@ -30,7 +30,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   lxxshape(ExactBuffer(text).data(), text.size(), out.data(), out.size(), &display, glo);
   FUZZ_CHECK(lxxligc(ExactBuffer(text).data(), text.size(), &display, glo) <= text.size());
   for (const auto convert : {lxgs2d, lxgd2s}) {
-    FUZZ_CHECK(convert(out.data(), out.size(), ExactBuffer(text).data(), text.size(), &display, glo) <= out.size());
+    FUZZ_CHECK(convert(out.data(), out.size(), ExactBuffer(text).data(), text.size(), &display,
+                       glo) <= out.size());
   }
   return 0;
 }

@@ -10,7 +10,7 @@ using namespace tessel::test;
 
 namespace {
 
-constexpr ub2 kSets[] = {873, 2000, 1000, 871, 872, 2002, 854,  1,    31,   5,    171, 799,
+constexpr ub2 kSets[] = {873, 2000, 1000, 871, 872, 2002, 854,  1,    31,   5,    171,  799,
                          830, 832,  835,  840, 860, 865,  9994, 9995, 9996, 9997, 9998, 9999};
 
 bool has_escapes(ub2 id) { return id >= LX_CHARSET_JAPANESE_ESCAPED_1; }
@@ -41,7 +41,8 @@ void compare_cuttings(Conversion& conversion, std::string_view text, size_t piec
 void compare_resumed(Conversion& conversion, std::string_view text, size_t room) {
   const std::string whole = conversion.whole(text).bytes;
   std::string resumed;
-  for (Converted step{.status = LX_STATUS_OUTPUT_TOO_SMALL}; step.status == LX_STATUS_OUTPUT_TOO_SMALL;) {
+  for (Converted step{.status = LX_STATUS_OUTPUT_TOO_SMALL};
+       step.status == LX_STATUS_OUTPUT_TOO_SMALL;) {
     step = conversion.whole(text, room + 8);
     resumed += step.bytes;
     text.remove_prefix(step.read);
@@ -69,14 +70,16 @@ void convert_counted(Conversion& conversion, FuzzInput& input) {
     conversion.call(text, room, [&](ub1* out, const ub1* in) -> size_t {
       if (whole) {
         size_t counts[] = {room, limit, text.size(), source_limit};
-        const size_t written = lxgcnvc(out, conversion.to(), &counts[0], &counts[1], in,
-                                       conversion.from(), &counts[2], &counts[3], 0, 0, conversion.glo());
+        const size_t written =
+            lxgcnvc(out, conversion.to(), &counts[0], &counts[1], in, conversion.from(), &counts[2],
+                    &counts[3], 0, 0, conversion.glo());
         FUZZ_CHECK(counts[1] <= limit && counts[2] <= text.size() && counts[3] <= source_limit);
         return written;
       }
       ub4 counts[] = {static_cast<ub4>(room), limit, static_cast<ub4>(text.size()), source_limit};
-      const ub4 written = lxgcvpc(out, conversion.to(), &counts[0], &counts[1], &in, conversion.from(),
-                                  &counts[2], &counts[3], mode, 0, conversion.glo());
+      const ub4 written =
+          lxgcvpc(out, conversion.to(), &counts[0], &counts[1], &in, conversion.from(), &counts[2],
+                  &counts[3], mode, 0, conversion.glo());
       FUZZ_CHECK(counts[1] <= limit && counts[2] <= text.size() && counts[3] <= source_limit);
       return written;
     });
@@ -96,10 +99,12 @@ void convert_whole(Conversion& c, std::string_view text, size_t room, ub2 flags)
     return 2 * lxgt2u(reinterpret_cast<lxuchar*>(out), room, in, c.from(), text.size(), 0, c.glo());
   });
   c.call(text, room, [&](ub1* out, const ub1* in) {
-    return lxgu2t(out, c.to(), room, reinterpret_cast<const lxuchar*>(in), text.size() / 2, flags, c.glo());
+    return lxgu2t(out, c.to(), room, reinterpret_cast<const lxuchar*>(in), text.size() / 2, flags,
+                  c.glo());
   });
   c.call(text, room, [&](ub1* out, const ub1* in) {
-    return lxgXmlu2t(out, c.to(), room, reinterpret_cast<const lxuchar*>(in), text.size() / 2, 0, c.glo());
+    return lxgXmlu2t(out, c.to(), room, reinterpret_cast<const lxuchar*>(in), text.size() / 2, 0,
+                     c.glo());
   });
 }
 
@@ -114,7 +119,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const uint8_t choice = input.byte();
   Conversion conversion(from, to);
   if (entry == 0) {
-    convert_whole(conversion, input.rest(), room + 1, choice % 4 == 3 ? 0 : LXG_PIECEWISE | choice % 4);
+    convert_whole(conversion, input.rest(), room + 1,
+                  choice % 4 == 3 ? 0 : LXG_PIECEWISE | choice % 4);
   } else if (entry == 1) {
     convert_pieces(conversion, input);
   } else if (entry == 2) {

@@ -156,9 +156,12 @@ Batch decode_batch(Side from, ByteSpan in, uint8_t* buffer, size_t limit) {
     case Form::kUtf8:
     case Form::kUtf8Halves: return decode_utf8(set, in, buffer, limit);
     case Form::kUtfe:
-      return decode_characters(text::TableEncoding(set.class_table()), text::UtfeCodec(), nothing_quick, false, in, buffer, limit);
-    case Form::kTable: return decode_by_table<text::TableEncoding, text::TableCodec>(set, in, buffer, limit);
-    case Form::kGb18030: return decode_by_table<text::Gb18030Encoding, text::Gb18030Codec>(set, in, buffer, limit);
+      return decode_characters(text::TableEncoding(set.class_table()), text::UtfeCodec(),
+                               nothing_quick, false, in, buffer, limit);
+    case Form::kTable:
+      return decode_by_table<text::TableEncoding, text::TableCodec>(set, in, buffer, limit);
+    case Form::kGb18030:
+      return decode_by_table<text::Gb18030Encoding, text::Gb18030Codec>(set, in, buffer, limit);
     default: return {{buffer, 0}, 0};
   }
 }

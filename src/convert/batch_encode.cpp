@@ -1,3 +1,5 @@
+#include <bit>
+
 #include "convert/batch.h"
 #include "convert/processor.h"
 #include "convert/utf8_blocks.h"
@@ -91,9 +93,9 @@ Progress utf8_lane(Units units, MutableByteSpan out, Progress done) {
   for (; done.units < end; ++done.units) {
     const uint32_t code = table.short_code(units[done.units]);
     if (code == 0) break;
-    const unsigned empty_bits = __builtin_clz(code) & ~7U;
-    store_big<uint32_t>(gathered + size, code << empty_bits);
-    size += sizeof code - empty_bits / 8;
+    const unsigned width = 1 + (code > 0xFF ? 1 : 0) + (code > 0xFFFF ? 1 : 0);
+    store_big<uint32_t>(gathered + size, std::rotr(code, 8 * width));
+    size += width;
   }
   copy_bytes(out.data() + done.bytes, {gathered, size});
   done.bytes += size;

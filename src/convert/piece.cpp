@@ -145,16 +145,23 @@ class PieceConverter {
     if (keeps && !written) keep_cut_source(state_, bytes);
   }
 
+  // Returns whether all of the closing sequence was written. It is split like a character.
+  bool close() {
+    if (transcoder_.close()) return true;
+    if (rules_.splits && !is_fixed() && transcoder_.room() != 0) {
+      keep_pending_output(state_, transcoder_.close_or_split());
+    }
+    return false;
+  }
+
   Piece finish(Stop stop) {
     if (stop == Stop::kBadEscape) read_ = request_.in.size();
     const bool ends_text = is_fixed() || (is_last() && read_ == request_.in.size() && !has_split_);
     if (ends_text && state_.lxgstslen == 0) transcoder_.source_state = {};
     if (ends_text || (rules_.closes_every_piece && !has_split_)) {
-      if (!transcoder_.close()) {
-        stop = Stop::kFull;
-      } else if (ends_text) {
-        transcoder_.destination_state = {};
-      }
+      if (!close()) stop = Stop::kFull;
+      ShiftState& state = transcoder_.destination_state;
+      if (ends_text && state.active == 0) state.designated = 0;
     }
     state_.lxgstsss = transcoder_.source_state.active;
     state_.lxgstsrst = transcoder_.source_state.designated;

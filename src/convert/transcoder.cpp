@@ -6,23 +6,11 @@
 
 namespace tessel::convert {
 
-Transcoder::Transcoder(const Request& request, const Rules& rules, lxglo& glo, Limits limits)
-    : to_(request.to),
-      from_(request.from),
-      out_(request.out),
-      in_(request.in),
-      rules_(rules),
-      limits_(limits),
-      glo_(glo) {
-  // The halves of UTFE are characters of their own, unless that would lose the one they spell.
-  const bool needs_whole = to_.needs_whole_pairs() || rules.encoder.references != References::kNone;
-  if (from_.is(Form::kUtfe) && !needs_whole) rules_.pairs = Pairs::kSplit;
-}
-
 Stop Transcoder::run() {
   for (;;) {
     // One exceptional character is often followed by another, and a run costs more to try.
     if (!encoded_.replaced && !is_packed_pair(element_.value)) convert_runs();
+    if (read() == in_.size()) return Stop::kEnd;
     const Stop stop = step();
     if (stop != Stop::kNone) return stop;
   }
@@ -154,6 +142,14 @@ bool Transcoder::close() {
   append(sequence.bytes());
   destination_state = sequence.state;
   return true;
+}
+
+ByteSpan Transcoder::close_or_split() {
+  encoded_ = closing(to_, destination_state);
+  const ByteSpan part = text::prefix(encoded_.bytes(), room());
+  append(part);
+  destination_state = encoded_.state;
+  return encoded_.bytes().subspan(part.size());
 }
 
 void Transcoder::append(ByteSpan bytes) {

@@ -104,6 +104,8 @@ class Transcoder {
 
   // Takes the destination back to its initial mode, if there is room for that.
   bool close();
+  // The same in any room: returns the bytes that did not fit, which are valid until the next step.
+  ByteSpan close_or_split();
   // Writes bytes that are converted already and fit.
   void append(ByteSpan bytes);
   void count_character() { ++amounts_.characters; }
@@ -172,6 +174,19 @@ class Transcoder {
   Encoded encoded_;
   size_t pair_cost_ = 2;
 };
+
+inline Transcoder::Transcoder(const Request& request, const Rules& rules, lxglo& glo, Limits limits)
+    : to_(request.to),
+      from_(request.from),
+      out_(request.out),
+      in_(request.in),
+      rules_(rules),
+      limits_(limits),
+      glo_(glo) {
+  // The halves of UTFE are characters of their own, unless that would lose the one they spell.
+  const bool needs_whole = to_.needs_whole_pairs() || rules.encoder.references != References::kNone;
+  if (from_.is(Form::kUtfe) && !needs_whole) rules_.pairs = Pairs::kSplit;
+}
 
 // What every conversion starts with.
 inline void clear_status(lxglo& glo) {

@@ -144,11 +144,13 @@ __m128i continuations(__m128i bytes) { return _mm_cmplt_epi8(bytes, bytes_of(0xC
 }  // namespace
 
 Progress decode_utf8_blocks(ByteSpan in, uint8_t* buffer, size_t limit) {
-  return in.size() > kBlock && has_shuffle_and_popcount() ? decode_blocks(in, buffer, limit) : Progress{};
+  return in.size() > kBlock && has_shuffle_and_popcount() ? decode_blocks(in, buffer, limit)
+                                                          : Progress{};
 }
 
 Progress encode_utf8_blocks(Units units, MutableByteSpan out) {
-  return units.size() > kBlock && has_shuffle_and_popcount() ? encode_blocks(units, out) : Progress{};
+  return units.size() > kBlock && has_shuffle_and_popcount() ? encode_blocks(units, out)
+                                                             : Progress{};
 }
 
 }  // namespace tessel::convert

@@ -36,7 +36,8 @@ class Display {
   // The letters p, q and r stand for Arabic ones, so that the cases read in one direction.
   std::string line(std::string_view sketch) const {
     std::u16string text;
-    for (const char c : sketch) text += c == 'p' ? u'\u0628' : c == 'q' ? u'\u062A' : c == 'r' ? u'\u062F' : c;
+    for (const char c : sketch)
+      text += c == 'p' ? u'\u0628' : c == 'q' ? u'\u062A' : c == 'r' ? u'\u062F' : c;
     return encode(text);
   }
 
@@ -121,13 +122,15 @@ TEST(Ligatures, AreComposedOnlyFromTheirOwnComponents) {
   const size_t length = lxxligc(text.data(), text.size(), display.handle(), display.glo());
   ASSERT_EQ(length, 2U);
   const ub1 ligature = text.data()[1];
-  EXPECT_EQ(lxxclig(lxxfcm(ligature, display.handle(), display.glo()),
-                    lxxscm(ligature, display.handle(), display.glo()), display.handle(), display.glo()),
-            ligature);
+  EXPECT_EQ(
+      lxxclig(lxxfcm(ligature, display.handle(), display.glo()),
+              lxxscm(ligature, display.handle(), display.glo()), display.handle(), display.glo()),
+      ligature);
   for (const size_t room : {3, 2, 1}) {
     const ExactBuffer out(room);
-    EXPECT_EQ(out.text(lxxligd(out.data(), room, text.data(), length, display.handle(), display.glo())),
-              room == 3 ? parts : "");
+    EXPECT_EQ(
+        out.text(lxxligd(out.data(), room, text.data(), length, display.handle(), display.glo())),
+        room == 3 ? parts : "");
   }
 }
 

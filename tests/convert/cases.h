@@ -47,7 +47,8 @@ struct Outcome {
 
   friend std::ostream& operator<<(std::ostream& out, const Outcome& outcome) {
     return out << "[" << outcome.hex << "] status " << outcome.status << ", read " << outcome.read
-               << ", " << outcome.characters << " characters" << (outcome.replaced ? ", replaced" : "");
+               << ", " << outcome.characters << " characters"
+               << (outcome.replaced ? ", replaced" : "");
   }
 };
 

@@ -26,8 +26,9 @@ void check_counted(std::initializer_list<CountedCase> cases, Convert convert) {
     check_cases({test.bytes}, [&](Conversion& conversion, const std::string& text, size_t room) {
       Counts<Count> counts{Count(room), Count(test.destination_limit), Count(text.size()),
                            Count(test.source_limit)};
-      Converted converted = conversion.call(
-          text, room, [&](ub1* out, const ub1* in) { return convert(conversion, out, in, counts); });
+      Converted converted = conversion.call(text, room, [&](ub1* out, const ub1* in) {
+        return convert(conversion, out, in, counts);
+      });
       EXPECT_EQ(counts.source_characters, test.source_characters) << test.bytes.source;
       EXPECT_TRUE(converted.failed || counts.written == converted.bytes.size());
       converted.read = counts.read;
@@ -47,13 +48,19 @@ TEST(Counted, WholeBuffer) {
           {{kUtf8, kLittle, "41 F0 9F 98 80 42", 8, {"41 00 3D D8 00 DE", 0, 5, 3}}, 2, kMany, 2},
           {{kUtf8, kLittle, "F0 9F 98 80", 8, {"", 6}}, kMany, 1, 0},
           {{kBig, kUtf8, "00 41 D8 3D DE 00", 8, {"41", 6, 2, 1}}, 2, kMany, 1},
-          {{kUtf8, kCesu, "F0 9F 98 80 F0 9F 98 80", 7, {"ED A0 BD ED B8 80", 6, 4, 2}}, kMany, kMany, 1},
+          {{kUtf8, kCesu, "F0 9F 98 80 F0 9F 98 80", 7, {"ED A0 BD ED B8 80", 6, 4, 2}},
+           kMany,
+           kMany,
+           1},
           {{kUtf8, kLatin1, "41 E2 82", 8, {"41", 34, 3, 1}}, kMany, kMany, 1},
           {{kBig, kLatin1, "D8 3D DE 00 00", 8, {"3F 3F", 0, 5, 2, kReplaced}}, kMany, kMany, 2},
           {{kIbm930, kUtf8, "0E 44 81 0F C1", 8, {"E3 81 82", 0, 4, 1}}, 1, kMany, 1},
           {{kIbm930, kIbm930, "0E 44 81 44 82 0F", 8, {"0E 44 81 0F", 6, 3, 1}}, kMany, 1, 1},
           {{kUtf8, kUtf8, "C3 A9 C3 A9", 8, {"C3 A9", 0, 2, 1}}, 1, kMany, 1},
-          {{kGb18030, kBig, "90 30 81 30 41 81", 8, {"D8 00 DC 00 00 41", 0, 5, 3}}, kMany, kMany, 2},
+          {{kGb18030, kBig, "90 30 81 30 41 81", 8, {"D8 00 DC 00 00 41", 0, 5, 3}},
+           kMany,
+           kMany,
+           2},
           {{kNative, kUtf8, "3D D8 00 DE 41 00", 8, {"F0 9F 98 80", 6, 4, 1}}, kMany, 1, 2},
           {{kUtf8, kNative, "41 ED A0 80 E2 82", 8, {"41 00 FD FF", 0, 4, 2}}, kMany, kMany, 2},
           {{kUtf8, kNative, "F0 9F 98 80", 8, {"", 6}}, kMany, 1, 0},
@@ -99,8 +106,9 @@ TEST(Counted, ACharacterLimitAloneBoundsWhatIsRead) {
         conversion.call(std::string(count, 'a'), 200, [&](ub1* out, const ub1* in) {
           ub4 units = 100;
           ub4 characters = count;
-          return 2 * lxgt2uc(reinterpret_cast<lxuchar*>(out), nullptr, &units, in, conversion.from(),
-                             nullptr, &characters, LXG_PATH_CHOOSE, conversion.glo());
+          return 2 * lxgt2uc(reinterpret_cast<lxuchar*>(out), nullptr, &units, in,
+                             conversion.from(), nullptr, &characters, LXG_PATH_CHOOSE,
+                             conversion.glo());
         });
     ASSERT_EQ(converted.bytes.size(), 2 * count);
     ASSERT_EQ(converted.status, 0U);

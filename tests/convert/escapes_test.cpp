@@ -8,14 +8,22 @@ namespace {
 
 TEST(SecondGeneration, WritesOnlyTheSequencesThatAreNeeded) {
   EXPECT_EQ(convert_text(kUtf8, kIsoJp, "A亜B亜"), "A\x1B$B0!\x1B(BB\x1B$B0!\x1B(B");
-  EXPECT_EQ(convert_text(kUtf8, kIsoKr, "가A가"), "\x1B$)C\x0E" "0!\x0F" "A\x0E" "0!\x0F");
+  EXPECT_EQ(convert_text(kUtf8, kIsoKr, "가A가"),
+            "\x1B$)C\x0E"
+            "0!\x0F"
+            "A\x0E"
+            "0!\x0F");
   EXPECT_EQ(convert_text(kUtf8, kIsoCn, "乂乂"), "\x1B$*H\x1BN!!\x1B$*H\x1BN!!");
   EXPECT_EQ(convert_text(kUtf8, kHz, "~{啊"), "~~{~{0!~}");
 }
 
 TEST(SecondGeneration, EachCharacterComesFromItsOwnMember) {
   // A designation while shifted, and a single shift that leaves the locking one alone.
-  EXPECT_EQ(convert_text(kIsoCn, kUtf8, "\x1B$)A\x1B$*H\x0E" "0!\x1BN!!0!\x1B$)GD!\x0F" "a"), "啊乂啊一a");
+  EXPECT_EQ(convert_text(kIsoCn, kUtf8,
+                         "\x1B$)A\x1B$*H\x0E"
+                         "0!\x1BN!!0!\x1B$)GD!\x0F"
+                         "a"),
+            "啊乂啊一a");
 }
 
 TEST(SecondGeneration, Ends) {
@@ -56,16 +64,18 @@ TEST(JapaneseEscapes, Encodes) {
 }
 
 TEST(JapaneseEscapes, Decodes) {
-  check_cases({{kJisKana, kNative, "1B 28 49 31 60 20 1B 28 4A 41", 8, {"71 FF 81 00 81 00 41 00", 0, 4}},
-               {kJisFull, kNative, "1B 24 40 30 21 30 1B 24 42 30", 8, {"9C 4E 81 00 81 00", 0, 3}},
-               {kJisFull, kNative, "1B 24 28 44 30 21", 8, {"02 4E", 0, 1}},
-               {kJisFull, kNative, "41 1B 25 47 42 1B 28 42 43", 8, {"41 00 43 00", 10, 2}},
-               {kJisFull, kNative, "41 42", 3, {"41 00", 6, 1}}},
-              [](Conversion& c, const std::string& text, size_t room) {
-                return c.call(text, room, [&](ub1* out, const ub1* in) {
-                  return lxg2olt2u(reinterpret_cast<lxuchar*>(out), room, in, c.from(), text.size(), 0, c.glo());
-                });
-              });
+  check_cases(
+      {{kJisKana, kNative, "1B 28 49 31 60 20 1B 28 4A 41", 8, {"71 FF 81 00 81 00 41 00", 0, 4}},
+       {kJisFull, kNative, "1B 24 40 30 21 30 1B 24 42 30", 8, {"9C 4E 81 00 81 00", 0, 3}},
+       {kJisFull, kNative, "1B 24 28 44 30 21", 8, {"02 4E", 0, 1}},
+       {kJisFull, kNative, "41 1B 25 47 42 1B 28 42 43", 8, {"41 00 43 00", 10, 2}},
+       {kJisFull, kNative, "41 42", 3, {"41 00", 6, 1}}},
+      [](Conversion& c, const std::string& text, size_t room) {
+        return c.call(text, room, [&](ub1* out, const ub1* in) {
+          return lxg2olt2u(reinterpret_cast<lxuchar*>(out), room, in, c.from(), text.size(), 0,
+                           c.glo());
+        });
+      });
 }
 
 TEST(JapaneseEscapes, Pieces) {

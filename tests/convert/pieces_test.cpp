@@ -43,15 +43,17 @@ TEST(Pieces, ACharacterThatDoesNotFitIsSplitOrDropped) {
                {"00 41", 2, kMore, {"9F 98", 6}},
                {"00 41", 2, kLast, {"80 41", 0, 2, 2}}});
   check_calls(kBig, kUtf8, {{"D8 3D DE 00", 2, kFixed, {"", 6, 4}}, {"", 2, kLast, {""}}});
-  check_calls(kUtf8, kNative, {{"F0 9F 98 80", 3, kMore, {"3D D8 00", 6, 4, 1}}, {"", 2, kLast, {"DE", 0, 0, 1}}});
+  check_calls(kUtf8, kNative,
+              {{"F0 9F 98 80", 3, kMore, {"3D D8 00", 6, 4, 1}}, {"", 2, kLast, {"DE", 0, 0, 1}}});
 }
 
 TEST(Pieces, LoneHighSurrogates) {
   check_calls(kBig, kUtf8, {{"00 41 D8 3D", 8, kLast, {"41 EF BF BD", 0, 4, 2, kReplaced}}});
   check_calls(kCesu, kLittle, {{"ED A0 BD ED", 8, kLast, {"3D D8", 0, 4, 1}}});
   check_calls(kCesu, kBig, {{"ED A0 BD 41", 8, kLast, {"D8 3D 00 41", 0, 4, 2}}});
-  check_calls(kLittle, kLatin1,
-              {{"3D D8 41", 8, kMore, {"", 0, 3}}, {"00", 8, kLast, {"3F 41", 0, 1, 2, kReplaced}}});
+  check_calls(
+      kLittle, kLatin1,
+      {{"3D D8 41", 8, kMore, {"", 0, 3}}, {"00", 8, kLast, {"3F 41", 0, 1, 2, kReplaced}}});
 }
 
 TEST(Pieces, ClosesTheShiftStateAtTheEndOfTheText) {
@@ -64,9 +66,13 @@ TEST(Pieces, ClosesTheShiftStateAtTheEndOfTheText) {
 }
 
 TEST(Pieces, UnitsAndCommonCodes) {
-  check_calls(kNative, kNative, {{"41 00 42", 2, kMore, {"41 00", 0, 3, 1}}, {"00 43", 8, kLast, {"42 00", 0, 2, 1}}});
-  check_calls(kCommon, kLatin1, {{"00 41 00", 8, kLast, {"41", 0, 3, 1}}, {"42", 8, kLast, {"42", 0, 1, 1}}});
-  check_calls(kLatin1, kCommon, {{"41 42", 3, kMore, {"00 41 00", 6, 2, 1}}, {"", 1, kLast, {"42", 0, 0, 1}}});
+  check_calls(
+      kNative, kNative,
+      {{"41 00 42", 2, kMore, {"41 00", 0, 3, 1}}, {"00 43", 8, kLast, {"42 00", 0, 2, 1}}});
+  check_calls(kCommon, kLatin1,
+              {{"00 41 00", 8, kLast, {"41", 0, 3, 1}}, {"42", 8, kLast, {"42", 0, 1, 1}}});
+  check_calls(kLatin1, kCommon,
+              {{"41 42", 3, kMore, {"00 41 00", 6, 2, 1}}, {"", 1, kLast, {"42", 0, 0, 1}}});
   check_calls(kCommon, kUtf8, {{"00 41", 8, kLast, {"failed", 7}}});
   check_calls(kUtf8, kNoSet, {{"41", 8, kLast, {"failed", 7}}});
 }
@@ -86,8 +92,10 @@ TEST(Pieces, RefusesUnitsAtAnOddAddress) {
 }
 
 TEST(Stream, KeepsWhatTheOutputDidNotTake) {
-  check_calls(kLatin1, kNative, {{"41", 1, 0, {"41", 0, 1}}, {"42", 8, 0, {"00 42 00", 0, 1}}}, Conversion::kStream);
-  check_calls(kUtf8, kShiftJis, {{"E3 81 82", 0, 0, {"", 15, 3}}, {"", 8, 0, {"82 A0"}}}, Conversion::kStream);
+  check_calls(kLatin1, kNative, {{"41", 1, 0, {"41", 0, 1}}, {"42", 8, 0, {"00 42 00", 0, 1}}},
+              Conversion::kStream);
+  check_calls(kUtf8, kShiftJis, {{"E3 81 82", 0, 0, {"", 15, 3}}, {"", 8, 0, {"82 A0"}}},
+              Conversion::kStream);
   check_calls(kLatin1, kNative, {{"41", 1, 0, {"41", 6, 1}}}, Conversion::kStreamOfCharacters);
   // The second character waits, with the shift-out that it needs after this call's shift-in.
   check_calls(kUtf8, kIbm930,
@@ -96,7 +104,8 @@ TEST(Stream, KeepsWhatTheOutputDidNotTake) {
 }
 
 TEST(Stream, Refusals) {
-  for (const auto& [from, to] : {std::pair{kIsoKr, kUtf8}, {kUtf8, kJisFull}, {kCommon, kUtf8}, {kUtf8, kCommon}}) {
+  for (const auto& [from, to] :
+       {std::pair{kIsoKr, kUtf8}, {kUtf8, kJisFull}, {kCommon, kUtf8}, {kUtf8, kCommon}}) {
     check_calls(from, to, {{"41 41", 8, 0, {"", 7}}}, Conversion::kStream);
   }
   Conversion conversion(kUtf8, kBig);
@@ -111,7 +120,8 @@ bool has_escapes(ub2 id) { return id >= kJisFull; }
 // The forms that never split a character need room for the longest, with its shifts.
 size_t least_room(Conversion::PieceForm form, ub2 from, ub2 to) {
   const auto is_japanese = [](ub2 id) { return id == kJisFull || id == kJisKana; };
-  if (is_japanese(from) || is_japanese(to) || (form == Conversion::kCounted && from == kNative)) return 8;
+  if (is_japanese(from) || is_japanese(to) || (form == Conversion::kCounted && from == kNative))
+    return 8;
   return to == kNative || (from == kNative && (to == kBig || to == kLittle)) ? 2 : 1;
 }
 
@@ -134,7 +144,8 @@ void check_every_cutting(const std::string& utf8, std::initializer_list<ub2> set
             const bool stateful = to == kIbm930 || has_escapes(to);
             // With a character after it, a text that was left open does not read the same.
             const std::string mark = stateful ? convert_text(kUtf8, to, "A") : "";
-            ASSERT_EQ(stateful ? convert_text(to, kUtf8, cut + mark) : cut, stateful ? utf8 + "A" : whole)
+            ASSERT_EQ(stateful ? convert_text(to, kUtf8, cut + mark) : cut,
+                      stateful ? utf8 + "A" : whole)
                 << "form " << form << ", " << piece << " into " << room;
           }
         }
@@ -148,7 +159,8 @@ TEST(AnyCutting, UnicodeSets) {
 }
 
 TEST(AnyCutting, JapaneseSets) {
-  check_every_cutting("A日本B語", {kUtf8, kNative, kShiftJis, kEucJp, kIbm930, kGb18030, kIsoJp, kJisFull, kJisKana});
+  check_every_cutting("A日本B語", {kUtf8, kNative, kShiftJis, kEucJp, kIbm930, kGb18030, kIsoJp,
+                                   kJisFull, kJisKana});
 }
 
 TEST(AnyCutting, SetsWithShiftsAndDesignations) {

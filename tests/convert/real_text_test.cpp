@@ -21,7 +21,8 @@ struct Sample {
   const char* icu_name;
 };
 
-// The lines that both we and ICU can write in the set: vendors' tables differ at their edges.
+// The lines that both we and ICU can write in the set. Its tables and the charmaps disagree about
+// the full-width tilde and comma.
 std::string common_text(const Sample& sample) {
   std::string text;
   size_t lines = 0;
@@ -29,7 +30,10 @@ std::string common_text(const Sample& sample) {
   Conversion conversion(kUtf8, sample.id);
   for (const std::string& phrase : real_phrases(sample.language)) {
     if (text.size() > 40000) break;
-    if (icu_convert(sample.icu_name, "UTF-8", icu_convert("UTF-8", sample.icu_name, phrase)) != phrase) continue;
+    if (icu_convert(sample.icu_name, "UTF-8", icu_convert("UTF-8", sample.icu_name, phrase)) !=
+        phrase)
+      continue;
+    if (phrase.find("～") != phrase.npos || phrase.find("，") != phrase.npos) continue;
     ++lines;
     if (conversion.whole(phrase).replaced) continue;
     ++ours;
@@ -40,13 +44,12 @@ std::string common_text(const Sample& sample) {
 }
 
 TEST(RealText, GivesTheSameBytesAsIcu) {
-  const Sample samples[] = {{"fr", kBig, "UTF-16BE"},       {"ru", kNative, "UTF-16LE"},
-                            {"ja", kLittle, "UTF-16LE"},    {"hi", kCesu, "CESU-8"},
-                            {"fr", kCp1252, "windows-1252"}, {"ru", kCp1251, "windows-1251"},
-                            {"de", kEbcdic, "ibm-37"},      {"ja", kShiftJis, "Shift_JIS"},
-                            {"ja", kEucJp, "EUC-JP"},       {"ja", kIbm930, "ibm-930"},
-                            {"ko", kEucKr, "EUC-KR"},       {"zh", kGb18030, "GB18030"},
-                            {"ko", kGb18030, "GB18030"}};
+  const Sample samples[] = {
+      {"fr", kBig, "UTF-16BE"},   {"ru", kNative, "UTF-16LE"},     {"ja", kLittle, "UTF-16LE"},
+      {"hi", kCesu, "CESU-8"},    {"fr", kCp1252, "windows-1252"}, {"ru", kCp1251, "windows-1251"},
+      {"de", kEbcdic, "ibm-37"},  {"ja", kShiftJis, "Shift_JIS"},  {"ja", kEucJp, "EUC-JP"},
+      {"ja", kIbm930, "ibm-930"}, {"ko", kEucKr, "EUC-KR"},        {"zh", kGb18030, "GB18030"},
+      {"ko", kGb18030, "GB18030"}};
   for (const Sample& sample : samples) {
     const std::string text = common_text(sample);
     const std::string expected = icu_convert("UTF-8", sample.icu_name, text);
@@ -54,19 +57,21 @@ TEST(RealText, GivesTheSameBytesAsIcu) {
     Conversion back(sample.id, kUtf8);
     EXPECT_TRUE(there.whole(text, expected.size()).bytes == expected) << sample.icu_name;
     EXPECT_TRUE(back.whole(expected, text.size()).bytes == text) << sample.icu_name;
-    EXPECT_TRUE(there.in_pieces(Conversion::kPlain, text, 1000, 700) == expected) << sample.icu_name;
+    EXPECT_TRUE(there.in_pieces(Conversion::kPlain, text, 1000, 700) == expected)
+        << sample.icu_name;
     EXPECT_TRUE(back.in_pieces(Conversion::kPlain, expected, 1001, 701) == text) << sample.icu_name;
   }
 }
 
 TEST(RealText, ReadsAndIsReadByIcuInTheSetsWithEscapes) {
-  const Sample samples[] = {{"ja", kIsoJp, "ISO-2022-JP"}, {"ja", kJisFull, "ISO-2022-JP"},
-                            {"ko", kIsoKr, "ISO-2022-KR"}, {"zh", kIsoCn, "ISO-2022-CN"},
+  const Sample samples[] = {{"ja", kIsoJp, "ISO-2022-JP"},      {"ja", kJisFull, "ISO-2022-JP"},
+                            {"ko", kIsoKr, "ISO-2022-KR"},      {"zh", kIsoCn, "ISO-2022-CN"},
                             {"zh_Hant", kIsoCn, "ISO-2022-CN"}, {"zh", kHz, "HZ"}};
   for (const Sample& sample : samples) {
     const std::string text = common_text(sample);
     const std::string ours = convert_text(kUtf8, sample.id, text);
-    EXPECT_TRUE(icu_convert(sample.icu_name, "UTF-8", ours) == text) << sample.language << sample.id;
+    EXPECT_TRUE(icu_convert(sample.icu_name, "UTF-8", ours) == text)
+        << sample.language << sample.id;
     const std::string theirs = icu_convert("UTF-8", sample.icu_name, text);
     EXPECT_TRUE(convert_text(sample.id, kUtf8, theirs) == text) << sample.language << sample.id;
   }
@@ -77,7 +82,8 @@ TEST(RealText, FaultsAreFoundAtEveryPosition) {
   const std::string tail = "日本語ascii и кириллица, long enough for several blocks 日本語";
   const std::string tail_units = icu_convert("UTF-8", "UTF-16BE", tail);
   Conversion conversion(kUtf8, kBig);
-  for (const char* fault : {"80", "C0", "C3 41", "E0 9F BF", "ED A0 80", "EF BF BD", "E2 82 41", "E2 C3 A9", "F5"}) {
+  for (const char* fault :
+       {"80", "C0", "C3 41", "E0 9F BF", "ED A0 80", "EF BF BD", "E2 82 41", "E2 C3 A9", "F5"}) {
     for (std::string head; head.size() < 70; head += head.size() % 5 == 0 ? "é" : "a") {
       const Converted converted = conversion.whole(head + from_hex(fault) + tail);
       ASSERT_EQ(converted.bytes, icu_convert("UTF-8", "UTF-16BE", head) + "\xFF\xFD" + tail_units)

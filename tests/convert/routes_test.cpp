@@ -20,9 +20,17 @@ TEST(Routes, Families) {
 }
 
 TEST(Routes, FindsTheCheapestChainOfAtMostFiveSteps) {
-  const lxgrow rows[] = {edge(10, 11, 1), edge(10, 12, 1), edge(11, 13, 1), edge(12, 13, 1),
-                         edge(10, 13, 5), edge(13, -13, 0), edge(-13, -14, 1), edge(-14, -15, 1),
-                         edge(-15, -16, 1), edge(-16, -17, 1), {}};
+  const lxgrow rows[] = {edge(10, 11, 1),
+                         edge(10, 12, 1),
+                         edge(11, 13, 1),
+                         edge(12, 13, 1),
+                         edge(10, 13, 5),
+                         edge(13, -13, 0),
+                         edge(-13, -14, 1),
+                         edge(-14, -15, 1),
+                         edge(-15, -16, 1),
+                         edge(-16, -17, 1),
+                         {}};
   lxggraph graph{.tables = {nullptr, rows, nullptr}};
   graph.count = lxgful(graph.nodes, 0, rows);
   const Locale locale;
@@ -30,9 +38,11 @@ TEST(Routes, FindsTheCheapestChainOfAtMostFiveSteps) {
 
   // Of two equal ways, the one through the node that was closed later.
   EXPECT_EQ(lxgsrg(&graph, 14, 10, route, locale.glo()), 13);
-  EXPECT_EQ(std::vector(route, route + 4), (std::vector<const lxgrow*>{rows + 1, rows + 3, rows + 6, nullptr}));
+  EXPECT_EQ(std::vector(route, route + 4),
+            (std::vector<const lxgrow*>{rows + 1, rows + 3, rows + 6, nullptr}));
 
-  for (const auto& [start, goal, status] : {std::tuple{16, 10, 0U}, {17, 10, 8U}, {10, 13, 8U}, {99, 10, 7U}}) {
+  for (const auto& [start, goal, status] :
+       {std::tuple{16, 10, 0U}, {17, 10, 8U}, {10, 13, 8U}, {99, 10, 7U}}) {
     lxgsrg(&graph, start, goal, route, locale.glo());
     EXPECT_EQ(locale.status(), status) << start << " from " << goal;
   }
@@ -43,13 +53,11 @@ TEST(Routes, NamesTheSetsToMeetIn) {
     sb2 first, second, first_result, second_result;
     ub4 status;
   } cases[] = {
-      {830, 832, 832, 832, 0},
-      {799, 832, 0, 0, 7},
-      {31, 700, 799, 799, 0},
-      {700, 31, 700, 700, 0},
-      {830, 836, 832, 832, 0},  // 836 is not shipped, and converts only to and from 832
-      {830, 839, 0, 0, 7},
-      {832, 700, 1, 1, 0},  // a single-byte set outside the family is reached through US7ASCII
+      {830, 832, 832, 832, 0}, {799, 832, 0, 0, 7},     {31, 700, 799, 799, 0},
+      {700, 31, 700, 700, 0},  {830, 836, 832, 832, 0},  // 836 is not shipped, and converts only to
+                                                         // and from 832
+      {830, 839, 0, 0, 7},     {832, 700, 1, 1, 0},      // a single-byte set outside the family is
+                                                         // reached through US7ASCII
   };
   const Locale locale;
   for (const auto& test : cases) {

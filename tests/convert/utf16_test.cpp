@@ -83,13 +83,15 @@ TEST(Utf16, AUnicodeContextWithRoomForTheWorstCaseIsNotFlagged) {
 
 TEST(Utf16, MeasuresWhatConversionWrites) {
   const std::u16string units = u"aé日本\U0001F600b語";
-  for (const ub2 id : {kLatin1, kShiftJis, kIbm930, kGb18030, kCesu, kUtfe, kUtf8, kBig, kIsoJp, kIsoCn}) {
+  for (const ub2 id :
+       {kLatin1, kShiftJis, kIbm930, kGb18030, kCesu, kUtfe, kUtf8, kBig, kIsoJp, kIsoCn}) {
     Conversion conversion(id, id);
     const auto* source = reinterpret_cast<const lxuchar*>(units.data());
     ub1 bytes[80];
     lxuchar back[40];
     const ub4 size = lxgu2t(nullptr, conversion.to(), 0, source, units.size(), 0, conversion.glo());
-    EXPECT_EQ(lxgu2t(bytes, conversion.to(), size, source, units.size(), 0, conversion.glo()), size);
+    EXPECT_EQ(lxgu2t(bytes, conversion.to(), size, source, units.size(), 0, conversion.glo()),
+              size);
     EXPECT_EQ(conversion.results().lxlocerr, 0U) << id;
     const ub4 count = lxgt2u(nullptr, 0, bytes, conversion.from(), size, 0, conversion.glo());
     EXPECT_EQ(count, units.size()) << id;

@@ -128,7 +128,8 @@ TEST(WholeBuffer, ConvertsToUtf8WithoutLoadingIt) {
                            Case{kNoSet, kUtf8, "E9 E9 E9", 2, {"E9 E9", 8, 2, 2}}}) {
     check_cases({test}, [](Conversion& conversion, const std::string& text, size_t room) {
       return conversion.call(text, room, [&](ub1* out, const ub1* in) {
-        return lxgConvertToAL32UTF8(out, room, in, conversion.from(), text.size(), conversion.glo());
+        return lxgConvertToAL32UTF8(out, room, in, conversion.from(), text.size(),
+                                    conversion.glo());
       });
     });
   }

@@ -50,7 +50,10 @@ TEST(Xml, WholeBuffer) {
           {kShiftJis, kShiftJis, "41 82 A0", 2, {"41", 6, 1, 1}},
           {kNative, kAscii, "41 00 3D D8 41 00", 8, {"41", 20, 2, 1}},
           {kNative, kUtf8, "00 DC", 8, {"EF BF BD", 0, 2, 1, kReplaced}},
-          {kNative, kIbm930, "00 AC", 16,
+          {kNative,
+           kIbm930,
+           "00 AC",
+           16,
            {"0E 0F 50 7B B7 62 64 F0 F0 5E 0E 0F", 0, 2, 1, kReplaced}},
       },
       &Conversion::xml);
@@ -77,14 +80,17 @@ TEST(Xml, OneCharacter) {
                                         {0xDC00, "&#xdc00;"},
                                         {0xDBFFDFFF, "&#x10ffff;"},
                                         {0x00410042, "&#x41;"}}) {
-    EXPECT_EQ(std::string(text, lxgXmlEscChar(lxgxml_esc_fmt_ascii, out, value, sets.to(), sets.glo())), expected);
+    EXPECT_EQ(
+        std::string(text, lxgXmlEscChar(lxgxml_esc_fmt_ascii, out, value, sets.to(), sets.glo())),
+        expected);
     EXPECT_EQ(std::string(text, lxgXmlEscChar_utf16(out, value, sets.from(), sets.glo())),
               convert_text(kAscii, kBig, expected));
   }
 
   Conversion japanese(kBig, kShiftJis);
   const auto write = [&](lxu4char value) {
-    return std::string(text, lxgXmlcsu2m(lxcsu2mx, lxgxml_esc_fmt_ascii, japanese.to(), out, value, 1, japanese.glo()));
+    return std::string(text, lxgXmlcsu2m(lxcsu2mx, lxgxml_esc_fmt_ascii, japanese.to(), out, value,
+                                         1, japanese.glo()));
   };
   EXPECT_EQ(write(0xE9), "&#xe9;");
   EXPECT_EQ(write('a'), "a");

@@ -55,8 +55,12 @@ Converted Conversion::call(std::string_view text, size_t room, const Call& call)
       throw std::logic_error("the result is not what was written");
     }
   }
-  return {out.text(failed ? 0 : result), results().lxlocerr, results().lxlocbrd, results().lxloccwr,
-          results().lxlocwarn == LX_WARNING_REPLACED, failed};
+  return {out.text(failed ? 0 : result),
+          results().lxlocerr,
+          results().lxlocbrd,
+          results().lxloccwr,
+          results().lxlocwarn == LX_WARNING_REPLACED,
+          failed};
 }
 
 Converted Conversion::whole(std::string_view text, size_t room) {
@@ -86,8 +90,8 @@ Converted Conversion::piece(PieceForm form, std::string_view text, size_t room, 
   size_t read = 0;
   Converted converted = call(text, room, [&](ub1* out, const ub1* in) {
     // An odd byte was kept, so the piece lies where the rest of its unit would.
-    const bool odd = from_ != nullptr && lxhh2ci(from_, &glo_) == LX_CHARSET_UTF16 &&
-                     state().lxgstslen % 2 != 0;
+    const bool odd =
+        from_ != nullptr && lxhh2ci(from_, &glo_) == LX_CHARSET_UTF16 && state().lxgstslen % 2 != 0;
     const ExactBuffer shifted(std::string(odd ? 1 : 0, '\0').append(text));
     in = shifted.data() + (odd ? 1 : 0);
     const ub1* next = in;
@@ -133,7 +137,8 @@ std::string Conversion::in_pieces(PieceForm form, std::string_view text, size_t 
       throw std::runtime_error("stuck with status " + std::to_string(step.status) + " in form " +
                                std::to_string(form) + ", room " + std::to_string(room));
     }
-    offered = wants_more ? offered - step.read + piece_size : std::max(offered - step.read, piece_size);
+    offered =
+        wants_more ? offered - step.read + piece_size : std::max(offered - step.read, piece_size);
   }
 }
 

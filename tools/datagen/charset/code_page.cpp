@@ -169,13 +169,16 @@ void list_unicode_form(uint16_t id, CodePage& page) {
   page.source = icu_version();
 }
 
-// The two-byte characters of JIS X 0208, as seven-bit codes, beside ASCII.
+// The two-byte characters of JIS X 0208, as seven-bit codes, beside ASCII. Those of JIS X 0212 are
+// only read, and are told apart by the high bit of their first byte.
 void list_jis(const std::string& euc_charmap, CodePage& page) {
   CodePage euc;
   read_charmap(euc_charmap, euc);
   for (const Mapping& mapping : euc.by_code_point) {
     if (mapping.code < 0x80 || (mapping.code >= 0xA1A1 && mapping.code <= 0xFEFE)) {
       add_both_ways(page, {mapping.code & 0x7F7F, mapping.code_point});
+    } else if (mapping.code >= 0x8FA1A1) {
+      page.by_code.push_back({mapping.code & 0xFF7F, mapping.code_point});
     }
   }
   page.source = euc.source;
