@@ -9,6 +9,7 @@
 namespace tessel::convert {
 
 inline constexpr size_t kUnitSize = 2;
+inline constexpr size_t kWidestOrdinaryCharacter = 4;
 
 // A decoder may scribble on so many units beyond the ones it is asked for.
 inline constexpr size_t kBatchSlack = 16;

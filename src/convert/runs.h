@@ -17,9 +17,17 @@ struct Run {
   size_t characters = 0;
 };
 
-// Both convert at most `limit` characters between sets without a state. They read no more of `in`
-// than so many characters take, and write only what they report. A null `out` measures.
-Run convert_run(Side from, ByteSpan in, Side to, uint8_t* out, size_t room, size_t limit);
-Run copy_run(Side set, ByteSpan in, uint8_t* out, size_t room, size_t limit);
+// Where a run may write, and how far it may go.
+struct RunBounds {
+  uint8_t* out;  // null measures
+  size_t room;
+  size_t characters;
+  bool after_exception;  // the text is known to have characters that are not ordinary
+};
+
+// Both work between sets without a state. They read no more of `in` than the characters allowed can
+// take, and write only what they report.
+Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds);
+Run copy_run(Side set, ByteSpan in, const RunBounds& bounds);
 
 }  // namespace tessel::convert

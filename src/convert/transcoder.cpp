@@ -7,21 +7,23 @@
 namespace tessel::convert {
 
 Stop Transcoder::run() {
-  for (;;) {
+  for (bool stepped = false;; stepped = true) {
     // One exceptional character is often followed by another, and a run costs more to try.
-    if (!encoded_.replaced && !is_packed_pair(element_.value)) convert_runs();
+    if (!encoded_.replaced && !is_packed_pair(element_.value)) convert_runs(stepped);
     if (read() == in_.size()) return Stop::kEnd;
     const Stop stop = step();
     if (stop != Stop::kNone) return stop;
   }
 }
 
-void Transcoder::convert_runs() {
+void Transcoder::convert_runs(bool after_exception) {
   if (from_.has_state() || to_.has_state()) return;
-  uint8_t* const position = out_.data() != nullptr ? out_.data() + written() : nullptr;
-  const size_t limit = std::min(source_characters_left(), characters_left());
-  const Run run = rules_.verbatim ? copy_run(from_, rest(), position, room(), limit)
-                                  : convert_run(from_, rest(), to_, position, room(), limit);
+  const RunBounds bounds{.out = out_.data() != nullptr ? out_.data() + written() : nullptr,
+                         .room = room(),
+                         .characters = std::min(source_characters_left(), characters_left()),
+                         .after_exception = after_exception};
+  const Run run =
+      rules_.verbatim ? copy_run(from_, rest(), bounds) : convert_run(from_, rest(), to_, bounds);
   amounts_.read += run.read;
   amounts_.written += run.written;
   amounts_.source_characters += run.characters;

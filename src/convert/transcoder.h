@@ -154,7 +154,7 @@ class Transcoder {
   void translate();
   void note_replacement();
   void write_character();
-  void convert_runs();
+  void convert_runs(bool after_exception);
 
   Side to_;
   Side from_;

@@ -40,7 +40,7 @@ bool encodes_unchecked(const Request& request, lxglo& glo) {
 }
 
 // These two return bytes. The request of to_utf16() has whole units of room.
-size_t to_utf16(Request request, bool measures, lxglo& glo) {
+size_t to_utf16(Request& request, bool measures, lxglo& glo) {
   const size_t length = request.in.size();
   request.in = complete_part(request.from, request.in);
   if (measures) request.out = measuring();
@@ -66,7 +66,7 @@ bool split_or_drop(Transcoder& transcoder, ub2 flags, lxgst& state) {
   return false;
 }
 
-size_t from_utf16(Request request, bool measures, ub2 flags, lxglo& glo) {
+size_t from_utf16(Request& request, bool measures, ub2 flags, lxglo& glo) {
   lxloc& results = locale::results(glo);
   const Side to = request.to;
   const bool piecewise = (flags & LXG_PIECEWISE) != 0;
@@ -124,7 +124,7 @@ void store(const Counts<ub4>& counts, const Amounts& used, bool measured) {
 
 }  // namespace
 
-size_t convert_with_utf16(const Request& request, ub2 flags, lxglo& glo) {
+size_t convert_with_utf16(Request& request, ub2 flags, lxglo& glo) {
   if (!is_aligned(request.to, request.out.data()) || !is_aligned(request.from, request.in.data())) {
     return locale::fail(glo, LX_STATUS_MISALIGNED);
   }
@@ -134,15 +134,14 @@ size_t convert_with_utf16(const Request& request, ub2 flags, lxglo& glo) {
   }
   lxloc& results = locale::results(glo);
   const bool measures = request.out.empty();
-  Request whole = request;
   if (encodes) {
-    whole.in = whole_units(request.from, request.in);
-    const size_t written = from_utf16(whole, measures, flags, glo);
+    request.in = whole_units(request.from, request.in);
+    const size_t written = from_utf16(request, measures, flags, glo);
     results.lxlocbrd *= kUnit;
     return written;
   }
-  whole.out = request.out.first(request.out.size() / kUnit * kUnit);
-  const size_t written = to_utf16(whole, measures, glo);
+  request.out = request.out.first(request.out.size() / kUnit * kUnit);
+  const size_t written = to_utf16(request, measures, glo);
   results.lxloccwr = written / kUnit;
   return written;
 }
@@ -158,7 +157,7 @@ ub4 lxgt2u(lxuchar* destination, ub4 capacity, const void* source, const lxcsobj
   if (outer) clear_status(*glo);
   locale::results(*glo).lxlocbrd = 0;
   if (!converts(source_set)) return locale::fail(*glo, LX_STATUS_BAD_CHARSET);
-  const Request request =
+  Request request =
       request_of(destination, Side::native(), capacity * kUnit, source, source_set, length);
   if (request.from.is(Form::kIso2022)) {
     return lxg2t2u(destination, capacity, source, source_set, length, flags, glo);
@@ -177,7 +176,7 @@ ub4 lxgu2t(void* destination, const lxcsobj* destination_set, ub4 capacity, cons
   results.lxlocbrd = 0;
   if (!converts(destination_set)) return locale::fail(*glo, LX_STATUS_BAD_CHARSET);
   if (units == 0) return 0;
-  const Request request =
+  Request request =
       request_of(destination, destination_set, capacity, source, Side::native(), units * kUnit);
   if (request.to.is(Form::kIso2022)) {
     return lxg2u2t(destination, destination_set, capacity, source, units, flags, glo);

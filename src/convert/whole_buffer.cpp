@@ -90,7 +90,7 @@ size_t convert_common_code(const Request& request, lxglo& glo) {
                         glo);
 }
 
-size_t transcode(Request request, lxglo& glo) {
+size_t transcode(Request& request, lxglo& glo) {
   request.in = whole_units(request.from, request.in);
   const uint8_t least_room = is_direct(request.to, request.from) ? unit_size(request.to) : 1;
   Transcoder transcoder(
@@ -101,7 +101,7 @@ size_t transcode(Request request, lxglo& glo) {
   return finish(transcoder, request, glo);
 }
 
-size_t convert_whole(const Request& request, ub2 flags, lxglo& glo) {
+size_t convert_whole(Request& request, ub2 flags, lxglo& glo) {
   const Side to = request.to;
   const Side from = request.from;
   if (!from.has_state() && !is_direct(to, from)) keep_source_state(false, glo);
@@ -135,8 +135,7 @@ size_t lxgcnvb(void* destination, const lxcsobj* destination_set, size_t capacit
     return copy_unconverted(destination, capacity, source, length, *glo);
   }
 
-  const Request request =
-      request_of(destination, destination_set, capacity, source, source_set, length);
+  Request request = request_of(destination, destination_set, capacity, source, source_set, length);
   if (request.involves(Form::kIso2022)) {
     return lxg2cnv(destination, destination_set, capacity, source, source_set, length, glo);
   }

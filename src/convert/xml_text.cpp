@@ -180,8 +180,7 @@ size_t lxgXmlConv(void* destination, const lxcsobj* destination_set, size_t capa
                   const void* source, const lxcsobj* source_set, size_t length, ub2 /*flags*/,
                   lxglo* glo) {
   if (!admit(destination_set, source_set, *glo)) return 0;
-  const Request request =
-      request_of(destination, destination_set, capacity, source, source_set, length);
+  Request request = request_of(destination, destination_set, capacity, source, source_set, length);
   if (copies(request)) return copy_within_set(request, *glo);
   if (request.to.is_native()) return convert_with_utf16(request, 0, *glo);
   if (!check_alignment(request, *glo)) return 0;

@@ -53,11 +53,15 @@ TEST(Routes, NamesTheSetsToMeetIn) {
     sb2 first, second, first_result, second_result;
     ub4 status;
   } cases[] = {
-      {830, 832, 832, 832, 0}, {799, 832, 0, 0, 7},     {31, 700, 799, 799, 0},
-      {700, 31, 700, 700, 0},  {830, 836, 832, 832, 0},  // 836 is not shipped, and converts only to
-                                                         // and from 832
-      {830, 839, 0, 0, 7},     {832, 700, 1, 1, 0},      // a single-byte set outside the family is
-                                                         // reached through US7ASCII
+      {830, 832, 832, 832, 0},
+      {799, 832, 0, 0, 7},
+      {31, 700, 799, 799, 0},
+      {700, 31, 700, 700, 0},
+      {830, 836, 832, 832, 0},  // 836 is not shipped, and converts only to
+                                // and from 832
+      {830, 839, 0, 0, 7},
+      {832, 700, 1, 1, 0},  // a single-byte set outside the family is
+                            // reached through US7ASCII
   };
   const Locale locale;
   for (const auto& test : cases) {
