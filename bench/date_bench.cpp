@@ -74,9 +74,6 @@ void compare_model(const std::string& model_text, const char* directives) {
 
 }  // namespace
 
-void add_comparisons() {
-  compare_model("YYYY-MM-DD HH24:MI:SS", "%Y-%m-%d %H:%M:%S");
-  compare_model("DD-Mon-YYYY", "%d-%b-%Y");
-}
+void add_comparisons() { compare_model("YYYY-MM-DD HH24:MI:SS", "%Y-%m-%d %H:%M:%S"); }
 
 }  // namespace tessel::bench

@@ -20,20 +20,25 @@ class TextInput {
   bool shifted() const { return encoding_.shifted(); }
 
   // Empty at the end, and for a character that the end cuts.
-  ByteSpan peek() const { return rest_.first(encoding_.width(rest_)); }
+  ByteSpan peek() const { return rest_.first(width_); }
   // See Alphabet::basic().
   char basic() const { return alphabet_->basic(peek()); }
-  bool has_class(uint16_t any_of) const {
-    const ByteSpan character = peek();
-    return !character.empty() && (alphabet_->charset().class_of(character) & any_of) != 0;
-  }
+  bool has_class(uint16_t any_of) const { return (class_ & any_of) != 0; }
   bool at_alphanumeric() const { return has_class(LX_CLASS_ALPHANUMERIC); }
   bool at_nul() const { return encoding_.at_nul(rest_); }
 
   // Passes whole characters, and the shift bytes after them.
   void advance(size_t bytes) {
     rest_ = rest_.subspan(bytes);
-    rest_ = rest_.subspan(encoding_.pass_shifts(rest_));
+    width_ = 0;
+    class_ = 0;
+    if (rest_.empty()) return;
+    width_ = 1;
+    class_ = encoding_.classes()[rest_[0]];
+    const bool is_whole =
+        encoding_.kind() < text::EncodingKind::kShift && !(class_ & LX_CLASS_TRAIL_BYTES);
+    if (!is_whole) [[unlikely]]
+      find_character();
   }
   // A cut character is passed a byte at a time.
   void step() {
@@ -79,9 +84,13 @@ class TextInput {
   }
 
  private:
+  void find_character();
+
   const Alphabet* alphabet_;
   text::AnyEncoding encoding_;
   ByteSpan rest_;
+  uint16_t width_;  // of the current character
+  uint16_t class_;
 };
 
 }  // namespace tessel::date

@@ -19,7 +19,8 @@ class TextOutput {
   TextOutput(const Alphabet& alphabet, MutableByteSpan buffer, OutputForm form)
       : alphabet_(alphabet),
         writer_(buffer.data(), buffer.size(), alphabet.charset().shift_bytes()),
-        form_(form) {
+        form_(form),
+        is_plain_(form == OutputForm::kBytes && !alphabet.charset().is_shift_sensitive()) {
     writer_.keep_room_to_close();
   }
 
@@ -32,8 +33,20 @@ class TextOutput {
   // These write as many whole characters as fit, and return whether that was all. A text is in the
   // alphabet's set and starts in single-byte mode; basic characters are given in ASCII.
   bool append(ByteSpan text) {
-    if (is_plain() && writer_.append(text)) return true;
+    if (is_plain_ && (text.size() == 1 ? writer_.put(text) : writer_.append(text))) return true;
     return append_characters(text);
+  }
+  // The last `count` (at most 10) digits of `value`.
+  bool append_digits(uint32_t value, size_t count) {
+    uint8_t work[10];
+    const bool in_place = is_plain_ && count <= writer_.room();
+    uint8_t* digits = in_place ? writer_.position() : work;
+    const uint8_t zero = alphabet_.native('0');
+    for (size_t at = count; at-- > 0; value /= 10)
+      digits[at] = static_cast<uint8_t>(zero + value % 10);
+    if (!in_place) return append_characters({work, count});
+    writer_.advance(count);
+    return true;
   }
   bool append_basic(std::string_view characters);
   bool repeat_basic(char character, size_t count);
@@ -50,15 +63,13 @@ class TextOutput {
   void terminate() const;
 
  private:
-  bool is_plain() const {
-    return form_ == OutputForm::kBytes && !alphabet_.charset().is_shift_sensitive();
-  }
   bool append_characters(ByteSpan text);
   bool put(ByteSpan character);
 
   const Alphabet& alphabet_;
   text::TextWriter writer_;
   OutputForm form_;
+  bool is_plain_;  // bytes are written as they come
   bool overflowed_ = false;
 };
 

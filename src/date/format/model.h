@@ -31,6 +31,7 @@ struct Element {
   int32_t maximum;
   int16_t error;
 
+  constexpr bool is_readable_number() const { return maximum != 0; }
   constexpr bool has(ElementTrait trait) const { return (traits & trait) != 0; }
 };
 
@@ -87,29 +88,29 @@ static_assert(kElements[LDX_ELEMENT_MM].name == "MM" && kElements[LDX_ELEMENT_RM
 
 class Item {
  public:
-  explicit Item(const ldxfmt* position) : position_(position) {}
+  explicit Item(const ldxfmt* position) : position_(position), head_(position[0]) {}
 
   const ldxfmt* position() const { return position_; }
-  bool is_end() const { return position_[0] == LDX_ELEMENT_END; }
-  bool is_literal() const { return position_[0] >= LDX_ELEMENT_LITERAL; }
+  bool is_end() const { return head_ == LDX_ELEMENT_END; }
+  bool is_literal() const { return head_ >= LDX_ELEMENT_LITERAL; }
+  // Not for the end.
   Item next() const { return Item(position_ + kItemHeadSize + (is_literal() ? text().size() : 0)); }
 
   // LDX_ELEMENT_LITERAL for every literal.
-  int code() const { return is_literal() ? int{LDX_ELEMENT_LITERAL} : position_[0]; }
+  int code() const { return is_literal() ? int{LDX_ELEMENT_LITERAL} : head_; }
 
   // Of an element.
-  const Element& element() const { return kElements[position_[0]]; }
+  const Element& element() const { return kElements[head_]; }
   uint8_t modifier() const { return position_[1]; }
   bool has(uint8_t any_modifier) const { return (modifier() & any_modifier) != 0; }
 
   // Of a literal.
-  ByteSpan text() const {
-    return {position_ + kItemHeadSize, size_t{position_[0]} - LDX_ELEMENT_LITERAL};
-  }
+  ByteSpan text() const { return {position_ + kItemHeadSize, size_t{head_} - LDX_ELEMENT_LITERAL}; }
   int kind() const { return position_[1]; }
 
  private:
   const ldxfmt* position_;
+  uint8_t head_;
 };
 
 }  // namespace tessel::date

@@ -109,7 +109,7 @@ ub4 ldxsdd(ldxctx* context, const char* text, sb4 length, const ldxfmt* model) {
 sb4 ldxpv(ldxctx* context, lxmcur* cursor, const char* end, const ldxfmt** model, ub4* value,
           ub4* mode, ub4* code) {
   const Item item(*model);
-  *model = item.next().position();
+  if (!item.is_end()) *model = item.next().position();
   sb4 result = kOk;
   run(*context, [&] {
     const Alphabet alphabet(*cursor->handle, *context->global);

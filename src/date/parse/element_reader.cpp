@@ -7,7 +7,7 @@
 
 namespace tessel::date {
 
-std::optional<Number> ElementReader::number(size_t width, bool grouped) {
+std::optional<Number> ElementReader::any_number(size_t width, bool grouped) {
   const char first = input_.basic();
   const ByteSpan run = input_.unshifted_run(width + (first == '-' || first == '+' ? 1 : 0));
   if (run.empty()) return std::nullopt;

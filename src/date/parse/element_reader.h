@@ -25,7 +25,20 @@ class ElementReader {
         glo_(input.alphabet().glo()) {}
 
   // An optional sign, then at most `width` (1 to 9) digits and group separators.
-  std::optional<Number> number(size_t width, bool grouped);
+  std::optional<Number> number(size_t width, bool grouped) {
+    // Nearly every number is a few plain digits.
+    const ByteSpan run = input_.unshifted_run(grouped ? 0 : width);
+    const uint8_t zero = input_.alphabet().native('0');
+    Number number = {0, 0};
+    for (const uint8_t byte : run) {
+      const auto digit = static_cast<uint8_t>(byte - zero);
+      if (digit > 9) break;
+      number = {number.value * 10 + digit, number.characters + 1};
+    }
+    if (number.characters == 0) return any_number(width, grouped);
+    input_.advance(number.characters);
+    return number;
+  }
 
   // Months count from 1, in the handle's calendar.
   std::optional<int> month(NameForm form);
@@ -37,6 +50,7 @@ class ElementReader {
   std::optional<int> era(NameForm form);
 
  private:
+  std::optional<Number> any_number(size_t width, bool grouped);
   std::optional<int> language_item(ub4 first, int count, bool dotted = false);
   std::optional<int> item_by_small_letters(ub4 first, int count, bool dotted);
   std::optional<int> item_by_capitals(ub4 first, int count);

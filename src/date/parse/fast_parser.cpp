@@ -19,8 +19,14 @@ class FastParser {
   bool read(const ldxfmt* model) {
     if (next_ == end_) return false;
     Item item(model);
-    for (; next_ != end_; item = item.next()) {
-      if (!(item.is_literal() ? read_literal(item.text()) : read_element(item))) return false;
+    while (next_ != end_) {
+      if (item.is_literal()) {
+        if (!read_literal(item.text())) return false;
+        item = item.next();
+      } else {
+        if (!read_element(item)) return false;
+        item = Item(item.position() + kItemHeadSize);
+      }
     }
     return item.is_end();
   }
@@ -50,21 +56,25 @@ class FastParser {
 
   bool read_element(Item item) {
     const Element& element = item.element();
-    if (element.error == kOk) return false;  // the end, FX, or an element that cannot be read
-    if (element.has(kText)) return read_name(item.code());
-
-    const bool is_negative = element.has(kSigned) && !take('+') && take('-');
-    const size_t digits = element.width - element.has(kSigned) - element.has(kGrouped);
+    if (!element.is_readable_number()) return element.has(kText) && read_name(item.code());
+    if (element.traits != 0) return read_signed_or_grouped_year(item);
     int32_t value = 0;
     size_t count = 0;
-    read_digits(digits, value, count);
+    read_digits(element.width, value, count);
+    return count != 0 && value >= element.minimum && value <= element.maximum &&
+           fields_.store(item.code(), value, count) == kOk;
+  }
+
+  // Its range is checked with the fields as a whole.
+  bool read_signed_or_grouped_year(Item item) {
+    constexpr size_t kDigits = 4;
+    const bool is_negative = item.element().has(kSigned) && !take('+') && take('-');
+    int32_t value = 0;
+    size_t count = 0;
+    read_digits(kDigits, value, count);
     if (count == 0) return false;
-    if (element.has(kGrouped) && take(',')) read_digits(digits, value, count);
-    if (is_negative) value = -value;
-    // A year out of range is an error of the fields as a whole.
-    if (element.error != LDX_ERROR_YEAR && (value < element.minimum || value > element.maximum))
-      return false;
-    return fields_.store(item.code(), value, count) == kOk;
+    if (item.element().has(kGrouped) && take(',')) read_digits(kDigits, value, count);
+    return fields_.store(item.code(), is_negative ? -value : value, count) == kOk;
   }
 
   bool read_name(int code) {

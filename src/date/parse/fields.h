@@ -1,6 +1,8 @@
 // What a text has said about a date, and the DATE that this comes to.
 #pragma once
 
+#include <tesselcore/date_format.h>
+
 #include <optional>
 
 #include "date/characters/alphabet.h"
@@ -73,5 +75,45 @@ class Fields {
   bool is_gregorian_ = false;  // year, month and day have been converted
   ub4 defaulted_ = 0;
 };
+
+inline Error Fields::store(int code, int32_t value, size_t characters) {
+  switch (code) {
+    case LDX_ELEMENT_Y:
+    case LDX_ELEMENT_YY:
+    case LDX_ELEMENT_YYY:
+    case LDX_ELEMENT_RR: return store_partial_year(code, value);
+    case LDX_ELEMENT_RRRR:
+      if (characters != 4 && value <= 99) return store_partial_year(code, value);
+      [[fallthrough]];
+    case LDX_ELEMENT_YYYY:
+    case LDX_ELEMENT_Y_YYY:
+    case LDX_ELEMENT_SYYYY:
+    case LDX_ELEMENT_SY_YYY:
+    case LDX_ELEMENT_NYYYY: year_ = value; break;
+    case LDX_ELEMENT_MM:
+    case LDX_ELEMENT_MONTH:
+    case LDX_ELEMENT_MON:
+    case LDX_ELEMENT_RM: month_ = value; break;
+    case LDX_ELEMENT_D:
+    case LDX_ELEMENT_DAY:
+    case LDX_ELEMENT_DY: weekday_ = value; break;
+    case LDX_ELEMENT_DD: day_ = value; break;
+    case LDX_ELEMENT_DDD: day_of_year_ = value; break;
+    case LDX_ELEMENT_J: day_number_ = value; break;
+    case LDX_ELEMENT_HH24:
+    case LDX_ELEMENT_HH12: hour_ = value; break;
+    case LDX_ELEMENT_MI: minute_ = value; break;
+    case LDX_ELEMENT_SS: second_ = value; break;
+    case LDX_ELEMENT_SSSSS: seconds_of_day_ = value; break;
+    case LDX_ELEMENT_AM:
+    case LDX_ELEMENT_AM_DOTTED: is_pm_ = value; break;
+    case LDX_ELEMENT_AD:
+    case LDX_ELEMENT_AD_DOTTED: is_bc_ = value != 0; break;
+    case LDX_ELEMENT_E:
+    case LDX_ELEMENT_EE: era_ = value; break;
+    default: break;
+  }
+  return kOk;
+}
 
 }  // namespace tessel::date

@@ -1,6 +1,5 @@
 #include "date/parse/item_reader.h"
 
-#include <tesselcore/calendar.h>
 #include <tesselcore/collation.h>
 
 namespace tessel::date {
@@ -18,17 +17,6 @@ constexpr bool is_plain_year(int code) {
 }
 
 }  // namespace
-
-bool ItemReader::begin(Item item) {
-  allows_fraction_ = (mode_ & LDX_PARSE_FRACTION) != 0;
-  mode_ &= ~LDX_PARSE_FRACTION;
-  if (item.code() == LDX_ELEMENT_FX) {
-    format_exact_ = !format_exact_;
-    return false;
-  }
-  blanks_ = format_exact_ ? 0 : input_.skip_blanks();
-  return true;
-}
 
 // Literals.
 
@@ -75,12 +63,11 @@ Error ItemReader::pass_separator_leniently(size_t characters, size_t bytes) {
   return kOk;
 }
 
-Error ItemReader::read_literal(Item item) {
-  TextInput literal(input_.alphabet(), item.text());
-  if (is_lenient()) mode_ |= LDX_PARSE_SEPARATED;
-  if (format_exact_) return match_exactly(literal);
+Error ItemReader::read_any_literal(Item item) {
+  const auto literal = [&] { return TextInput(input_.alphabet(), item.text()); };
+  if (format_exact_) return match_exactly(literal());
 
-  const size_t characters = TextInput(literal).skip(SIZE_MAX);
+  const size_t characters = literal().skip(SIZE_MAX);
   const Item next = item.next();
   if (allows_fraction_ && at_sign_before_digit('.')) {
     input_.skip(characters);
@@ -88,8 +75,9 @@ Error ItemReader::read_literal(Item item) {
   }
   if (next.is_literal()) return kOk;  // of a run of literals only the last is matched
   if (item.kind() == LDX_LITERAL_QUOTED) {
-    return literal.skip(blanks_) < blanks_ ? Error{LDX_ERROR_LITERAL_MISMATCH}
-                                           : match_exactly(literal);
+    TextInput unmatched = literal();
+    return unmatched.skip(blanks_) < blanks_ ? Error{LDX_ERROR_LITERAL_MISMATCH}
+                                             : match_exactly(unmatched);
   }
   if (next.element().has(kSigned) && at_sign_before_digit('-')) {
     // The minus is the year's sign if the blanks have stood for the whole separator.
@@ -104,37 +92,15 @@ Error ItemReader::read_literal(Item item) {
 
 // Elements.
 
-// Without a separator before it, only its width tells where a number ends.
-bool ItemReader::needs_full_width(Item item, size_t characters) const {
-  if (format_exact_ && item.has(LDX_MODIFIER_FILL)) return true;
-  const bool is_short_rrrr = item.code() == LDX_ELEMENT_RRRR && characters == 2;
-  return is_lenient() && !(mode_ & LDX_PARSE_SEPARATED) && !is_short_rrrr;
-}
-
-Error ItemReader::read_number(Item item, ItemValue& result) {
-  const Element& element = item.element();
-  const std::optional<Number> number =
-      elements_.number(element.width - (element.has(kSigned) ? 1 : 0), element.has(kGrouped));
-  if (!number) {
-    if (item.code() == LDX_ELEMENT_MM && is_lenient()) {
-      if (const std::optional<int> month = read_either_month_name(NameForm::kFull, result)) {
-        result.value = *month;
-        return kOk;
-      }
+Error ItemReader::read_in_place_of_number(ItemValue& result) {
+  if (result.code == LDX_ELEMENT_MM && is_lenient()) {
+    if (const std::optional<int> month = read_either_month_name(NameForm::kFull, result)) {
+      result.value = *month;
+      return kOk;
     }
-    if (is_plain_year(item.code())) return LDX_ERROR_YEAR;
-    return at_wildcard(input_) ? LDX_ERROR_LITERAL_MISMATCH : LDX_ERROR_NUMBER_EXPECTED;
   }
-  result.value = number->value;
-  result.characters = number->characters;
-  if (number->characters != element.width && needs_full_width(item, number->characters)) {
-    return LDX_ERROR_NUMBER_WIDTH;
-  }
-  const bool has_13_months =
-      item.code() == LDX_ELEMENT_MM && input_.alphabet().handle().calendar == LX_CALENDAR_ETHIOPIAN;
-  if (number->value < element.minimum || number->value > element.maximum + has_13_months)
-    return element.error;
-  return kOk;
+  if (is_plain_year(result.code)) return LDX_ERROR_YEAR;
+  return at_wildcard(input_) ? LDX_ERROR_LITERAL_MISMATCH : LDX_ERROR_NUMBER_EXPECTED;
 }
 
 std::optional<int> ItemReader::read_either_month_name(NameForm first, ItemValue& result) {
@@ -175,23 +141,16 @@ std::optional<int> ItemReader::read_name(ItemValue& result) {
                                 result);
 }
 
-Error ItemReader::read_element(Item item, ItemValue& result) {
-  const Element& element = item.element();
-  result = {item.code()};
-  if (element.error == LDX_ERROR_ERA &&
-      input_.alphabet().handle().calendar == LX_CALENDAR_GREGORIAN) {
+Error ItemReader::read_text_element(ItemValue& result) {
+  const Element& element = kElements[result.code];
+  // The compiler lets no element without an error of its own into a model for parsing.
+  if (element.error == kOk) return kOk;
+  if (element.error == LDX_ERROR_ERA && calendar() == LX_CALENDAR_GREGORIAN) {
     return LDX_ERROR_CALENDAR_WITHOUT_ERAS;
   }
-  if (element.error == kOk) {
-    // The compiler lets no such element into a model for parsing. It reads nothing.
-  } else if (!element.has(kText)) {
-    if (const Error error = read_number(item, result)) return error;
-  } else {
-    const std::optional<int> value = read_name(result);
-    if (!value) return element.error;
-    result.value = *value;
-  }
-  if (is_lenient()) mode_ &= ~LDX_PARSE_SEPARATED;
+  const std::optional<int> value = read_name(result);
+  if (!value) return element.error;
+  result.value = *value;
   return kOk;
 }
 

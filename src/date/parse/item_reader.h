@@ -2,6 +2,8 @@
 // against a model, take again and again.
 #pragma once
 
+#include <tesselcore/calendar.h>
+
 #include "date/format/model.h"
 #include "date/parse/element_reader.h"
 
@@ -45,6 +47,9 @@ class ItemReader {
 
  private:
   bool is_lenient() const { return (mode_ & LDX_PARSE_LENIENT) != 0; }
+  ub2 calendar() const { return input_.alphabet().handle().calendar; }
+
+  Error read_any_literal(Item item);
   bool at_sign_before_digit(char sign) const;
   Error match_exactly(TextInput literal);
   Error pass_separator_strictly(size_t characters, int kind);
@@ -52,6 +57,8 @@ class ItemReader {
 
   Error read_number(Item item, ItemValue& result);
   bool needs_full_width(Item item, size_t characters) const;
+  Error read_in_place_of_number(ItemValue& result);
+  Error read_text_element(ItemValue& result);
   std::optional<int> read_name(ItemValue& result);
   std::optional<int> read_either_month_name(NameForm first, ItemValue& result);
 
@@ -63,5 +70,59 @@ class ItemReader {
   bool allows_fraction_ = false;
   bool prefers_abbreviations_ = false;
 };
+
+// The steps that an all-numeric text takes are here, so that they become one loop in the parser.
+
+inline bool ItemReader::begin(Item item) {
+  allows_fraction_ = (mode_ & LDX_PARSE_FRACTION) != 0;
+  mode_ &= ~LDX_PARSE_FRACTION;
+  if (item.code() == LDX_ELEMENT_FX) {
+    format_exact_ = !format_exact_;
+    return false;
+  }
+  blanks_ = format_exact_ ? 0 : input_.skip_blanks();
+  return true;
+}
+
+inline Error ItemReader::read_literal(Item item) {
+  if (is_lenient()) mode_ |= LDX_PARSE_SEPARATED;
+  // Whatever rule applies to it, a lone sign takes one character that is no letter or digit.
+  const bool is_lone_sign = item.text().size() == 1 && item.kind() == LDX_LITERAL_PUNCTUATION &&
+                            !format_exact_ && blanks_ == 0 && !item.next().is_literal();
+  if (!is_lone_sign || input_.at_alphanumeric()) return read_any_literal(item);
+  input_.step();
+  return kOk;
+}
+
+// Without a separator before it, only its width tells where a number ends.
+inline bool ItemReader::needs_full_width(Item item, size_t characters) const {
+  if (format_exact_ && item.has(LDX_MODIFIER_FILL)) return true;
+  const bool is_short_rrrr = item.code() == LDX_ELEMENT_RRRR && characters == 2;
+  return is_lenient() && !(mode_ & LDX_PARSE_SEPARATED) && !is_short_rrrr;
+}
+
+inline Error ItemReader::read_number(Item item, ItemValue& result) {
+  const Element& element = item.element();
+  const std::optional<Number> number =
+      elements_.number(element.width - (element.has(kSigned) ? 1 : 0), element.has(kGrouped));
+  if (!number) return read_in_place_of_number(result);
+  result.value = number->value;
+  result.characters = number->characters;
+  if (number->characters != element.width && needs_full_width(item, number->characters)) {
+    return LDX_ERROR_NUMBER_WIDTH;
+  }
+  if (number->value >= element.minimum && number->value <= element.maximum) return kOk;
+  const bool is_thirteenth_month =
+      item.code() == LDX_ELEMENT_MM && number->value == 13 && calendar() == LX_CALENDAR_ETHIOPIAN;
+  return is_thirteenth_month ? kOk : element.error;
+}
+
+inline Error ItemReader::read_element(Item item, ItemValue& result) {
+  result = {item.code()};
+  const Error error =
+      item.element().is_readable_number() ? read_number(item, result) : read_text_element(result);
+  if (error == kOk && is_lenient()) mode_ &= ~LDX_PARSE_SEPARATED;
+  return error;
+}
 
 }  // namespace tessel::date

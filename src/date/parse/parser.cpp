@@ -45,8 +45,8 @@ const ldxfmt* find_short_year(const ldxfmt* model) {
 }  // namespace
 
 // `widened` is an item to be read as its four-digit form, or null.
-Parser::Outcome Parser::read_items(TextInput& input, Fields& fields, ub4 mode,
-                                   const ldxfmt* widened) {
+[[gnu::flatten]] Parser::Outcome Parser::read_items(TextInput& input, Fields& fields, ub4 mode,
+                                                    const ldxfmt* widened) {
   const bool lenient = (mode & LDX_PARSE_LENIENT) != 0;
   if (lenient) mode = (mode & ~LDX_PARSE_SHORT_YEAR) | LDX_PARSE_SEPARATED;
   context_.format_exact = 0;

@@ -49,7 +49,7 @@ Error ElementWriter::name(ByteSpan text, uint8_t style, size_t columns) {
   return fitted(output_.append(text) && output_.repeat_basic(' ', blanks));
 }
 
-Error ElementWriter::number(int32_t value, NumberField field, uint8_t style) {
+Error ElementWriter::any_number(int32_t value, NumberField field, uint8_t style) {
   const uint32_t magnitude = magnitude_of(value);
   size_t width = style & LDX_MODIFIER_FILL ? field.width : 0;
   if (field.is_signed) {

@@ -21,7 +21,8 @@ namespace tessel::date {
 Error error_of_status(ub4 status);
 
 struct NumberField {
-  unsigned width;          // with the sign and the group separator; applies under LDX_MODIFIER_FILL
+  unsigned
+      width;  // at most 10, with the sign and the group separator; applies under LDX_MODIFIER_FILL
   bool is_signed = false;  // otherwise the magnitude is written
   char plus_sign = 0;      // what a signed value from 0 up starts with, if anything
   bool grouped = false;
@@ -33,7 +34,16 @@ class ElementWriter {
       : output_(output), handle_(output.alphabet().handle()), glo_(output.alphabet().glo()) {}
 
   Error literal(ByteSpan text) { return fitted(output_.append(text)); }
-  Error number(int32_t value, NumberField field, uint8_t style);
+  Error number(int32_t value, NumberField field, uint8_t style) {
+    const bool has_suffix = (style & (LDX_MODIFIER_SPELLED | LDX_MODIFIER_ORDINAL)) != 0;
+    if (value < 0 || field.is_signed || field.grouped || has_suffix)
+      return any_number(value, field, style);
+    // Nearly every number is a few plain digits.
+    size_t digits = 1;
+    for (int64_t limit = 10; limit <= value; limit *= 10) ++digits;
+    const size_t width = (style & LDX_MODIFIER_FILL) && field.width != 0 ? field.width : digits;
+    return fitted(digits <= width && output_.append_digits(value, width));
+  }
 
   // A month of the handle's calendar, from 1.
   Error month(int month, NameForm form, uint8_t style);
@@ -50,6 +60,7 @@ class ElementWriter {
 
  private:
   static Error fitted(bool all) { return all ? kOk : Error{LDX_ERROR_OUTPUT_TOO_SMALL}; }
+  Error any_number(int32_t value, NumberField field, uint8_t style);
   Error language_item(ub4 item, uint8_t style, size_t columns);
   Error calendar_item(ub4 item, int index, uint8_t style, size_t columns);
   size_t widest(ub4 item, uint8_t style) const;
