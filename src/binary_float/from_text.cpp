@@ -26,7 +26,7 @@ size_t skip_space(std::string_view text, size_t position) {
   return position;
 }
 
-Reading read_word(std::string_view text) {
+[[gnu::noinline]] Reading read_word(std::string_view text) {
   for (const std::string_view word : {"infinity", "inf", "nan"}) {
     if (!ascii::starts_ignoring_case(text, word)) continue;
     return {word == "nan" ? kNan<double> : kInfinity, word.size()};
@@ -39,12 +39,12 @@ Reading read_with_period(std::string_view text) {
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), reading.value);
   reading.end = static_cast<size_t>(end - text.data());
   if (error != std::errc::result_out_of_range) return reading;
-  const number::Literal literal = scan_literal(number::PlainText(byte_span(text), nullptr));
+  const number::Literal literal = number::scan_literal({byte_span(text)});
   if (literal.point + literal.exponent > 0) return {kInfinity, reading.end, LFP_OVERFLOW};
   return {0, reading.end, LFP_UNDERFLOW};
 }
 
-Reading read_with_decimal(std::string_view text, char decimal) {
+[[gnu::noinline]] Reading read_with_decimal(std::string_view text, char decimal) {
   const auto may_belong = [&](char c) {
     return ascii::is_digit(static_cast<uint8_t>(c)) || c == decimal || c == '+' || c == '-' ||
            ascii::to_lower(c) == 'e';
@@ -83,7 +83,7 @@ Reading read_with_space(ByteSpan ascii_text, uint8_t decimal) {
 }
 
 // Whatever is read is single bytes in both sets, so the count holds for the text as it was given.
-Reading read_ebcdic(lfpctx* context, ByteSpan given, const lxhnd& handle, lxglo& glo) {
+[[gnu::noinline]] Reading read_ebcdic(lfpctx* context, ByteSpan given, const lxhnd& handle, lxglo& glo) {
   const lxdcs* const source = locale::charset_of(handle, glo);
   const lxdcs* const target = default_charset(context, glo);
   uint8_t bytes[LFP_MAX_TEXT];
@@ -98,11 +98,12 @@ Reading read_ebcdic(lfpctx* context, ByteSpan given, const lxhnd& handle, lxglo&
 Reading read_text(lfpctx* context, ByteSpan text, const lxhnd* handle, lxglo* glo) {
   if (text.size() > LFP_MAX_TEXT) return {.status = LFP_TEXT_TOO_LONG};
   if (handle != nullptr && glo == nullptr) return {};
-  const number::PlainText plain(text, handle);
-  if (plain.code.ebcdic()) return read_ebcdic(context, text, *handle, *glo);
-  Reading reading = read_with_space(plain.characters(), plain.decimal);
-  reading.end = plain.bytes(reading.end);
-  return reading;
+  if (number::Characters::of(handle).ebcdic()) return read_ebcdic(context, text, *handle, *glo);
+  return number::with_plain_text(text, handle, [](const number::PlainText& plain) {
+    Reading reading = read_with_space(plain.characters, plain.decimal);
+    reading.end = plain.bytes(reading.end);
+    return reading;
+  });
 }
 
 // Reports a reading as a `Real`, which goes to `store` unless the text was too long.
@@ -119,11 +120,20 @@ void report(Reading reading, int* status, size_t* consumed, Store store) {
   if (consumed != nullptr) *consumed = reading.end;
 }
 
-int type_of_suffix(const number::PlainText& text, const number::Literal& literal) {
-  if (!literal.found() || literal.end == text.characters().size()) return LFP_TYPE_NUMBER;
-  const char suffix = ascii::to_lower(text.code.ascii(text.characters()[literal.end]));
-  if (suffix == 'f') return LFP_TYPE_FLOAT;
-  return suffix == 'd' ? LFP_TYPE_DOUBLE : LFP_TYPE_NUMBER;
+// Where a literal lies in a text, in bytes, and what its suffix makes of it.
+struct Suffixed {
+  int type = LFP_TYPE_NUMBER;
+  size_t start = 0;
+  size_t suffix = 0;
+  size_t end = 0;
+};
+
+Suffixed find_suffix(const number::PlainText& text) {
+  const number::Literal literal = scan_literal(text);
+  if (!literal.found() || literal.end == text.characters.size()) return {};
+  const char suffix = ascii::to_lower(text.code.ascii(text.characters[literal.end]));
+  if (suffix != 'f' && suffix != 'd') return {};
+  return {suffix == 'f' ? LFP_TYPE_FLOAT : LFP_TYPE_DOUBLE, text.bytes(literal.start), text.bytes(literal.end), text.bytes(literal.end + 1)};
 }
 
 }  // namespace
@@ -148,7 +158,7 @@ double slfpstrtod(lfpctx*, char* text, char** end, int decimal, int* status) {
   return reading.value;
 }
 
-void slfps2de(lfpctx* context, int* status, double* out, size_t* consumed, const void* text,
+[[gnu::flatten]] void slfps2de(lfpctx* context, int* status, double* out, size_t* consumed, const void* text,
               size_t length, const lxhnd* handle, lxglo* glo) {
   report<double>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
                  [&](double value) { *out = value; });
@@ -180,20 +190,19 @@ void lfps2cfdlnxe(lfpctx* context, const void* text, size_t length, int* status,
   if (consumed != nullptr) *consumed = 0;
   if (handle != nullptr && glo == nullptr) return;
   const ByteSpan given = number::counted_text(text, length);
-  const number::PlainText plain(given, handle);
-  const number::Literal literal = scan_literal(plain);
-  *type = type_of_suffix(plain, literal);
+  const Suffixed literal = number::with_plain_text(given, handle, find_suffix);
+  *type = literal.type;
   if (*type == LFP_TYPE_NUMBER) {
     return lnxcpng(text, length, out, out_length, has_precision, precision, has_scale, scale,
                    consumed, handle, glo);
   }
 
-  const ByteSpan token = given.first(plain.bytes(literal.end)).subspan(plain.bytes(literal.start));
+  const ByteSpan token = given.first(literal.suffix).subspan(literal.start);
   size_t converted = 0;
   const auto convert = *type == LFP_TYPE_FLOAT ? lfps2cfe : lfps2cde;
   convert(context, status, canonical, &converted, token.data(), token.size(), handle, glo);
   if (converted == token.size()) {
-    if (consumed != nullptr) *consumed = plain.bytes(literal.end + 1);
+    if (consumed != nullptr) *consumed = literal.end;
     return;
   }
   lnxnum unwanted[LNX_PREFIXED_SIZE];

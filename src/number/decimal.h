@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "number/digit_pairs.h"
 #include "number/view.h"
 #include "number/writer.h"
 
@@ -29,7 +30,10 @@ class Decimal {
   int64_t point = 0;
 
   // A finite NUMBER.
-  static Decimal of(View value);
+  static Decimal of(View value) {
+    return value.is_ordinary() ? of(value, Mantissa::of(value)) : Decimal{};
+  }
+  static Decimal of(View value, const Mantissa& mantissa);
 
   // The `length` digits that `digit_at(i)` gives, of which the last `scale` are a fraction.
   template <typename DigitAt>
@@ -79,5 +83,31 @@ class Decimal {
   // One byte for a leading zero that completes the first pair; digits are moved in whole vectors.
   char storage_[1 + 4 * 16];
 };
+
+inline Decimal Decimal::of(View value, const Mantissa& mantissa) {
+  Decimal result;
+  const int pairs = value.digit_count();
+  const int leading_zero = mantissa.high >> 56 < 10 ? 1 : 0;
+  char* const characters = result.digits() - leading_zero;
+  spell_lanes(mantissa.high, characters);
+  if (pairs > kLanes) spell_lanes(mantissa.middle, characters + kVectorSize);
+  if (pairs > 2 * kLanes) spell_lanes(mantissa.low, characters + 2 * ptrdiff_t{kVectorSize});
+  const int trailing_zero = static_cast<uint8_t>(value.digit(pairs - 1)) % 10 == 0 ? 1 : 0;
+  result.negative = value.negative();
+  result.count = std::max(2 * pairs - leading_zero - trailing_zero, 0);
+  result.point = 2 * (value.exponent() + 1) - leading_zero;
+  return result;
+}
+
+inline void Decimal::write(Output out) {
+  round_to_number();
+  if (is_zero()) return write_zero(out);
+  const auto leading_zero = static_cast<int>(point & 1);
+  storage_[0] = '0';
+  const auto word = [&](int first) {
+    return read_lanes(digits() - leading_zero + first, count + leading_zero - first);
+  };
+  write_mantissa(out, negative, exponent(), {word(0), word(kVectorSize), word(2 * kVectorSize)});
+}
 
 }  // namespace tessel::number

@@ -77,4 +77,15 @@ struct Mantissa {
   }
 };
 
+// Whether `value` is a valid NUMBER that has digits; `digits` is its mantissa.
+inline bool is_well_formed(View value, const Mantissa& digits) {
+  const int count = value.digit_count();
+  const bool terminated = static_cast<size_t>(count) + 1 != value.size();
+  if (count < 1 || terminated != (value.negative() && count < kMaxDigits)) return false;
+  // Decoded, the last byte that is no digit gives a lane of 100 or more.
+  const auto flags = [](uint64_t word) { return word | (word + (0x80 - kBase) * kEveryLane); };
+  const uint64_t invalid = flags(digits.high) | flags(digits.middle) | flags(digits.low);
+  return (invalid & 0x80 * kEveryLane) == 0 && value.digit(0) != 0 && value.digit(count - 1) != 0;
+}
+
 }  // namespace tessel::number

@@ -11,34 +11,18 @@
 namespace tessel::number {
 namespace {
 
-// The digit bytes of a value lie between those of 0 and 99, and neither end is that of 0.
-bool valid_digit_bytes(const uint8_t* bytes, size_t count, bool negative) {
-  const uint8_t zero = negative ? kNegativeDigitBase : 1;
-  const uint8_t lowest = negative ? 2 : 1;
-  return bytes[0] != zero && bytes[count - 1] != zero &&
-         std::all_of(bytes, bytes + count,
-                     [&](uint8_t byte) { return byte >= lowest && byte < lowest + kBase; });
-}
-
-size_t without_padding(const uint8_t* bytes, size_t size) {
-  while (size > 1 && bytes[size - 1] == 0) --size;
-  return size;
-}
-
-bool valid_non_negative(const uint8_t* bytes, size_t size, bool padded) {
-  if (size == 1) return bytes[0] == kZeroByte;
-  if (bytes[0] == 0xFF && bytes[1] == kInfinityDigitByte) return size == 2;
-  if (padded) size = without_padding(bytes, size);
-  return size > 1 && size <= LNX_MAX_SIZE && valid_digit_bytes(bytes + 1, size - 1, false);
-}
-
-bool valid_negative(const uint8_t* bytes, size_t size, bool padded) {
-  if (size == 2 || size > LNX_MAX_SIZE) return false;
-  if (padded) size = without_padding(bytes, size);
-  if (size < 3) return size == 1 && bytes[0] == 0;
-  const bool terminated = bytes[size - 1] == kTerminator;
-  if (!terminated && size != LNX_MAX_SIZE) return false;
-  return valid_digit_bytes(bytes + 1, size - (terminated ? 2 : 1), true);
+bool is_valid(const uint8_t* bytes, size_t size, bool padded) {
+  if (padded) {
+    const bool negative = bytes[0] < kZeroByte;
+    if (negative && (size == 2 || size > LNX_MAX_SIZE)) return false;
+    const size_t given = size;
+    while (size > 1 && bytes[size - 1] == 0) --size;
+    if (!negative && size != given && !View(bytes, size).is_ordinary()) return false;
+  }
+  if (size > LNX_MAX_SIZE) return false;
+  if (size == 1) return bytes[0] == kZeroByte || bytes[0] == 0;
+  const View value(bytes, size);
+  return value.is_positive_infinity() || is_well_formed(value, Mantissa::of(value));
 }
 
 template <const auto& Bytes>
@@ -56,10 +40,7 @@ int lnxqchk(const lnxnum* num, size_t length, uint32_t options) {
   if (num == nullptr) return 0;
   if (length == 0) length = *num++;
   if (length == 0) return 0;
-  const bool padded = (options & LNX_CHECK_PADDED) != 0;
-  const bool valid = num[0] >= kZeroByte ? valid_non_negative(num, length, padded)
-                                         : valid_negative(num, length, padded);
-  return valid ? 1 : 0;
+  return is_valid(num, length, (options & LNX_CHECK_PADDED) != 0) ? 1 : 0;
 }
 
 int lnxchk(const lnxnum* num, size_t length) { return lnxqchk(num, length, 0); }

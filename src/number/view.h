@@ -58,7 +58,8 @@ class View {
 
   // The base-100 exponent of the first digit; -65 for zero and 62 for the infinities.
   constexpr int exponent() const {
-    return (negative() ? 0xFF - bytes_[0] : bytes_[0]) - kExponentBias;
+    const int positive = static_cast<int8_t>(bytes_[0]) >> 7;  // all ones, or 0
+    return kMaxExponent - ((bytes_[0] ^ positive) & 0x7F);
   }
 
   // The rest is for ordinary values.

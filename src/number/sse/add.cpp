@@ -24,8 +24,8 @@ struct Places {
 constexpr int kLastPlace = 2 * kWidth - 1;
 
 template <bool kWide>
-TESSEL_SSE_INLINE Places align(const Operand& value, int first_place) {
-  const int start = kWidth - 1 - first_place;
+TESSEL_SSE_INLINE Places align(const Operand& value, ptrdiff_t first_place) {
+  const ptrdiff_t start = kWidth - 1 - first_place;
   if (!kWide) return {lanes_back_from(load_head(value), start), _mm_setzero_si128()};
   const Digits digits = load_digits(value);
   return {lanes_back_from(digits.head, start),
@@ -71,10 +71,14 @@ TESSEL_SSE_INLINE Digits reading_order(const Places& places) {
   return {lanes_back_from(places.high, kWidth - 1), lanes_back_from(places.low, kWidth - 1)};
 }
 
-// `exponent` is that of place 0, and `span` the last place that has a digit.
+// The last place that has a digit.
+TESSEL_SSE_INLINE ptrdiff_t span_of(const Operand& a, const Operand& b) {
+  return std::max(a.exponent, b.exponent) + std::max(a.count - a.exponent, b.count - b.exponent);
+}
+
 template <bool kWide>
-TESSEL_SSE_INLINE void combine_places(const Operand& a, const Operand& b, bool subtracting,
-                                      int exponent, int span, Output out) {
+TESSEL_SSE_INLINE void combine_places(const Operand& a, const Operand& b, bool subtracting, Output out) {
+  const ptrdiff_t exponent = std::max(a.exponent, b.exponent) + 1;  // of place 0
   Places first = align<kWide>(a, exponent - a.exponent);
   Places second = align<kWide>(b, exponent - b.exponent);
   bool negative = a.negative;
@@ -88,22 +92,34 @@ TESSEL_SSE_INLINE void combine_places(const Operand& a, const Operand& b, bool s
     }
     // Digits past the last place were dropped. They are not all zero, so one more unit of that
     // place gives the difference rounded down, whose first 21 digits are the true ones.
-    if (kWide && span > kLastPlace) second.low = _mm_add_epi8(second.low, _mm_cvtsi32_si128(1));
+    if (kWide && span_of(a, b) > kLastPlace) second.low = _mm_add_epi8(second.low, _mm_cvtsi32_si128(1));
     result = difference<kWide>(first, second);
   }
   store_digits<kWide>(out, negative, exponent, reading_order(result));
 }
 
-TESSEL_SSE_INLINE void combine(View first, View second, bool subtracting, Output out) {
-  if (!digits_interact(first, second)) [[unlikely]] {
-    return write_dominant_operand(first, second, subtracting, out);
+template <bool kSubtracting>
+TESSEL_SSE [[gnu::noinline]] void combine_any(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out, size_t* out_length) {
+  const View first(a, a_length);
+  const View second(b, b_length);
+  if (!digits_interact(first, second)) {
+    return write_dominant_operand(first, second, kSubtracting, {out, out_length});
   }
+  combine_places<true>(Operand(first), Operand(second), kSubtracting, {out, out_length});
+}
+
+// Zero and the infinities have the extreme exponents, so operands within one vector of each other
+// are ordinary when the higher exponent is well inside the range.
+template <bool kSubtracting>
+TESSEL_SSE_INLINE void combine(View first, View second, lnxnum* out, size_t* out_length) {
   const Operand a(first);
   const Operand b(second);
-  const int top = std::max(a.exponent, b.exponent);
-  const int span = top + std::max(a.count - a.exponent, b.count - b.exponent);
-  if (span < kWidth) return combine_places<false>(a, b, subtracting, top + 1, span, out);
-  combine_places<true>(a, b, subtracting, top + 1, span, out);
+  const ptrdiff_t top = std::max(a.exponent, b.exponent);
+  if (span_of(a, b) < kWidth && top > kMinExponent + 2 * kWidth && top < kMaxExponent &&
+      is_clear_of_page_end(a) && is_clear_of_page_end(b)) {
+    return combine_places<false>(a, b, kSubtracting, {out, out_length});
+  }
+  combine_any<kSubtracting>(first.data(), first.size(), second.data(), second.size(), out, out_length);
 }
 
 }  // namespace
@@ -113,12 +129,12 @@ using namespace tessel::number;
 
 TESSEL_SSE void sslnxadd(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length,
                          lnxnum* out, size_t* out_length) {
-  sse::combine({a, a_length}, {b, b_length}, false, {out, out_length});
+  sse::combine<false>({a, a_length}, {b, b_length}, out, out_length);
 }
 
 TESSEL_SSE void sslnxsub(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length,
                          lnxnum* out, size_t* out_length) {
-  sse::combine({a, a_length}, {b, b_length}, true, {out, out_length});
+  sse::combine<true>({a, a_length}, {b, b_length}, out, out_length);
 }
 
 void sslnxsum(lnxnum* sum, size_t* sum_length, const lnxnum* num, size_t length) {

@@ -55,17 +55,17 @@ TESSEL_SSE_INLINE uint32_t lane_bits(__m128i mask) {
 }
 
 // 0xFF in the first `count` lanes, for a count from -16 to 32.
-TESSEL_SSE_INLINE __m128i first_lanes(int count) {
+TESSEL_SSE_INLINE __m128i first_lanes(ptrdiff_t count) {
   return load(kPrefixMasks.data() + kMaskMargin - count);
 }
 
 // Lane j takes lane `start` + j, or zero where there is none. `start` is from -32 to 32.
-TESSEL_SSE_INLINE __m128i lanes_from(__m128i lanes, int start) {
+TESSEL_SSE_INLINE __m128i lanes_from(__m128i lanes, ptrdiff_t start) {
   return _mm_shuffle_epi8(lanes, load(kAscendingMasks.data() + kMaskMargin + start));
 }
 
 // Lane j takes lane `start` - j, or zero where there is none. `start` is from -17 to 47.
-TESSEL_SSE_INLINE __m128i lanes_back_from(__m128i lanes, int start) {
+TESSEL_SSE_INLINE __m128i lanes_back_from(__m128i lanes, ptrdiff_t start) {
   return _mm_shuffle_epi8(lanes, load(kDescendingMasks.data() + kMaskMargin + kWidth - 1 - start));
 }
 
@@ -85,8 +85,8 @@ struct Digits {
 // The fields of an ordinary value, decoded once.
 struct Operand {
   const uint8_t* digit_bytes;
-  int count;
-  int exponent;
+  ptrdiff_t count;
+  ptrdiff_t exponent;
   bool negative;
 
   explicit Operand(View value)
@@ -96,21 +96,32 @@ struct Operand {
         negative(value.negative()) {}
 };
 
-// d + 1 and 101 - d are both at distance d from the byte of the digit 0.
+// The byte of the digit 0 in every lane: of a positive value, then of a negative one.
+alignas(kWidth) inline constexpr auto kZeroDigitBytes = [] {
+  std::array<std::array<uint8_t, kWidth>, 2> rows{};
+  rows[0].fill(1);
+  rows[1].fill(kNegativeDigitBase);
+  return rows;
+}();
+
+// d + 1 and 101 - d are both at distance d from that byte.
 TESSEL_SSE_INLINE __m128i decode(__m128i bytes, bool negative) {
-  return _mm_abs_epi8(_mm_sub_epi8(bytes, every_lane(negative ? kNegativeDigitBase : 1)));
+  return _mm_abs_epi8(_mm_sub_epi8(bytes, load(kZeroDigitBytes[negative ? 1 : 0].data())));
+}
+
+inline bool is_clear_of_page_end(const Operand& value) {
+  constexpr uintptr_t kPageSize = 4096;
+  return reinterpret_cast<uintptr_t>(value.digit_bytes) % kPageSize <= kPageSize - kWidth;
 }
 
 // The first 16 digits; the lanes after the last are zero.
 TESSEL_SSE_INLINE __m128i load_head(const Operand& value) {
-  constexpr uintptr_t kPageSize = 4096;
-  const uintptr_t offset = reinterpret_cast<uintptr_t>(value.digit_bytes) % kPageSize;
   __m128i bytes;
-  if (offset <= kPageSize - kWidth || value.count >= kWidth) [[likely]] {
+  if (is_clear_of_page_end(value) || value.count >= kWidth) [[likely]] {
     bytes = load_within_page(value.digit_bytes);
   } else {
     // Near the end of a page, the 16 bytes that end with the last digit all begin inside it.
-    const int before = kWidth - value.count;
+    const ptrdiff_t before = kWidth - value.count;
     bytes = lanes_from(load_within_page(value.digit_bytes - before), before);
   }
   return _mm_and_si128(decode(bytes, value.negative), first_lanes(value.count));
@@ -134,7 +145,7 @@ TESSEL_SSE_INLINE uint32_t lanes_equal(const Digits& digits, int digit) {
 // The stored bytes of the 16 lanes from `start` on. In a negative value every lane after the first
 // `used` becomes a terminator, of which one is wanted.
 template <bool kHasTail>
-TESSEL_SSE_INLINE __m128i encode(const Digits& digits, int start, int used, bool negative) {
+TESSEL_SSE_INLINE __m128i encode(const Digits& digits, ptrdiff_t start, ptrdiff_t used, bool negative) {
   __m128i lanes = lanes_from(digits.head, start);
   if (kHasTail) lanes = _mm_or_si128(lanes, lanes_from(digits.tail, start - kWidth));
   if (!negative) return _mm_add_epi8(lanes, every_lane(1));
@@ -145,11 +156,11 @@ TESSEL_SSE_INLINE __m128i encode(const Digits& digits, int start, int used, bool
 // The vector form of write_mantissa: `exponent` is that of lane 0, and zeros may lead. It stores 16
 // bytes, or all 21 when the result is longer.
 template <bool kHasTail>
-TESSEL_SSE_INLINE void store_digits(Output out, bool negative, int exponent, const Digits& digits) {
+TESSEL_SSE_INLINE void store_digits(Output out, bool negative, ptrdiff_t exponent, const Digits& digits) {
   const uint32_t non_zero = ~lanes_equal<kHasTail>(digits, 0);
   if (non_zero == 0) return write_zero(out);
-  const int first = std::countr_zero(non_zero);
-  int count = static_cast<int>(std::bit_width(non_zero)) - first;
+  const ptrdiff_t first = std::countr_zero(non_zero);
+  ptrdiff_t count = static_cast<ptrdiff_t>(std::bit_width(non_zero)) - first;
   exponent -= first;
   if (exponent < kMinExponent) return write_zero(out);
 
@@ -159,7 +170,7 @@ TESSEL_SSE_INLINE void store_digits(Output out, bool negative, int exponent, con
     const uint32_t halves = lane_bits(_mm_cmpgt_epi8(digits.tail, every_lane(kBase / 2 - 1)));
     round_up = ((halves >> (first + kMaxDigits - kWidth)) & 1) != 0;
     const uint32_t can_end = round_up ? ~lanes_equal<true>(digits, kBase - 1) : non_zero;
-    count = static_cast<int>(std::bit_width((can_end >> first) & ((1U << kMaxDigits) - 1)));
+    count = static_cast<ptrdiff_t>(std::bit_width((can_end >> first) & ((1U << kMaxDigits) - 1)));
     if (count == 0) {
       constexpr uint8_t kUnit = 1;
       return write_digits(out, negative, exponent + 1, &kUnit, 1);
@@ -168,7 +179,7 @@ TESSEL_SSE_INLINE void store_digits(Output out, bool negative, int exponent, con
   if (exponent > kMaxExponent) return write_infinity(out, negative);
 
   uint8_t* const bytes = out.value();
-  const int length = 1 + count + (negative && count < kMaxDigits ? 1 : 0);
+  const ptrdiff_t length = 1 + count + (negative && count < kMaxDigits ? 1 : 0);
   if (length > kWidth) {
     constexpr int kOffset = LNX_MAX_SIZE - kWidth;
     _mm_storeu_si128(reinterpret_cast<__m128i*>(bytes + kOffset),
@@ -177,7 +188,7 @@ TESSEL_SSE_INLINE void store_digits(Output out, bool negative, int exponent, con
   const __m128i head = encode<kHasTail>(digits, first - 1, count + 1, negative);
   _mm_storeu_si128(
       reinterpret_cast<__m128i*>(bytes),
-      _mm_insert_epi8(head, static_cast<char>(encode_exponent(negative, exponent)), 0));
+      _mm_insert_epi8(head, static_cast<char>(encode_exponent(negative, static_cast<int>(exponent))), 0));
   if (kHasTail) bytes[count] += static_cast<uint8_t>((negative ? -1 : 1) * (round_up ? 1 : 0));
   out.set_length(static_cast<size_t>(length));
 }

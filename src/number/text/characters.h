@@ -20,6 +20,11 @@ inline bool is_utf16(const lxhnd* handle) {
   return handle != nullptr && locale::has_flag(*handle, LX_HANDLE_AL16UTF16);
 }
 
+// Whether digits and signs are single ASCII bytes.
+inline bool has_ascii_bytes(const lxhnd& handle) {
+  return (handle.flags & (LX_HANDLE_ASCII_BASED | LX_HANDLE_AL16UTF16)) == LX_HANDLE_ASCII_BASED;
+}
+
 // The area of the forms that take none.
 inline lxglo* area_of(const lxhnd* handle) { return handle != nullptr ? handle->glo : nullptr; }
 

@@ -30,7 +30,7 @@ size_t skip_digits(ByteSpan text, size_t position, Characters code) {
 class Scanner {
  public:
   explicit Scanner(const PlainText& text)
-      : text_(text.characters()), code_(text.code), position_(text.skip_blanks(0)) {}
+      : text_(text.characters), code_(text.code), position_(text.skip_blanks(0)) {}
 
   size_t position() const { return position_; }
   bool at_end() const { return position_ == text_.size(); }
@@ -90,45 +90,15 @@ void append_digits(Decimal& value, ByteSpan digits) {
   value.count += count;
 }
 
-}  // namespace
+// The precision and scale of a column.
+struct Limits {
+  bool has_precision;
+  int32_t precision;
+  bool has_scale;
+  int32_t scale;
+};
 
-void PlainText::narrow() {
-  size_t count = 0;
-  const auto is_ascii = [&](size_t unit) {
-    return load_big<uint16_t>(&text_[2 * unit]) - 1U < 0x7F;
-  };
-  while (count < text_.size() / 2 && is_ascii(count)) ++count;
-  // One character that is no part of a number stands for all the rest.
-  const bool more = count < text_.size() / 2;
-  if (narrowed_.resize(count + (more ? 1 : 0))) {
-    for (size_t i = 0; i < count; ++i) narrowed_[i] = text_[2 * i + 1];
-    if (more) narrowed_[count] = 0xFF;
-  }
-  text_ = {narrowed_.data(), narrowed_.size()};
-}
-
-Literal scan_literal(const PlainText& text) {
-  Scanner scanner(text);
-  Literal literal;
-  literal.start = scanner.position();
-  literal.negative = scanner.take_sign();
-  size_t zeros = scanner.take_zeros();
-  literal.integer = scanner.take_digits();
-  literal.point = static_cast<int64_t>(literal.integer.size());
-  if (scanner.take_byte(text.decimal)) {
-    if (literal.integer.empty()) {
-      const size_t fraction_zeros = scanner.take_zeros();
-      literal.point = -static_cast<int64_t>(fraction_zeros);
-      zeros += fraction_zeros;
-    }
-    literal.fraction = scanner.take_digits();
-  }
-  if (zeros == 0 && literal.integer.empty() && literal.fraction.empty()) return literal;
-  literal.end = scanner.position();
-  scan_exponent(scanner, literal);
-  return literal;
-}
-
+// Writes the value, rounded to the scale, and returns whether it is within the precision.
 bool write_literal(const Literal& literal, const Limits& limits, Output out) {
   Decimal value;
   value.negative = literal.negative;
@@ -154,6 +124,41 @@ bool write_literal(const Literal& literal, const Limits& limits, Output out) {
   return within_precision;
 }
 
+}  // namespace
+
+ByteSpan narrow(ByteSpan utf16, NarrowedText& storage) {
+  for (size_t i = 0; i + 1 < utf16.size(); i += 2) {
+    const uint16_t unit = load_big<uint16_t>(&utf16[i]);
+    const bool is_ascii = unit != 0 && unit < 0x80;
+    // One character that is no part of a number stands for all the rest.
+    if (!storage.push_back(is_ascii ? static_cast<uint8_t>(unit) : 0xFF)) return {};
+    if (!is_ascii) break;
+  }
+  return {storage.data(), storage.size()};
+}
+
+Literal scan_literal(const PlainText& text) {
+  Scanner scanner(text);
+  Literal literal;
+  literal.start = scanner.position();
+  literal.negative = scanner.take_sign();
+  size_t zeros = scanner.take_zeros();
+  literal.integer = scanner.take_digits();
+  literal.point = static_cast<int64_t>(literal.integer.size());
+  if (scanner.take_byte(text.decimal)) {
+    if (literal.integer.empty()) {
+      const size_t fraction_zeros = scanner.take_zeros();
+      literal.point = -static_cast<int64_t>(fraction_zeros);
+      zeros += fraction_zeros;
+    }
+    literal.fraction = scanner.take_digits();
+  }
+  if (zeros == 0 && literal.integer.empty() && literal.fraction.empty()) return literal;
+  literal.end = scanner.position();
+  scan_exponent(scanner, literal);
+  return literal;
+}
+
 }  // namespace tessel::number
 
 using namespace tessel::number;
@@ -165,11 +170,13 @@ using namespace tessel::number;
   size_t bytes = 0;
   if (handle == nullptr || glo != nullptr) {
     lnxnum unwanted[LNX_PREFIXED_SIZE];
-    const PlainText plain(counted_text(text, length), handle);
-    const Literal literal = scan_literal(plain);
-    if (literal.found()) bytes = plain.bytes(plain.skip_blanks(literal.end));
+    const Output output(out != nullptr ? out : unwanted, out_length);
     const Limits limits{has_precision != 0, precision, has_scale != 0, scale};
-    if (!write_literal(literal, limits, {out != nullptr ? out : unwanted, out_length})) bytes = 0;
+    bytes = with_plain_text(counted_text(text, length), handle, [=](const PlainText& plain) {
+      const Literal literal = scan_literal(plain);
+      const size_t end = literal.found() ? plain.skip_blanks(literal.end) : 0;
+      return write_literal(literal, limits, output) ? plain.bytes(end) : 0;
+    });
   }
   if (consumed != nullptr) *consumed = bytes;
 }
@@ -209,11 +216,11 @@ void lnxcpngarr(const void* const* texts, const uint16_t* lengths, uint32_t coun
 
 size_t lnxscng(const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
   if (is_utf16(handle) && glo == nullptr) return 0;
-  const PlainText plain(counted_text(text, length), handle);
-  const Literal literal = scan_literal(plain);
-  if (!literal.found()) return 0;
-  return plain.bytes(literal.ends_in_bare_exponent ? plain.characters().size()
-                                                   : plain.skip_blanks(literal.end));
+  return with_plain_text(counted_text(text, length), handle, [](const PlainText& plain) -> size_t {
+    const Literal literal = scan_literal(plain);
+    if (!literal.found()) return 0;
+    return plain.bytes(literal.ends_in_bare_exponent ? plain.characters.size() : plain.skip_blanks(literal.end));
+  });
 }
 
 size_t lnxscn(const void* text, size_t length, const lxhnd* handle) {

@@ -1,8 +1,7 @@
 // The scanner of numeric literals: blanks, a sign, digits around a decimal character, an exponent.
 //
-//   const PlainText text(bytes, handle);
-//   const Literal literal = scan_literal(text);
-//   if (literal.found() && write_literal(literal, {}, out)) consumed = text.bytes(literal.end);
+//   const Literal literal = scan_literal({byte_span(" -12.50e3")});
+//   // negative, integer "12", fraction "50", exponent 3, end 9
 #pragma once
 
 #include <cstdint>
@@ -21,40 +20,40 @@ inline ByteSpan counted_text(const void* text, size_t length) {
   return {bytes + 1, bytes[0]};
 }
 
-// A text at one byte a character, with the symbols that its handle reads it by. UTF-16 is narrowed
-// as far as it is ASCII, since no other character can be part of a plain number; it is empty when
-// memory for that runs out.
-class PlainText {
- public:
-  PlainText(ByteSpan text, const lxhnd* handle)
-      : code(Characters::of(handle)),
-        decimal(decimal_character(handle)),
-        text_(text),
-        unit_(is_utf16(handle) ? 2 : 1) {
-    if (unit_ == 2) narrow();
-  }
+// A text at one byte a character, with the symbols that it is read by.
+struct PlainText {
+  ByteSpan characters;
+  Characters code{false};
+  uint8_t decimal = '.';
+  size_t unit = 1;  // bytes of a character in the text as it was given
 
-  const Characters code;
-  const uint8_t decimal;
-
-  ByteSpan characters() const { return text_; }
-
-  // What so many characters take in the text as it was given.
-  size_t bytes(size_t characters) const { return characters * unit_; }
+  size_t bytes(size_t count) const { return count * unit; }
 
   // The position after any blanks at `position`.
   size_t skip_blanks(size_t position) const {
-    while (position < text_.size() && text_[position] == code(' ')) ++position;
+    while (position < characters.size() && characters[position] == code(' ')) ++position;
     return position;
   }
-
- private:
-  void narrow();
-
-  ByteSpan text_;
-  size_t unit_;
-  SmallVector<uint8_t, 256> narrowed_;
 };
+
+// UTF-16 as far as it is ASCII, since no other character can be part of a plain number. The result
+// lies in `storage`, and is empty when memory runs out.
+using NarrowedText = SmallVector<uint8_t, 256>;
+ByteSpan narrow(ByteSpan utf16, NarrowedText& storage);
+
+template <typename Read>
+[[gnu::noinline]] auto with_foreign_text(ByteSpan text, const lxhnd* handle, Read read) {
+  if (!is_utf16(handle)) return read(PlainText{text, Characters(true), decimal_character(handle)});
+  NarrowedText storage;
+  return read(PlainText{narrow(text, storage), Characters(false), decimal_character(handle), 2});
+}
+
+// Returns `read` of the plain form of a text in the handle's character set.
+template <typename Read>
+auto with_plain_text(ByteSpan text, const lxhnd* handle, Read read) {
+  if (handle != nullptr && !has_ascii_bytes(*handle)) return with_foreign_text(text, handle, read);
+  return read(PlainText{text, Characters(false), decimal_character(handle)});
+}
 
 struct Literal {
   size_t start = 0;                    // of the sign or the first digit
@@ -70,16 +69,5 @@ struct Literal {
 };
 
 Literal scan_literal(const PlainText& text);
-
-// The precision and scale of a column.
-struct Limits {
-  bool has_precision = false;
-  int32_t precision = 0;
-  bool has_scale = false;
-  int32_t scale = 0;
-};
-
-// Writes the value, rounded to the scale, and returns whether it is within the precision.
-bool write_literal(const Literal& literal, const Limits& limits, Output out);
 
 }  // namespace tessel::number

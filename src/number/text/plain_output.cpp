@@ -19,6 +19,22 @@ namespace {
 constexpr int64_t kSmallestPositionalPoint = -4;
 constexpr int64_t kShortestScientific = 7;  // 1.0E+00
 
+// memcpy for up to 48 bytes, without the call: two moves that overlap cover any count of a size class.
+void copy_short(uint8_t* target, const char* source, size_t count) {
+  const auto move_ends = [&](size_t size) {
+    std::memcpy(target, source, size);
+    std::memcpy(target + count - size, source + count - size, size);
+  };
+  if (count >= 8) {
+    if (count > 32) std::memcpy(target + 16, source + 16, 16);
+    count >= 16 ? move_ends(16) : move_ends(8);
+  } else if (count >= 2) {
+    count >= 4 ? move_ends(4) : move_ends(2);
+  } else if (count == 1) {
+    move_ends(1);
+  }
+}
+
 struct Outcome {
   int64_t length = 0;  // characters written
   int64_t needed = 0;  // not 0: the text did not fit
@@ -37,7 +53,21 @@ class Field {
     return value.is_zero() ? write_word("0E+00") : write_scientific(value);
   }
 
+  // The usual case, without the search for a form that fits: false when the text is too long.
+  bool write_exact(const Decimal& value) {
+    if (positional_length(value) > size_) return false;
+    write_positional(value);
+    return true;
+  }
+
+  int64_t length() const { return next_ - start_; }
+
  private:
+  static int64_t positional_length(const Decimal& value) {
+    const int64_t places = value.scale() > 0 ? value.scale() + 1 : 0;
+    return (value.negative ? 1 : 0) + std::max<int64_t>(value.point, 0) + places;
+  }
+
   int64_t room_for(const Decimal& value) const { return size_ - (value.negative ? 1 : 0); }
 
   Outcome write_shortest(Decimal& value) {
@@ -69,18 +99,16 @@ class Field {
 
   Outcome write_positional(const Decimal& value) {
     const int64_t whole = std::clamp<int64_t>(value.point, 0, value.count);
-    const int64_t places = std::max<int64_t>(value.scale(), 0);
-    begin((value.negative ? 1 : 0) + std::max<int64_t>(value.point, 0) +
-          (places > 0 ? places + 1 : 0));
+    begin(positional_length(value));
     if (value.negative) put('-');
     append(value.digits(), whole);
     fill('0', value.point - whole);
-    if (places > 0) {
+    if (value.scale() > 0) {
       put(decimal_);
       fill('0', -value.point);
       append(value.digits() + whole, value.count - whole);
     }
-    return {next_ - start_, 0};
+    return {length(), 0};
   }
 
   Outcome write_scientific(Decimal& value) {
@@ -107,11 +135,11 @@ class Field {
   }
 
   Outcome write_word(std::string_view word) {
-    const auto length = static_cast<int64_t>(word.size());
-    if (length > size_) return overflow(length);
-    begin(length);
-    append(word.data(), length);
-    return {next_ - start_, 0};
+    const auto count = static_cast<int64_t>(word.size());
+    if (count > size_) return overflow(count);
+    begin(count);
+    append(word.data(), count);
+    return {length(), 0};
   }
 
   Outcome overflow(int64_t needed) {
@@ -124,8 +152,7 @@ class Field {
   }
   void put(uint8_t byte) { *next_++ = byte; }
   void append(const char* text, int64_t count) {
-    if (count <= 0) return;
-    std::memcpy(next_, text, static_cast<size_t>(count));
+    copy_short(next_, text, static_cast<size_t>(count));
     next_ += count;
   }
   void fill(char ascii, int64_t count) {
@@ -141,30 +168,8 @@ class Field {
   uint8_t decimal_;
 };
 
-// `pad_of(i)` is the padding option of an element; `written` may be null.
-template <typename PadOf>
-void write_column(const lnxnum* const* values, const uint16_t* lengths, uint32_t count,
-                  const uint8_t* nulls, void* buffer, uint8_t** results, const uint8_t* sizes,
-                  PadOf pad_of, uint32_t* written, const lxhnd* handle, lxglo* glo) {
-  auto* next = static_cast<uint8_t*>(buffer);
-  for (uint32_t i = 0; i < count; ++i) {
-    if (NullBitmap(nulls).is_null(i)) continue;
-    uint32_t length = 0;
-    lnxn2coptg(values[i], lengths[i], next, sizes[i], handle, &length, pad_of(i), glo);
-    results[i] = next;
-    next[length] = 0;
-    if (written != nullptr) written[i] = length;
-    next += written != nullptr ? length : sizes[i];
-    *next++ = 0;
-  }
-}
-
-}  // namespace
-}  // namespace tessel::number
-
-using namespace tessel::number;
-
-int lnxn2coptg(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
+// Every case but a valid value that fits an ASCII field exactly.
+[[gnu::noinline]] int write_any(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
                uint32_t* written, int32_t pad, lxglo* glo) {
   if (size == 0) return LNX_FAILED;
   auto* const field = static_cast<uint8_t*>(out);
@@ -192,6 +197,45 @@ int lnxn2coptg(const lnxnum* num, size_t length, void* out, int32_t size, const 
   if (is_utf16(handle)) widen_in_place(field, characters, true);
   if (written != nullptr) *written = static_cast<uint32_t>(characters << unit_shift);
   return static_cast<int>(outcome.needed);
+}
+
+// `pad_of(i)` is the padding option of an element; `written` may be null.
+template <typename PadOf>
+void write_column(const lnxnum* const* values, const uint16_t* lengths, uint32_t count,
+                  const uint8_t* nulls, void* buffer, uint8_t** results, const uint8_t* sizes,
+                  PadOf pad_of, uint32_t* written, const lxhnd* handle, lxglo* glo) {
+  auto* next = static_cast<uint8_t*>(buffer);
+  for (uint32_t i = 0; i < count; ++i) {
+    if (NullBitmap(nulls).is_null(i)) continue;
+    uint32_t length = 0;
+    lnxn2coptg(values[i], lengths[i], next, sizes[i], handle, &length, pad_of(i), glo);
+    results[i] = next;
+    next[length] = 0;
+    if (written != nullptr) written[i] = length;
+    next += written != nullptr ? length : sizes[i];
+    *next++ = 0;
+  }
+}
+
+}  // namespace
+}  // namespace tessel::number
+
+using namespace tessel::number;
+
+[[gnu::flatten]] int lnxn2coptg(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
+               uint32_t* written, int32_t pad, lxglo* glo) {
+  const size_t value_size = length == 0 && num != nullptr ? num[0] : length;
+  const bool is_bytewise_ascii = handle == nullptr || (glo != nullptr && has_ascii_bytes(*handle));
+  if (is_bytewise_ascii && size > 0 && num != nullptr && value_size > 1 && value_size <= LNX_MAX_SIZE) {
+    const View value(num, length);
+    const Mantissa mantissa = Mantissa::of(value);
+    Field field(static_cast<uint8_t*>(out), size, pad != 0, decimal_character(handle));
+    if (is_well_formed(value, mantissa) && field.write_exact(Decimal::of(value, mantissa))) {
+      if (written != nullptr) *written = static_cast<uint32_t>(field.length());
+      return LNX_OK;
+    }
+  }
+  return write_any(num, length, out, size, handle, written, pad, glo);
 }
 
 int lnxn2copt(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
