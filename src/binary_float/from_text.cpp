@@ -83,7 +83,8 @@ Reading read_with_space(ByteSpan ascii_text, uint8_t decimal) {
 }
 
 // Whatever is read is single bytes in both sets, so the count holds for the text as it was given.
-[[gnu::noinline]] Reading read_ebcdic(lfpctx* context, ByteSpan given, const lxhnd& handle, lxglo& glo) {
+[[gnu::noinline]] Reading read_ebcdic(lfpctx* context, ByteSpan given, const lxhnd& handle,
+                                      lxglo& glo) {
   const lxdcs* const source = locale::charset_of(handle, glo);
   const lxdcs* const target = default_charset(context, glo);
   uint8_t bytes[LFP_MAX_TEXT];
@@ -133,7 +134,8 @@ Suffixed find_suffix(const number::PlainText& text) {
   if (!literal.found() || literal.end == text.characters.size()) return {};
   const char suffix = ascii::to_lower(text.code.ascii(text.characters[literal.end]));
   if (suffix != 'f' && suffix != 'd') return {};
-  return {suffix == 'f' ? LFP_TYPE_FLOAT : LFP_TYPE_DOUBLE, text.bytes(literal.start), text.bytes(literal.end), text.bytes(literal.end + 1)};
+  return {suffix == 'f' ? LFP_TYPE_FLOAT : LFP_TYPE_DOUBLE, text.bytes(literal.start),
+          text.bytes(literal.end), text.bytes(literal.end + 1)};
 }
 
 }  // namespace
@@ -158,8 +160,8 @@ double slfpstrtod(lfpctx*, char* text, char** end, int decimal, int* status) {
   return reading.value;
 }
 
-[[gnu::flatten]] void slfps2de(lfpctx* context, int* status, double* out, size_t* consumed, const void* text,
-              size_t length, const lxhnd* handle, lxglo* glo) {
+[[gnu::flatten]] void slfps2de(lfpctx* context, int* status, double* out, size_t* consumed,
+                               const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
   report<double>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
                  [&](double value) { *out = value; });
 }

@@ -74,7 +74,7 @@ class LongDivision {
 
 }  // namespace
 
-void divide(View a, View b, Output out) {
+[[gnu::flatten]] void divide(View a, View b, Output out) {
   const bool negative = a.negative() != b.negative();
   if (!a.is_ordinary() || !b.is_ordinary()) {
     const bool infinite = b.is_zero() || a.is_infinite();

@@ -91,9 +91,9 @@ inline bool round_to_capacity(Mantissa& digits) {
 }
 
 inline int significant_digits(const Mantissa& digits) {
-  if (digits.low != 0) return 3 * kLanes - std::countr_zero(digits.low) / 8;
-  if (digits.middle != 0) return 2 * kLanes - std::countr_zero(digits.middle) / 8;
-  return kLanes - std::countr_zero(digits.high) / 8;
+  if (digits.low != 0) return 3 * kLanes - (std::countr_zero(digits.low) >> 3);
+  if (digits.middle != 0) return 2 * kLanes - (std::countr_zero(digits.middle) >> 3);
+  return kLanes - (std::countr_zero(digits.high) >> 3);
 }
 
 inline void encode(Output out, bool negative, int exponent, const Mantissa& digits) {

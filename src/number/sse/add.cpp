@@ -77,7 +77,8 @@ TESSEL_SSE_INLINE ptrdiff_t span_of(const Operand& a, const Operand& b) {
 }
 
 template <bool kWide>
-TESSEL_SSE_INLINE void combine_places(const Operand& a, const Operand& b, bool subtracting, Output out) {
+TESSEL_SSE_INLINE void combine_places(const Operand& a, const Operand& b, bool subtracting,
+                                      Output out) {
   const ptrdiff_t exponent = std::max(a.exponent, b.exponent) + 1;  // of place 0
   Places first = align<kWide>(a, exponent - a.exponent);
   Places second = align<kWide>(b, exponent - b.exponent);
@@ -92,14 +93,16 @@ TESSEL_SSE_INLINE void combine_places(const Operand& a, const Operand& b, bool s
     }
     // Digits past the last place were dropped. They are not all zero, so one more unit of that
     // place gives the difference rounded down, whose first 21 digits are the true ones.
-    if (kWide && span_of(a, b) > kLastPlace) second.low = _mm_add_epi8(second.low, _mm_cvtsi32_si128(1));
+    if (kWide && span_of(a, b) > kLastPlace)
+      second.low = _mm_add_epi8(second.low, _mm_cvtsi32_si128(1));
     result = difference<kWide>(first, second);
   }
   store_digits<kWide>(out, negative, exponent, reading_order(result));
 }
 
 template <bool kSubtracting>
-TESSEL_SSE [[gnu::noinline]] void combine_any(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out, size_t* out_length) {
+TESSEL_SSE [[gnu::noinline]] void combine_any(const lnxnum* a, size_t a_length, const lnxnum* b,
+                                              size_t b_length, lnxnum* out, size_t* out_length) {
   const View first(a, a_length);
   const View second(b, b_length);
   if (!digits_interact(first, second)) {
@@ -119,7 +122,8 @@ TESSEL_SSE_INLINE void combine(View first, View second, lnxnum* out, size_t* out
       is_clear_of_page_end(a) && is_clear_of_page_end(b)) {
     return combine_places<false>(a, b, kSubtracting, {out, out_length});
   }
-  combine_any<kSubtracting>(first.data(), first.size(), second.data(), second.size(), out, out_length);
+  combine_any<kSubtracting>(first.data(), first.size(), second.data(), second.size(), out,
+                            out_length);
 }
 
 }  // namespace

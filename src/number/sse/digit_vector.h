@@ -145,7 +145,8 @@ TESSEL_SSE_INLINE uint32_t lanes_equal(const Digits& digits, int digit) {
 // The stored bytes of the 16 lanes from `start` on. In a negative value every lane after the first
 // `used` becomes a terminator, of which one is wanted.
 template <bool kHasTail>
-TESSEL_SSE_INLINE __m128i encode(const Digits& digits, ptrdiff_t start, ptrdiff_t used, bool negative) {
+TESSEL_SSE_INLINE __m128i encode(const Digits& digits, ptrdiff_t start, ptrdiff_t used,
+                                 bool negative) {
   __m128i lanes = lanes_from(digits.head, start);
   if (kHasTail) lanes = _mm_or_si128(lanes, lanes_from(digits.tail, start - kWidth));
   if (!negative) return _mm_add_epi8(lanes, every_lane(1));
@@ -156,7 +157,8 @@ TESSEL_SSE_INLINE __m128i encode(const Digits& digits, ptrdiff_t start, ptrdiff_
 // The vector form of write_mantissa: `exponent` is that of lane 0, and zeros may lead. It stores 16
 // bytes, or all 21 when the result is longer.
 template <bool kHasTail>
-TESSEL_SSE_INLINE void store_digits(Output out, bool negative, ptrdiff_t exponent, const Digits& digits) {
+TESSEL_SSE_INLINE void store_digits(Output out, bool negative, ptrdiff_t exponent,
+                                    const Digits& digits) {
   const uint32_t non_zero = ~lanes_equal<kHasTail>(digits, 0);
   if (non_zero == 0) return write_zero(out);
   const ptrdiff_t first = std::countr_zero(non_zero);
@@ -188,7 +190,8 @@ TESSEL_SSE_INLINE void store_digits(Output out, bool negative, ptrdiff_t exponen
   const __m128i head = encode<kHasTail>(digits, first - 1, count + 1, negative);
   _mm_storeu_si128(
       reinterpret_cast<__m128i*>(bytes),
-      _mm_insert_epi8(head, static_cast<char>(encode_exponent(negative, static_cast<int>(exponent))), 0));
+      _mm_insert_epi8(head,
+                      static_cast<char>(encode_exponent(negative, static_cast<int>(exponent))), 0));
   if (kHasTail) bytes[count] += static_cast<uint8_t>((negative ? -1 : 1) * (round_up ? 1 : 0));
   out.set_length(static_cast<size_t>(length));
 }

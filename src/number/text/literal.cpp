@@ -4,6 +4,7 @@
 #include <bit>
 #include <cstring>
 
+#include "base/ascii.h"
 #include "base/byte_order.h"
 #include "number/decimal.h"
 #include "number/packed_results.h"
@@ -124,6 +125,43 @@ bool write_literal(const Literal& literal, const Limits& limits, Output out) {
   return within_precision;
 }
 
+// Returns the bytes consumed.
+[[gnu::flatten, gnu::noinline]] size_t read_any(ByteSpan text, const lxhnd* handle,
+                                                const Limits& limits, Output out) {
+  return with_plain_text(text, handle, [&limits, out](const PlainText& plain) {
+    const Literal literal = scan_literal(plain);
+    const size_t end = literal.found() ? plain.skip_blanks(literal.end) : 0;
+    return write_literal(literal, limits, out) ? plain.bytes(end) : 0;
+  });
+}
+
+// Most texts are nothing but a few ASCII digits, perhaps with a minus and a decimal character, and
+// can be gathered in one integer. Returns false, with nothing written, for any other.
+bool read_short(ByteSpan text, uint8_t decimal, Output out) {
+  if (text.empty() || text.size() >= 2 * size_t{kLanes}) return false;
+  const bool negative = text[0] == '-';
+  const uint8_t* next = text.data() + (negative ? 1 : 0);
+  const uint8_t* const end = text.data() + text.size();
+  uint64_t value = 0;
+  const auto gather_digits = [&] {
+    const uint8_t* const first = next;
+    for (; next != end && ascii::is_digit(*next); ++next)
+      value = value * 10 + (*next - uint64_t{'0'});
+    return next - first;
+  };
+  if (gather_digits() == 0) return false;
+  ptrdiff_t places = 0;
+  if (next != end && *next == decimal) {
+    ++next;
+    places = gather_digits();
+  }
+  if (next != end) return false;
+  const uint64_t whole_pairs = places % 2 != 0 ? value * 10 : value;
+  write_mantissa(out, negative, kLanes - 1 - (places + 1) / 2,
+                 {lanes_of_integer(whole_pairs), 0, 0});
+  return true;
+}
+
 }  // namespace
 
 ByteSpan narrow(ByteSpan utf16, NarrowedText& storage) {
@@ -163,20 +201,20 @@ Literal scan_literal(const PlainText& text) {
 
 using namespace tessel::number;
 
-[[gnu::flatten]] void lnxcpng_int(const void* text, size_t length, lnxnum* out, size_t* out_length,
-                                  uint8_t has_precision, int32_t precision, uint8_t has_scale,
-                                  int32_t scale, size_t* consumed, const lxhnd* handle,
-                                  lxglo* glo) {
+void lnxcpng_int(const void* text, size_t length, lnxnum* out, size_t* out_length,
+                 uint8_t has_precision, int32_t precision, uint8_t has_scale, int32_t scale,
+                 size_t* consumed, const lxhnd* handle, lxglo* glo) {
+  lnxnum unwanted[LNX_PREFIXED_SIZE];
+  const Output output(out != nullptr ? out : unwanted, out_length);
   size_t bytes = 0;
   if (handle == nullptr || glo != nullptr) {
-    lnxnum unwanted[LNX_PREFIXED_SIZE];
-    const Output output(out != nullptr ? out : unwanted, out_length);
-    const Limits limits{has_precision != 0, precision, has_scale != 0, scale};
-    bytes = with_plain_text(counted_text(text, length), handle, [=](const PlainText& plain) {
-      const Literal literal = scan_literal(plain);
-      const size_t end = literal.found() ? plain.skip_blanks(literal.end) : 0;
-      return write_literal(literal, limits, output) ? plain.bytes(end) : 0;
-    });
+    const tessel::ByteSpan given = counted_text(text, length);
+    const bool is_plain =
+        (has_precision | has_scale) == 0 && (handle == nullptr || has_ascii_bytes(*handle));
+    bytes = is_plain && read_short(given, decimal_character(handle), output)
+                ? given.size()
+                : read_any(given, handle, {has_precision != 0, precision, has_scale != 0, scale},
+                           output);
   }
   if (consumed != nullptr) *consumed = bytes;
 }
@@ -219,7 +257,8 @@ size_t lnxscng(const void* text, size_t length, const lxhnd* handle, lxglo* glo)
   return with_plain_text(counted_text(text, length), handle, [](const PlainText& plain) -> size_t {
     const Literal literal = scan_literal(plain);
     if (!literal.found()) return 0;
-    return plain.bytes(literal.ends_in_bare_exponent ? plain.characters.size() : plain.skip_blanks(literal.end));
+    return plain.bytes(literal.ends_in_bare_exponent ? plain.characters.size()
+                                                     : plain.skip_blanks(literal.end));
   });
 }
 

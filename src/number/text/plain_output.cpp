@@ -19,7 +19,8 @@ namespace {
 constexpr int64_t kSmallestPositionalPoint = -4;
 constexpr int64_t kShortestScientific = 7;  // 1.0E+00
 
-// memcpy for up to 48 bytes, without the call: two moves that overlap cover any count of a size class.
+// memcpy for up to 48 bytes, without the call: two moves that overlap cover any count of a size
+// class.
 void copy_short(uint8_t* target, const char* source, size_t count) {
   const auto move_ends = [&](size_t size) {
     std::memcpy(target, source, size);
@@ -53,16 +54,9 @@ class Field {
     return value.is_zero() ? write_word("0E+00") : write_scientific(value);
   }
 
-  // The usual case, without the search for a form that fits: false when the text is too long.
-  bool write_exact(const Decimal& value) {
-    if (positional_length(value) > size_) return false;
-    write_positional(value);
-    return true;
-  }
-
+ private:
   int64_t length() const { return next_ - start_; }
 
- private:
   static int64_t positional_length(const Decimal& value) {
     const int64_t places = value.scale() > 0 ? value.scale() + 1 : 0;
     return (value.negative ? 1 : 0) + std::max<int64_t>(value.point, 0) + places;
@@ -168,9 +162,37 @@ class Field {
   uint8_t decimal_;
 };
 
-// Every case but a valid value that fits an ASCII field exactly.
-[[gnu::noinline]] int write_any(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
-               uint32_t* written, int32_t pad, lxglo* glo) {
+// The usual value needs no search for a form that fits: it has digits before the point, no zeros to
+// supply, and room. Returns its length; 0, with nothing written, for any other.
+template <size_t kLongest>
+[[gnu::flatten]] size_t write_amount(View number, uint8_t* field, int64_t size, uint8_t decimal) {
+  if (number.size() < 2 || number.size() > kLongest) __builtin_unreachable();
+  const Mantissa mantissa = Mantissa::of(number);
+  if (!is_well_formed(number, mantissa)) return 0;
+  const Decimal value = Decimal::of(number, mantissa);
+  const int64_t places = value.scale();
+  const int64_t length = (value.negative ? 1 : 0) + value.count + (places > 0 ? 1 : 0);
+  if (value.point <= 0 || places < 0 || length > size) return 0;
+  field[0] = '-';
+  field += value.negative ? 1 : 0;
+  copy_short(field, value.digits(), static_cast<size_t>(value.point));
+  if (places > 0) {
+    field[value.point] = decimal;
+    copy_short(field + value.point + 1, value.digits() + value.point, static_cast<size_t>(places));
+  }
+  return static_cast<size_t>(length);
+}
+
+size_t write_amount(const lnxnum* num, size_t length, uint8_t* field, int64_t size,
+                    uint8_t decimal) {
+  if (length == 0) length = *num++;
+  if (length < 2 || length > LNX_MAX_SIZE) return 0;
+  if (length <= 1 + kLanes) return write_amount<1 + kLanes>({num, length}, field, size, decimal);
+  return write_amount<LNX_MAX_SIZE>({num, length}, field, size, decimal);
+}
+
+[[gnu::noinline]] int write_any(const lnxnum* num, size_t length, void* out, int32_t size,
+                                const lxhnd* handle, uint32_t* written, int32_t pad, lxglo* glo) {
   if (size == 0) return LNX_FAILED;
   auto* const field = static_cast<uint8_t*>(out);
   const std::optional<View> value = checked_value(num, length);
@@ -222,16 +244,14 @@ void write_column(const lnxnum* const* values, const uint16_t* lengths, uint32_t
 
 using namespace tessel::number;
 
-[[gnu::flatten]] int lnxn2coptg(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
+int lnxn2coptg(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
                uint32_t* written, int32_t pad, lxglo* glo) {
-  const size_t value_size = length == 0 && num != nullptr ? num[0] : length;
-  const bool is_bytewise_ascii = handle == nullptr || (glo != nullptr && has_ascii_bytes(*handle));
-  if (is_bytewise_ascii && size > 0 && num != nullptr && value_size > 1 && value_size <= LNX_MAX_SIZE) {
-    const View value(num, length);
-    const Mantissa mantissa = Mantissa::of(value);
-    Field field(static_cast<uint8_t*>(out), size, pad != 0, decimal_character(handle));
-    if (is_well_formed(value, mantissa) && field.write_exact(Decimal::of(value, mantissa))) {
-      if (written != nullptr) *written = static_cast<uint32_t>(field.length());
+  const bool is_ascii = handle == nullptr || (glo != nullptr && has_ascii_bytes(*handle));
+  if (is_ascii && pad == 0 && num != nullptr) {
+    const size_t characters =
+        write_amount(num, length, static_cast<uint8_t*>(out), size, decimal_character(handle));
+    if (characters != 0) {
+      if (written != nullptr) *written = static_cast<uint32_t>(characters);
       return LNX_OK;
     }
   }
