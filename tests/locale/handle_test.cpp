@@ -1,0 +1,222 @@
+// Building handles from locale texts and from the environment.
+#include <gtest/gtest.h>
+#include <tesselcore/locale_settings.h>
+
+#include <cstring>
+
+#include "locale/format/territory.h"
+#include "support/exact_buffer.h"
+#include "support/locale.h"
+#include "support/private_data.h"
+
+namespace tessel::test {
+namespace {
+
+std::string text_of(const lxhnd* handle, lxglo* glo) {
+  char text[100];
+  return lxhidtolang(handle, text, sizeof text, glo);
+}
+
+TEST(LocaleText, MissingAndUnknownPartsTakeTheirDefaults) {
+  const struct {
+    const char* text;
+    const char* lenient;
+    ub4 strict_status;
+  } cases[] = {
+      {"", "AMERICAN_AMERICA.US7ASCII", 0},
+      {"german", "GERMAN_GERMANY.ISO-8859-1", 0},
+      {".al32utf8", "AMERICAN_AMERICA.AL32UTF8", 0},
+      {"_FRANCE", "AMERICAN_FRANCE.US7ASCII", 0},
+      {"FRENCH_.UTF8", "FRENCH_FRANCE.UTF8", 0},
+      {" Canadian French _\tUnited Kingdom . IBM037 ", "CANADIAN FRENCH_UNITED KINGDOM.IBM037", 0},
+      {"GERMA_FRANCE", "AMERICAN_FRANCE.US7ASCII", LX_STATUS_UNKNOWN_LANGUAGE},
+      {"GERMAN_ATLANTIS", "GERMAN_GERMANY.ISO-8859-1", LX_STATUS_UNKNOWN_TERRITORY},
+      {"GERMAN_ATLANTIS.RUNES", "GERMAN_GERMANY.ISO-8859-1", LX_STATUS_BAD_CHARSET},
+  };
+  const Locale area;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    const ExactBuffer text(c.text);
+    lxhnd handle;
+    ASSERT_NE(lxhLaToId(text.data(), text.size(), &handle, LX_LOCALE_LENIENT, area.glo()), nullptr);
+    EXPECT_EQ(text_of(&handle, area.glo()), c.lenient);
+    const lxhnd* strict =
+        lxhLaToId(text.data(), text.size(), &handle, LX_LOCALE_STRICT, area.glo());
+    EXPECT_EQ(area.status(), c.strict_status);
+    EXPECT_EQ(strict == nullptr, c.strict_status != 0);
+    EXPECT_EQ(handle.language_slot == 0, c.strict_status != 0);
+  }
+}
+
+TEST(LocaleText, TheHandleDescribesItsCharacterSet) {
+  const struct {
+    const char* text;
+    ub4 flags;
+    ub1 width;
+    size_t upper_table;
+  } cases[] = {
+      {"", 0x2820670, 1, 652},
+      {"GERMAN.IBM037", 0x800630, 1, 652},
+      {"ARABIC.ISO-8859-6", 0x28006B3, 1, 652},
+      {"GERMAN.AL32UTF8", 0x12000420, 4, 652},
+      {"GERMAN.GB18030", 0x22000020, 4, 652},
+      {"GERMAN.IBM930", 0x40020, 2, 652},
+      {"GERMAN.AL16UTF16", 0xC800020, 2, 1164},
+  };
+  for (const auto& c : cases) {
+    const Locale locale(c.text);
+    EXPECT_EQ(locale.handle()->flags, c.flags) << c.text;
+    EXPECT_EQ(locale.handle()->max_width, c.width) << c.text;
+    EXPECT_EQ(locale.handle()->upper_table, c.upper_table) << c.text;
+    EXPECT_EQ(locale.handle()->options, 12u);
+  }
+  EXPECT_EQ(Locale(".ISO-2022-JP").handle()->class_table, 0u);
+}
+
+TEST(LocaleText, EveryShippedNameBuildsAHandle) {
+  const Locale area;
+  const std::pair<ub4, std::string> groups[] = {
+      {LX_ITEM_LANGUAGE_NAME, ""}, {LX_ITEM_TERRITORY, "_"}, {LX_ITEM_CHARSET, "."}};
+  for (const auto& [group, separator] : groups) {
+    ub4 cursor = 0;
+    while (const char* name = lxhdata(group, &cursor, area.glo())) {
+      const Locale locale(separator + name);
+      EXPECT_EQ(locale.decode(locale.item(group)), name);
+      EXPECT_NE(locale.item(LX_ITEM_DATE_FORMAT), "") << name;
+    }
+  }
+}
+
+TEST(Territories, TheLanguagePicksTheVariant) {
+  const DataFolder folder;
+  constexpr ub1 kGerman = 2, kFrench = 3, kItalian = 6;
+  folder.add(LX_OBJECT_TERRITORY, 900, "ALPS", folder.read("lx10003"), kGerman, 0x02);
+  folder.add(LX_OBJECT_TERRITORY, 900, "ALPS", folder.read("lx10004"), kFrench, 0x12);
+  folder.add(LX_OBJECT_TERRITORY, 900, "ALPS", folder.read("lx10007"), kItalian, 0x22);
+  PrivateArea area;
+  for (const auto& [language, territory_id] :
+       {std::pair{"GERMAN", 3u}, {"FRENCH", 4u}, {"ITALIAN", 7u}, {"DUTCH", 3u}}) {
+    const lxhnd* handle = area.build(language + std::string("_ALPS"));
+    ASSERT_NE(handle, nullptr) << language;
+    EXPECT_EQ(lxhninfo(handle, LX_ITEM_TERRITORY_ID, area.glo()), territory_id) << language;
+
+    ub1 form[LX_SERIAL_HANDLE_SIZE];
+    lxSerLxhnd(form, handle);
+    lxhnd copy;
+    ub4 status = 0;
+    lxDesLxhnd(&copy, form, area.glo(), &status);
+    EXPECT_EQ(copy.territory_slot, handle->territory_slot) << language;
+    form[25] = 40;  // a variant that the reader lacks
+    EXPECT_EQ(lxDesLxhnd(&copy, form, area.glo(), &status), 0u);
+  }
+  size_t listed = 0;
+  ub4 cursor = 0;
+  while (const char* name = lxhdata(LX_ITEM_TERRITORY, &cursor, area.glo()))
+    listed += name == std::string("ALPS");
+  EXPECT_EQ(listed, 1u);
+}
+
+TEST(Display, NeedsASetWithDisplayTables) {
+  const Locale locale;
+  char text[64];
+  EXPECT_TRUE(lxhdisp("HEBREW_rtl.ISO-8859-8", 21, locale.handle(), locale.glo()));
+  EXPECT_STREQ(lxhid2disp(locale.handle(), text, sizeof text, locale.glo()),
+               "HEBREW_RTL.ISO-8859-8");
+  EXPECT_EQ(locale.item(LX_ITEM_DISPLAY_CHARSET), "ISO-8859-8");
+  EXPECT_STREQ(lxhid2disp(locale.handle(), text, 9, locale.glo()), "HEBREW_R");
+  EXPECT_FALSE(lxhdisp("ENGLISH_LTR.AL32UTF8", 20, locale.handle(), locale.glo()));
+  EXPECT_STREQ(lxhid2disp(locale.handle(), text, sizeof text, locale.glo()), "ENGLISH_RTL.");
+}
+
+class Environment : public testing::Test {
+ protected:
+  Environment() { lxhclrsave(); }
+  ~Environment() override {
+    lxhclrsave();
+    use_install_root();
+  }
+
+  bool build(ub4 mode) { return lxhLangEnv(locale_.handle(), mode, locale_.glo()) != nullptr; }
+  std::string text() { return text_of(locale_.handle(), locale_.glo()); }
+
+  const Locale locale_;
+};
+
+TEST_F(Environment, IsReadOnceUntilItIsForgotten) {
+  EXPECT_FALSE(build(LX_ENVIRONMENT_REQUIRED));
+  EXPECT_FALSE(build(LX_ENVIRONMENT_STRICT));
+  setenv("NLS_LANG", "GERMAN", 1);
+  ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT));
+  EXPECT_EQ(text(), "AMERICAN_AMERICA.US7ASCII");
+  lxhclrsave();
+  for (const ub4 mode : {LX_ENVIRONMENT_STRICT, LX_ENVIRONMENT_REQUIRED, LX_ENVIRONMENT_LENIENT}) {
+    ASSERT_TRUE(build(mode));
+    EXPECT_EQ(text(), "GERMAN_GERMANY.ISO-8859-1");
+    setenv("NLS_LANG", "FRENCH", 1);
+  }
+}
+
+TEST_F(Environment, AStrictFailureIsRemembered) {
+  setenv("NLS_LANG", "GERMAN_ATLANTIS", 1);
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_FALSE(build(LX_ENVIRONMENT_STRICT));
+    EXPECT_EQ(locale_.status(), LX_STATUS_UNKNOWN_TERRITORY);
+    EXPECT_TRUE(build(LX_ENVIRONMENT_LENIENT));
+  }
+}
+
+TEST_F(Environment, SettingsApplyInTheirOrderAndRefusedOnesAreSkipped) {
+  const std::pair<const char*, const char*> settings[] = {
+      {"NLS_LANG", "GERMAN.AL32UTF8"}, {"NLS_CALENDAR", "Persian"}, {"NLS_DATE_FORMAT", "YYYY"},
+      {"NLS_UNION_CURRENCY", "U"},     {"NLS_DUAL_CURRENCY", "D"},  {"NLS_CURRENCY", ""},
+      {"NLS_SORT", "binary_ai"},       {"NLS_COMP", "nonsense"},    {"NLS_DATE_LANGUAGE", "FRENCH"},
+  };
+  for (const auto& [name, value] : settings) setenv(name, value, 1);
+  ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT));
+  const std::pair<ub4, const char*> expected[] = {
+      {LX_ITEM_CALENDAR, "Persian"}, {LX_ITEM_DATE_FORMAT, "YYYY"}, {LX_ITEM_DUAL_CURRENCY, "D"},
+      {LX_ITEM_CURRENCY, "€"},       {LX_ITEM_SORT, "BINARY_AI"},   {LX_ITEM_COMPARISON, "BINARY"},
+      {LX_ITEM_DAY, "dimanche"},     {LX_ITEM_YES, "ja"},
+  };
+  for (const auto& [item, text] : expected) EXPECT_EQ(locale_.item(item), text);
+}
+
+TEST_F(Environment, AHandleThatCouldNotBeBuiltIsNotSaved) {
+  setenv("NLS_LANG", "GERMAN", 1);
+  const DataFolder folder;
+  folder.remove("lx00002");
+  PrivateArea area;
+  lxhnd handle;
+  EXPECT_EQ(lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, area.glo()), nullptr);
+  EXPECT_EQ(area.status(), LX_STATUS_LOAD_FAILED);
+  unsetenv("VLM_NLS10");
+  ASSERT_TRUE(build(LX_ENVIRONMENT_REQUIRED));
+  EXPECT_EQ(text(), "GERMAN_GERMANY.ISO-8859-1");
+
+  // The saved handle's slots mean nothing in the built-in list.
+  lxglo built_in;
+  lxinitc(&built_in, lxdoblx(), nullptr, 0);
+  EXPECT_EQ(lxhLangEnv(&handle, LX_ENVIRONMENT_REQUIRED, &built_in), nullptr);
+  ASSERT_NE(lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, &built_in), nullptr);
+  EXPECT_EQ(text_of(&handle, &built_in), "AMERICAN_AMERICA.US7ASCII");
+}
+
+TEST_F(Environment, TheNationalCharacterSet) {
+  const struct {
+    const char* name;
+    bool lenient;
+    ub2 id;  // 0: refused
+  } cases[] = {{"AL16UTF16", false, 2000},
+               {"RUNES", true, 1},
+               {"RUNES", false, 0},
+               {"AL16UTF16LE", true, 0}};
+  for (const auto& c : cases) {
+    setenv("NLS_NCHAR", c.name, 1);
+    const lxhnd* handle = lxhnlangid(locale_.handle(), c.lenient, locale_.glo());
+    EXPECT_EQ(handle == nullptr ? 0 : lxhcsn(handle, locale_.glo()), c.id) << c.name;
+    EXPECT_TRUE(handle != nullptr || locale_.status() == LX_STATUS_BAD_CHARSET);
+  }
+}
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+#include <tesselcore/threads.h>
+
+#include <barrier>
+#include <set>
+#include <thread>
+#include <vector>
+
+#include "support/locale.h"
+
+namespace tessel::test {
+namespace {
+
+constexpr size_t kThreads = 6;
+
+template <typename Work>
+void in_threads(Work work) {
+  std::vector<std::jthread> threads;
+  for (size_t i = 0; i < kThreads; ++i) threads.emplace_back(work, i);
+}
+
+TEST(ListThreads, AllGetTheSameObjects) {
+  std::barrier together(kThreads);
+  std::vector<std::vector<const lxdcs*>> seen(kThreads);
+  in_threads([&](size_t thread) {
+    together.arrive_and_wait();
+    const Locale locale("GERMAN_GERMANY.AL32UTF8");
+    together.arrive_and_wait();
+    ub4 cursor = 0;
+    while (const char* name = lxhdata(LX_ITEM_CHARSET, &cursor, locale.glo())) {
+      seen[thread].push_back(locale.charset(name));
+      EXPECT_STREQ(
+          lxhid2name(LX_ITEM_CHARSET, lxhh2ci(seen[thread].back(), locale.glo()), locale.glo()),
+          name);
+    }
+    lxhnd handle;
+    EXPECT_NE(lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, locale.glo()), nullptr);
+    lxhclrsave();
+    together.arrive_and_wait();
+  });
+  for (const auto& objects : seen) EXPECT_EQ(objects, seen[0]);
+  EXPECT_FALSE(lxlsaved());
+}
+
+TEST(ListThreads, TheListComesAndGoesWhileOthersUseIt) {
+  in_threads([](size_t) {
+    for (int round = 0; round < 50; ++round)
+      EXPECT_EQ(Locale("FRENCH").item(LX_ITEM_DAY), "dimanche");
+  });
+  EXPECT_FALSE(lxlsaved());
+}
+
+TEST(ListThreads, InRunMode2EachThreadHasItsOwn) {
+  slts_runmode = SLTS_RUN_PER_THREAD;
+  std::barrier together(kThreads);
+  std::vector<const void*> lists(kThreads);
+  in_threads([&](size_t thread) {
+    EXPECT_FALSE(lxlsaved());
+    const Locale locale(".AL32UTF8");
+    lists[thread] = locale.glo()->lxgloshr.lxshrrsv;
+    EXPECT_EQ(Locale().glo()->lxgloshr.lxshrrsv, lists[thread]);
+    together.arrive_and_wait();
+  });
+  slts_runmode = SLTS_RUN_PER_PROCESS;
+  EXPECT_EQ(std::set(lists.begin(), lists.end()).size(), kThreads);
+}
+
+}  // namespace
+}  // namespace tessel::test
