@@ -41,13 +41,15 @@ void compare_cuttings(Conversion& conversion, std::string_view text, size_t piec
 void compare_resumed(Conversion& conversion, std::string_view text, size_t room) {
   const std::string whole = conversion.whole(text).bytes;
   std::string resumed;
-  for (Converted step{.status = LX_STATUS_OUTPUT_TOO_SMALL};
-       step.status == LX_STATUS_OUTPUT_TOO_SMALL;) {
+  Converted step;
+  do {
     step = conversion.whole(text, room + 8);
     resumed += step.bytes;
     text.remove_prefix(step.read);
-  }
-  FUZZ_CHECK(resumed == whole);
+  } while (step.status == LX_STATUS_OUTPUT_TOO_SMALL);
+  // Stray continuation bytes that are all that is left look like a cut character.
+  FUZZ_CHECK(step.status == LX_STATUS_CUT_CHARACTER ? whole.starts_with(resumed)
+                                                    : whole == resumed);
 }
 
 void convert_pieces(Conversion& conversion, FuzzInput& input) {

@@ -1,15 +1,9 @@
 #include "convert/copy.h"
 
 namespace tessel::convert {
+namespace {
 
-Amounts copy_units(MutableByteSpan out, ByteSpan in, size_t unit_size, size_t limit) {
-  const size_t units = std::min(std::min(out.size(), in.size()) / unit_size, limit);
-  const size_t size = units * unit_size;
-  copy_bytes(out.data(), in.first(size));
-  return {size, size, units, units};
-}
-
-ShiftedCopy copy_shifted(const Request& request, size_t limit) {
+Copy copy_shifted(const Request& request, size_t limit) {
   const CharsetView set = request.from.set();
   const ByteSpan in = request.in;
   size_t at = 0;
@@ -39,7 +33,32 @@ ShiftedCopy copy_shifted(const Request& request, size_t limit) {
     request.out[amounts.written++] = set.shift_in();
     if (at < in.size() && in[at] == set.shift_in()) ++amounts.read;
   }
-  return {amounts, shifted, out_of_room};
+  return {.amounts = amounts, .out_of_room = out_of_room, .shifted = shifted};
+}
+
+}  // namespace
+
+Amounts copy_units(MutableByteSpan out, ByteSpan in, size_t unit_size, size_t limit) {
+  const size_t units = std::min(std::min(out.size(), in.size()) / unit_size, limit);
+  const size_t size = units * unit_size;
+  copy_bytes(out.data(), in.first(size));
+  return {size, size, units, units};
+}
+
+Copy copy_within_set(const Request& request, lxglo& glo, size_t limit) {
+  const Side set = request.from;
+  Copy copy;
+  if (set.is(Form::kShift)) {
+    copy = copy_shifted(request, limit);
+  } else if (set.is(Form::kSingleByte) || set.is_in_units()) {
+    copy.amounts = copy_units(request.out, request.in, unit_size(set), limit);
+  } else {
+    Transcoder transcoder(request, {.verbatim = true}, glo, {.source = limit});
+    copy.cut = transcoder.run() == Stop::kCut;
+    copy.amounts = transcoder.amounts();
+  }
+  copy.out_of_room |= request.out.size() < request.in.size();
+  return copy;
 }
 
 }  // namespace tessel::convert

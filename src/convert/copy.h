@@ -9,14 +9,15 @@ namespace tessel::convert {
 Amounts copy_units(MutableByteSpan out, ByteSpan in, size_t unit_size,
                    size_t limit = text::kUnbounded);
 
-struct ShiftedCopy {
+struct Copy {
   Amounts amounts;
-  bool shifted;  // the mode in which the copied part of the source ends
-  bool out_of_room;
+  bool out_of_room = false;
+  bool cut = false;      // it ends before a multibyte character that the end of the source cuts
+  bool shifted = false;  // the copied part of the source ends in double-byte mode
 };
 
-// Copies at most `limit` characters of a shift-sensitive text with its own shift bytes, and closes
-// the copy with a shift-in byte if need be.
-ShiftedCopy copy_shifted(const Request& request, size_t limit = text::kUnbounded);
+// Copies at most `limit` whole characters of a set without escapes. A shift-sensitive text keeps
+// its own shift bytes, and its copy is closed if need be.
+Copy copy_within_set(const Request& request, lxglo& glo, size_t limit = text::kUnbounded);
 
 }  // namespace tessel::convert

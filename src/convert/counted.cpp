@@ -8,20 +8,10 @@
 namespace tessel::convert {
 namespace {
 
-Amounts copy_within_set(const Request& request, Limits limits, lxglo& glo) {
-  const Side set = request.from;
-  const size_t limit = std::min(limits.source, limits.destination);
-  Amounts used;
-  if (set.is(Form::kShift)) {
-    used = copy_shifted(request, limit).amounts;
-  } else if (set.is(Form::kSingleByte) || set.is_in_units()) {
-    used = copy_units(request.out, request.in, unit_size(set), limit);
-    if (set.is_in_units()) locale::results(glo).lxlocbrd = used.read;
-  } else {
-    Transcoder transcoder(request, {.verbatim = true}, glo, limits);
-    transcoder.run();
-    used = transcoder.amounts();
-  }
+Amounts copy_text(const Request& request, Limits limits, lxglo& glo) {
+  const Amounts used =
+      copy_within_set(request, glo, std::min(limits.source, limits.destination)).amounts;
+  if (request.from.is_in_units()) locale::results(glo).lxlocbrd = used.read;
   if (used.read < request.in.size() && used.source_characters < limits.source) {
     locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
   }
@@ -33,9 +23,7 @@ ub4 saturated(size_t count) { return std::min<size_t>(count, UINT32_MAX); }
 // Through lxgu2tc or lxgt2uc, which measure when there is no room at all.
 size_t convert_counted_utf16(const Request& request, Limits limits, const Counts<size_t>& counts,
                              lxglo& glo) {
-  if (!is_aligned(request.to, request.out.data()) || !is_aligned(request.from, request.in.data())) {
-    return locale::fail(glo, LX_STATUS_MISALIGNED);
-  }
+  if (!check_alignment(request, glo)) return 0;
   ub4 read = saturated(request.in.size());
   ub4 written = saturated(request.out.size());
   ub4 source_characters = saturated(limits.source);
@@ -119,8 +107,7 @@ size_t lxgcnvc(void* destination, const lxcsobj* destination_set, size_t* destin
 
   const Request request = request_of(destination, destination_set, *destination_bytes, source,
                                      source_set, *source_bytes);
-  if (request.to == request.from)
-    return complete(copy_within_set(request, limits, *glo), LX_STATUS_OK);
+  if (request.to == request.from) return complete(copy_text(request, limits, *glo), LX_STATUS_OK);
   if (has_utf16) return convert_counted_utf16(request, limits, counts, *glo);
   return complete(transcode(request, limits, *glo), LX_STATUS_OK);
 }

@@ -194,10 +194,26 @@ inline void clear_status(lxglo& glo) {
   locale::clear_warning(glo);
 }
 
+// What a whole-buffer conversion ends with. Returns its result.
+inline size_t report_amounts(const Amounts& amounts, lxglo& glo) {
+  locale::results(glo).lxlocbrd = amounts.read;
+  locale::results(glo).lxloccwr = amounts.characters;
+  return amounts.written;
+}
+
 // Whether a buffer of the set can be read or written as 16-bit units, if it must be.
 inline bool is_aligned(Side side, const void* buffer) {
   return !side.is_native() || reinterpret_cast<uintptr_t>(buffer) % 2 == 0;
 }
+
+// Sets the status if a buffer is not.
+inline bool check_alignment(const Request& request, lxglo& glo) {
+  return (is_aligned(request.to, request.out.data()) &&
+          is_aligned(request.from, request.in.data())) ||
+         locale::fail<bool>(glo, LX_STATUS_MISALIGNED);
+}
+
+inline uint8_t unit_size(Side side) { return side.is_in_units() ? 2 : 1; }
 
 // Without the odd last byte of a text of 16-bit units.
 inline ByteSpan whole_units(Side from, ByteSpan text) {

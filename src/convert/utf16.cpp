@@ -125,9 +125,7 @@ void store(const Counts<ub4>& counts, const Amounts& used, bool measured) {
 }  // namespace
 
 size_t convert_with_utf16(Request& request, ub2 flags, lxglo& glo) {
-  if (!is_aligned(request.to, request.out.data()) || !is_aligned(request.from, request.in.data())) {
-    return locale::fail(glo, LX_STATUS_MISALIGNED);
-  }
+  if (!check_alignment(request, glo)) return 0;
   const bool encodes = request.from.is_native();
   if (!converts((encodes ? request.to : request.from).set().object())) {
     return locale::fail(glo, LX_STATUS_COPIED_UNCONVERTED);

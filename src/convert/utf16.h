@@ -17,6 +17,4 @@ inline Pairs pairs_of_units(Side to, bool more_may_follow) {
   return more_may_follow ? Pairs::kAwait : Pairs::kJoin;
 }
 
-inline uint8_t unit_size(Side side) { return side.is_in_units() ? 2 : 1; }
-
 }  // namespace tessel::convert

@@ -7,12 +7,6 @@
 namespace tessel::convert {
 namespace {
 
-size_t report_amounts(const Amounts& amounts, lxglo& glo) {
-  locale::results(glo).lxlocbrd = amounts.read;
-  locale::results(glo).lxloccwr = amounts.characters;
-  return amounts.written;
-}
-
 size_t copy_unconverted(void* destination, size_t capacity, const void* source, size_t length,
                         lxglo& glo) {
   locale::set_status(glo, LX_STATUS_COPIED_UNCONVERTED);
@@ -45,8 +39,7 @@ bool has_short_count(Side to, Side from) {
          to.set().has(locale::kCharsetAsciiCompatible);
 }
 
-size_t finish(const Transcoder& transcoder, const Request& request, lxglo& glo) {
-  Amounts amounts = transcoder.amounts();
+size_t finish(Amounts amounts, const Request& request, lxglo& glo) {
   if (has_short_count(request.to, request.from)) amounts.characters &= UINT16_MAX;
   return report_amounts(amounts, glo);
 }
@@ -56,24 +49,15 @@ void keep_source_state(bool shifted, lxglo& glo) {
   locale::results(glo).lxlocnst.lxgstdss = 0;
 }
 
-size_t copy_within_set(const Request& request, lxglo& glo) {
+size_t copy_text(const Request& request, lxglo& glo) {
   const Side set = request.from;
-  if (request.out.size() < request.in.size()) locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  if (set.is(Form::kSingleByte) || set.is_in_units()) {
-    const Amounts amounts = copy_units(request.out, request.in, unit_size(set));
-    if (set.is_native()) locale::results(glo).lxloccrd = amounts.characters & UINT16_MAX;
-    return report_amounts(amounts, glo);
-  }
-  if (set.is(Form::kShift)) {
-    const ShiftedCopy copy = copy_shifted(request);
-    if (copy.out_of_room) locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-    keep_source_state(copy.shifted, glo);
-    return report_amounts(copy.amounts, glo);
-  }
-  Transcoder transcoder(request, {.verbatim = true}, glo);
-  const Stop stop = transcoder.run();
-  if (locale::status(glo) == LX_STATUS_OK) transcoder.report(stop);
-  return finish(transcoder, request, glo);
+  const Copy copy = copy_within_set(request, glo);
+  if (copy.cut) locale::set_status(glo, LX_STATUS_CUT_CHARACTER);
+  if (copy.out_of_room) locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  if (set.is_native()) locale::results(glo).lxloccrd = copy.amounts.characters & UINT16_MAX;
+  if (set.has_state()) keep_source_state(copy.shifted, glo);
+  if (set.is_in_units()) return report_amounts(copy.amounts, glo);
+  return finish(copy.amounts, request, glo);
 }
 
 // The common code converts only to and from single-byte sets, and reports no bytes consumed.
@@ -98,7 +82,7 @@ size_t transcode(Request& request, lxglo& glo) {
   transcoder.report(transcoder.run());
   transcoder.close();
   if (request.from.has_state()) keep_source_state(transcoder.source_state.active != 0, glo);
-  return finish(transcoder, request, glo);
+  return finish(transcoder.amounts(), request, glo);
 }
 
 size_t convert_whole(Request& request, ub2 flags, lxglo& glo) {
@@ -106,7 +90,7 @@ size_t convert_whole(Request& request, ub2 flags, lxglo& glo) {
   const Side from = request.from;
   if (!from.has_state() && !is_direct(to, from)) keep_source_state(false, glo);
   if (to == from || (to.is(Form::kUtf8) && from.is(Form::kUtf8))) {
-    return copy_within_set(request, glo);
+    return copy_text(request, glo);
   }
   if (request.involves(Form::kCommonCode)) return convert_common_code(request, glo);
   if (to.is_native() || from.is_native()) return convert_with_utf16(request, flags, glo);

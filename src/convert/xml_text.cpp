@@ -35,12 +35,6 @@ bool counts_pairs(const Request& request) {
          from.set().has(locale::kCharsetWideTables);
 }
 
-size_t report_amounts(const Amounts& amounts, lxglo& glo) {
-  locale::results(glo).lxlocbrd = amounts.read;
-  locale::results(glo).lxloccwr = amounts.characters;
-  return amounts.written;
-}
-
 // `double_pairs` of the pairs that were written count twice, and the others once.
 size_t finish(const Transcoder& transcoder, Stop stop, size_t double_pairs, lxglo& glo) {
   transcoder.report_quietly(stop);
@@ -54,20 +48,10 @@ bool copies(const Request& request) {
   return request.to == request.from && !request.from.has_escapes();
 }
 
-size_t copy_within_set(const Request& request, lxglo& glo) {
-  const Side set = request.from;
-  if (request.out.size() < request.in.size()) locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  if (set.is(Form::kSingleByte) || set.is_in_units()) {
-    return report_amounts(copy_units(request.out, request.in, unit_size(set)), glo);
-  }
-  if (set.is(Form::kShift)) {
-    const ShiftedCopy copy = copy_shifted(request);
-    if (copy.out_of_room) locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-    return report_amounts(copy.amounts, glo);
-  }
-  Transcoder transcoder(request, {.verbatim = true}, glo);
-  transcoder.run();
-  return report_amounts(transcoder.amounts(), glo);
+size_t copy_text(const Request& request, lxglo& glo) {
+  const Copy copy = copy_within_set(request, glo);
+  if (copy.out_of_room) locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  return report_amounts(copy.amounts, glo);
 }
 
 bool is_last(ub4 mode) { return mode == LXG_PIECE_LAST || mode == LXG_PIECE_LAST_FIXED; }
@@ -154,16 +138,10 @@ size_t convert_next_piece(Request request, ub4 mode, lxglo& glo) {
   return finish(transcoder, stop, double_pairs, glo);
 }
 
-bool check_alignment(const Request& request, lxglo& glo) {
-  return (is_aligned(request.to, request.out.data()) &&
-          is_aligned(request.from, request.in.data())) ||
-         locale::fail<bool>(glo, LX_STATUS_MISALIGNED);
-}
-
 size_t convert_piece_of(const Request& request, ub4 mode, lxglo& glo) {
   if (copies(request)) {
     return request.from.is(Form::kShift) ? copy_shifted_piece(request, mode, glo)
-                                         : copy_within_set(request, glo);
+                                         : copy_text(request, glo);
   }
   if (!check_alignment(request, glo)) return 0;
   if (request.from.is_native()) return convert_units(request, glo);
@@ -181,7 +159,7 @@ size_t lxgXmlConv(void* destination, const lxcsobj* destination_set, size_t capa
                   lxglo* glo) {
   if (!admit(destination_set, source_set, *glo)) return 0;
   Request request = request_of(destination, destination_set, capacity, source, source_set, length);
-  if (copies(request)) return copy_within_set(request, *glo);
+  if (copies(request)) return copy_text(request, *glo);
   if (request.to.is_native()) return convert_with_utf16(request, 0, *glo);
   if (!check_alignment(request, *glo)) return 0;
   return request.from.is_native() ? convert_units(request, *glo) : convert_text(request, *glo);

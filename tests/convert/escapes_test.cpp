@@ -2,6 +2,7 @@
 #include <tesselcore/convert_special.h>
 
 #include "cases.h"
+#include "locale/format/escape_charset.h"
 
 namespace tessel::test {
 namespace {
@@ -51,6 +52,19 @@ TEST(SecondGeneration, SpellsIntermediateTextUpToWhatNoMemberClaims) {
                   return lxg2o2i(out, c.to(), room, in, c.from(), text.size(), c.glo());
                 });
               });
+}
+
+TEST(SecondGeneration, ReportsAMemberSetThatCannotBeFound) {
+  Conversion c(kIsoCn, kUtf8);
+  locale::EscapeCharset damaged = locale::as_escape_charset(c.from());
+  damaged.members[1].set_id = 8888;
+  const std::string text =
+      "a\x1B$)A\x0E"
+      "0!";
+  const Converted converted = c.call(text, 8, [&](ub1* out, const ub1* in) {
+    return lxgcnv(out, c.to(), 8, in, reinterpret_cast<lxdcs*>(&damaged), text.size(), c.glo());
+  });
+  EXPECT_EQ(outcome_of(converted), (Outcome{"61", 7, 6}));
 }
 
 TEST(JapaneseEscapes, Encodes) {
