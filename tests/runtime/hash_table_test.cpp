@@ -1,0 +1,152 @@
+#include <tesselcore/hash_table.h>
+
+#include <map>
+#include <random>
+
+#include "running.h"
+
+namespace tessel::test {
+namespace {
+
+void* word(uintptr_t number) { return reinterpret_cast<void*>(number); }
+
+class HashTables : public Running {
+ protected:
+  // A table whose size shows in `slots`, and whose memory fails on demand.
+  LhtInt* watched_table(ub4 size) {
+    allocations_fail = false;
+    releases_fail = false;
+    const auto hash = [](void*, ub4 key, ub4 table_slots) { return key % (slots = table_slots); };
+    const auto allocate = [](void*, ub4 bytes) {
+      return allocations_fail ? nullptr : std::malloc(bytes);
+    };
+    const auto release = [](void*, void* block) {
+      std::free(block);
+      return releases_fail ? -1 : 0;
+    };
+    return LhtIntCreate(hash, nullptr, size, nullptr, nullptr, allocate, release, nullptr);
+  }
+  ub4 size_of(LhtInt* table) {
+    LhtIntSearch(table, 0, &value);
+    take_errors();
+    return slots;
+  }
+
+  // Random insertions, removals and searches, in waves that grow and shrink the table.
+  template <typename Table, typename Key, typename MakeKey>
+  void check(Table* table, sword (*insert)(Table*, Key, void*),
+             sword (*remove)(Table*, Key, void**), sword (*search)(Table*, Key, void**),
+             MakeKey key_of) {
+    program->active = 0;
+    std::map<size_t, void*> model;
+    std::mt19937 random(2);
+    for (size_t step = 0; step < 40000; ++step) {
+      const size_t index = random() % 600;
+      const bool present = model.contains(index);
+      ASSERT_EQ(search(table, key_of(index), &value), present ? LHT_OK : LHT_NOT_FOUND);
+      ASSERT_TRUE(!present || value == model[index]);
+      if ((random() % 20 == 0) == (step / 4000 % 2 == 1)) {
+        ASSERT_EQ(insert(table, key_of(index), word(step)), present ? LHT_DUPLICATE : LHT_OK);
+        model.emplace(index, word(step));
+      } else {
+        ASSERT_EQ(remove(table, key_of(index), nullptr), present ? LHT_OK : LHT_NOT_FOUND);
+        model.erase(index);
+      }
+    }
+  }
+
+  static inline ub4 slots;
+  static inline bool allocations_fail;
+  static inline bool releases_fail;
+  void* value = nullptr;
+};
+
+TEST_F(HashTables, AllThreeAgreeWithAModel) {
+  std::vector<std::string> names;
+  for (int index = 0; index < 600; ++index)
+    names.push_back(std::string(index % 9, '\xE9') + std::to_string(index));
+  LhtStr* strings = LhtStrCreate(nullptr, nullptr, 1, nullptr, nullptr, memory, lmmtophp(memory),
+                                 nullptr, nullptr, nullptr);
+  check(strings, LhtStrInsert, LhtStrRemove, LhtStrSearch,
+        [&](size_t index) { return names[index].c_str(); });
+  EXPECT_EQ(LhtStrDestroy(strings, nullptr, nullptr), LHT_OK);
+
+  LhtInt* integers = LhtIntCreate(nullptr, nullptr, 1, nullptr, nullptr, nullptr, nullptr, nullptr);
+  check(integers, LhtIntInsert, LhtIntRemove, LhtIntSearch,
+        [](size_t index) { return ub4{0} - ub4(index); });
+  EXPECT_EQ(LhtIntDestroy(integers, nullptr, nullptr), LHT_OK);
+
+  // A poor hash, which is not even kept below the size.
+  const auto hash = [](void*, void* key, ub4) {
+    return static_cast<ub4>(reinterpret_cast<uintptr_t>(key) / 8 * 99);
+  };
+  const auto compare = [](void*, void* stored, void* sought) { return stored == sought ? 0 : 1; };
+  LhtArb* words =
+      LhtArbCreate(hash, nullptr, 1, compare, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+  check(words, LhtArbInsert, LhtArbRemove, LhtArbSearch, word);
+  EXPECT_EQ(LhtArbDestroy(words, nullptr, nullptr), LHT_OK);
+}
+
+TEST_F(HashTables, YieldInTheOrderOfTheBuiltInHashAndHoldStillMeanwhile) {
+  LhtStr* table = LhtStrCreate(nullptr, nullptr, 0, nullptr, nullptr, nullptr, nullptr, nullptr,
+                               nullptr, nullptr);
+  for (const char* key : {"a", "abcdefgh", "", "abc"}) LhtStrInsert(table, key, nullptr);
+  LhtIter* iterator = LhtStrBeginIter(table);
+  EXPECT_EQ(LhtStrInsert(table, "b", nullptr), LHT_ITERATING);
+  EXPECT_EQ(LhtStrRemove(table, "a", nullptr), LHT_ITERATING);
+  EXPECT_EQ(LhtStrDestroy(table, nullptr, nullptr), LHT_ITERATING);
+  std::vector<std::string> keys;
+  for (const char* key = nullptr; LhtStrYield(table, &key, &value, iterator) == LHT_OK;)
+    keys.push_back(key);
+  EXPECT_THAT(keys, testing::ElementsAre("", "abc", "abcdefgh", "a"));  // slots 0, 43, 314, 494
+  EXPECT_EQ(LhtStrEndIter(table, iterator), LHT_OK);
+  EXPECT_EQ(LhtStrDestroy(
+                table, [](void*, char*, void*) { return -5; }, nullptr),
+            -5);
+  EXPECT_EQ(LhtStrDestroy(table, nullptr, nullptr), LHT_OK);
+  EXPECT_EQ(take_errors(), "LHT-9/4294967291* LHT-15* LHT-18* LHT-18* LHT-18*");
+}
+
+TEST_F(HashTables, GrowWhenFullShrinkBelowAQuarterAndUndoAFailedResize) {
+  LhtInt* table = watched_table(11);
+  for (ub4 key = 1; key <= 10; ++key) LhtIntInsert(table, key, nullptr);
+  allocations_fail = true;
+  EXPECT_EQ(LhtIntInsert(table, 11, nullptr), LHT_CALLBACK_FAILED);
+  EXPECT_EQ(size_of(table), 11u);
+  allocations_fail = false;
+  EXPECT_EQ(LhtIntInsert(table, 11, nullptr), LHT_OK);
+  for (ub4 key = 1; key <= 7; ++key) LhtIntRemove(table, key, nullptr);
+  allocations_fail = true;
+  EXPECT_EQ(LhtIntRemove(table, 8, nullptr), LHT_CALLBACK_FAILED);
+  EXPECT_EQ(size_of(table), 17u);
+
+  allocations_fail = false;
+  releases_fail = true;
+  EXPECT_EQ(LhtIntRemove(table, 8, nullptr), LHT_CALLBACK_FAILED);
+  releases_fail = false;
+  EXPECT_EQ(size_of(table), 11u);
+  EXPECT_EQ(LhtIntSearch(table, 8, &value), LHT_NOT_FOUND);
+  EXPECT_EQ(LhtIntDestroy(table, nullptr, nullptr), LHT_OK);
+}
+
+TEST_F(HashTables, NameTheArgumentThatIsWrong) {
+  const auto wrong_argument = [&] {
+    return lemgec(errors, 1) == 6 && lemgnp(errors, 1, 1, &value) == LSFUB1
+               ? *static_cast<ub1*>(value)
+               : 0;
+  };
+  EXPECT_EQ(watched_table(33554468), nullptr);
+  EXPECT_EQ(wrong_argument(), 2);
+  EXPECT_EQ(LhtIntCreate(nullptr, nullptr, 0, nullptr, lmmtophp(memory), nullptr, nullptr, nullptr),
+            nullptr);
+  EXPECT_EQ(wrong_argument(), 5);
+  EXPECT_EQ(LhtArbCreate(nullptr, nullptr, 0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                         nullptr),
+            nullptr);
+  EXPECT_EQ(wrong_argument(), 3);
+  EXPECT_EQ(LhtStrSearch(nullptr, "a", &value), LHT_BAD_ARGUMENT);
+  EXPECT_EQ(wrong_argument(), 1);
+}
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,115 @@
+#include <tesselcore/error_stacks.h>
+#include <tesselcore/formatter.h>
+#include <tesselcore/hash_table.h>
+
+#include <atomic>
+#include <random>
+#include <thread>
+#include <vector>
+
+#include "running.h"
+#include "support/heap_model.h"
+
+namespace tessel::test {
+namespace {
+
+template <typename Work>
+void in_threads(Work work) {
+  std::vector<std::jthread> threads;
+  for (ub4 number = 1; number <= 4; ++number) threads.emplace_back(work, number);
+}
+
+using Threads = Running;
+
+TEST_F(Threads, ShareHeaps) {
+  for (const lmmmodel* model : {lmmgetstmfp(), lmmgetfsmfp()}) {
+    lmmhp* heap = nullptr;
+    ASSERT_EQ(lmmhpinit(memory, &heap, lmmtophp(memory), 0, 0, "", 0, model), 0);
+    in_threads([&](ub4 number) {
+      HeapModel blocks(memory, number == 1 ? lmmtophp(memory) : heap);
+      std::mt19937 random(number);
+      for (int step = 0; step < 5000; ++step) {
+        ASSERT_TRUE(blocks.step(random(), random(), random() % (8 << random() % 10)));
+      }
+      EXPECT_TRUE(blocks.free_all());
+    });
+    EXPECT_EQ(lmmhpfree(memory, heap, 0), 0);
+  }
+}
+
+TEST_F(Threads, ShareAHashTable) {
+  LhtInt* table =
+      LhtIntCreate(nullptr, nullptr, 1, memory, lmmtophp(memory), nullptr, nullptr, nullptr);
+  in_threads([&](ub4 number) {
+    std::mt19937 random(number);
+    std::vector<bool> present(200);
+    for (int step = 0; step < 5000; ++step) {
+      const ub4 index = random() % present.size();
+      const ub4 key = 1000 * number + index;
+      void* value = nullptr;
+      ASSERT_EQ(LhtIntSearch(table, key, &value), present[index] ? LHT_OK : LHT_NOT_FOUND);
+      ASSERT_EQ(
+          present[index] ? LhtIntRemove(table, key, &value) : LhtIntInsert(table, key, &value),
+          LHT_OK);
+      ASSERT_EQ(take_errors(), present[index] ? "" : "LHT-27*");
+      present[index].flip();
+    }
+  });
+  EXPECT_EQ(LhtIntDestroy(table, nullptr, nullptr), LHT_OK);
+}
+
+TEST_F(Threads, SeeOnlyTheirOwnErrors) {
+  lekctx stack;
+  lektini(&stack, nullptr, nullptr, nullptr);
+  lekfacility* net = lektfaa(&stack, nullptr, "SHOP", "NET", "internal", "fatal");
+  record(99);
+  in_threads([&](ub4 number) {
+    const std::string code = std::to_string(number);
+    for (int round = 0; round < 300; ++round) {
+      record(number);
+      lempbas(errors);
+      record(50);
+      lempres2(errors);
+      ASSERT_EQ(take_errors(), "T-" + code);
+      lekrec(&stack, net, code.c_str(), 3, LEK_END);
+      ASSERT_EQ(lektged(&stack), 1u);
+      ASSERT_EQ(lektges(&stack, 1), code);
+      lektdtm(&stack);
+    }
+    record(number);  // left for the end of the runtime
+  });
+  EXPECT_EQ(take_errors(), "T-99");
+  lektfaf(&stack, net);
+  lektterm(&stack);
+}
+
+TEST_F(Threads, LoadPackagesRunProgramsAndShareAFormatter) {
+  static std::atomic<int> loaded;
+  const lpmentry entry = [](lpmctx* handle, void*, ub4 mode, ub4 count, char**) {
+    if (mode == LPM_MODE_RUN) lpmexitprog(handle, count);
+    EXPECT_EQ(loaded.exchange(mode == LPM_MODE_LOAD), mode == LPM_MODE_UNLOAD);
+    if (mode == LPM_MODE_LOAD) lpmarrfuncs(handle, lpmmkpri(handle, 8), 0, nullptr);
+    return 0;
+  };
+  const lpmdescriptor row{"busy", 4, "", 0, "", 0, entry, LPM_DESCRIPTOR_LINKED};
+  ASSERT_EQ(lpmapd(program, &row, 1, nullptr, nullptr), 0);
+  lsfctx* formatter = lsfini(lpmloadpkg(program, "lsf"), nullptr);
+  in_threads([&](ub4 number) {
+    char* arguments[4] = {};
+    for (int round = 0; round < 200; ++round) {
+      ASSERT_NE(lpmloadpkg(program, "busy"), nullptr);
+      ASSERT_EQ(lpmdelete(program, "busy"), 0);
+      ASSERT_EQ(lpmcall(program, "busy", LPM_MODE_RUN, number, arguments),
+                static_cast<int>(number) + 1);
+      char text[8];
+      lsfp(formatter, text, sizeof text, "%s%d", LSFTXTP, "\xE9", LSFUB4, &number, LSFEND);
+      ASSERT_EQ(text, "\xE9" + std::to_string(number));
+    }
+  });
+  EXPECT_EQ(loaded, 0);
+  lsfcln(formatter);
+  lpmdelete(program, "lsf");
+}
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,119 @@
+#include <tesselcore/file_service.h>
+#include <tesselcore/meta_stash.h>
+#include <tesselcore/packages.h>
+
+#include <thread>
+
+#include "running.h"
+
+namespace tessel::test {
+namespace {
+
+TEST(StartUp, GivesOneInactiveHandleUntilItEnds) {
+  EXPECT_EQ(lpmterm(nullptr), 0);
+  lpmctx* program = lpminit();
+  ASSERT_NE(program, nullptr);
+  EXPECT_EQ(lpminit(), program);
+  EXPECT_EQ(program->active, 0);
+  EXPECT_EQ(program->files->context->owner, program);
+  EXPECT_NE(program->files->context->service->standard_error, nullptr);
+
+  slts_runmode = SLTS_RUN_HOSTED;
+  EXPECT_EQ(lpmterm(program), 0);
+  EXPECT_EQ(lpminit(), program);
+  EXPECT_EQ(lpmshut(), 0);
+  slts_runmode = SLTS_RUN_PER_PROCESS;
+  EXPECT_EQ(slslgetmeta(), nullptr);
+}
+
+TEST(StartUp, PrivateAndPerThreadRuntimesAreApart) {
+  lpmctx* first = lpmprinit();
+  lpmctx* second = lpmprinit();
+  EXPECT_EQ(slslgetmeta(), nullptr);
+  lpmctx* published = lpminit();
+  EXPECT_NE(first->error_environment, second->error_environment);
+  EXPECT_EQ(lpmprterm(first), 0);
+  EXPECT_EQ(lpmprterm(second), 0);
+  EXPECT_EQ(lpmprterm(published), -1);
+  EXPECT_EQ(lpminit(), published);
+  EXPECT_EQ(lpmterm(published), 0);
+
+  slts_runmode = SLTS_RUN_PER_THREAD;
+  lpmctx* ours = lpminit();
+  std::thread([ours] {
+    EXPECT_NE(lpminit(), ours);
+    EXPECT_EQ(lpmshut(), 0);
+  }).join();
+  EXPECT_EQ(lpminit(), ours);
+  EXPECT_EQ(lpmshut(), 0);
+  slts_runmode = SLTS_RUN_PER_PROCESS;
+}
+
+TEST(StartUp, RunsTenTerminationHandlersNewestFirst) {
+  static std::string order;
+  static char names[] = "0123456789X";
+  const auto note = [](void* name) {
+    lmmctx* memory = lpminit()->memory->context;  // still usable
+    if (lmmcalloc(memory, lmmtophp(memory), 1, 1, 0) != nullptr) order += *static_cast<char*>(name);
+  };
+  for (int index = 0; index <= 10; ++index) {
+    EXPECT_EQ(lpmatterm(lpminit(), note, &names[index]), index < 10 ? 0 : -1);
+  }
+  lpmterm(nullptr);
+  EXPECT_EQ(order, "9876543210");
+}
+
+TEST(StartUp, RunsAMainProgram) {
+  const lpmentry count_arguments = [](lpmctx*, void*, ub4, ub4 count, char**) {
+    return 40 + static_cast<int>(count);
+  };
+  const lpmdescriptor table[] = {{"count", 5, "", 0, "", 0, count_arguments, LPM_DESCRIPTOR_LINKED},
+                                 {.flags = LPM_DESCRIPTOR_END}};
+  sslpminit(nullptr, table);
+  void* record = nullptr;
+  SlslMetaBlock** block = nullptr;
+  ASSERT_EQ(slslameta(8, &record, &block), 0);
+  lpmservices services;
+  lpmpgif(block, &services);
+  char name[] = "count";
+  char other[] = "other";
+  char* arguments[] = {name, other};
+  EXPECT_EQ(lpmpmai(block, &services, 2, arguments), 42);
+  EXPECT_EQ(lpmpmai(block, &services, 1, arguments + 1), -2);
+  EXPECT_EQ(slslgetmeta(), nullptr);
+  slslfmeta(record, block);
+  sslpminit(nullptr, slpmgprodstabcore);
+}
+
+using Components = Running;
+
+TEST_F(Components, AreSavedReplacedAndRemovedByName) {
+  int first = 0;
+  int second = 0;
+  const char* name = "sixteen-letters.";
+  EXPECT_EQ(lpmsavecompctx(program, name, &first, 0), 0);
+  EXPECT_EQ(lpmsavecompctx(program, name, &second, 0), -1);
+  EXPECT_EQ(lpmgetcompctx(program, name), &first);
+  EXPECT_EQ(lpmsavecompctx(program, name, &second, 1), 0);
+  EXPECT_EQ(lpmgetcompctx(program, name), &second);
+  EXPECT_EQ(lpmsavecompctx(program, name, nullptr, 0), 0);
+  EXPECT_EQ(lpmgetcompctx(program, name), nullptr);
+  EXPECT_EQ(lpmsavecompctx(program, "seventeen-letters", &first, 0), -1);
+  EXPECT_EQ(lpmgetcompctx(program, "seventeen-letters"), nullptr);
+  EXPECT_EQ(take_errors(), "LPM-91* LPM-150* LPM-90* LPM-151*");
+}
+
+using FileService = Running;
+
+TEST_F(FileService, MarksTheFirstErrorOfAnOperationOnAnActiveHandle) {
+  lfictx* files = program->files->context;
+  ub1 marked = 0;
+  lfirec(files, &marked, 3, 7, LSFTXTP, "List element not found", LSFEND);
+  lfirec(files, &marked, 116, 0, LSFEND);
+  program->active = 0;
+  lfirec(files, &marked, 100, 0, LSFEND);
+  EXPECT_EQ(take_errors(), "LFI-116 LFI-3/7*");
+}
+
+}  // namespace
+}  // namespace tessel::test
