@@ -148,6 +148,8 @@ lpmctx* start_runtime(const Settings& settings) {
     slslfmeta(record, meta_block);
     return nullptr;
   }
+  // Taking language data looks for packed files, which starts a runtime if none is published.
+  if (!settings.is_private) lpmshut();
   if (start_main_program(process, settings)) return main_handle(process);
   end_runtime(process);
   return nullptr;

@@ -1,4 +1,5 @@
 // Registers components and binds them to data libraries.
+#include <tesselcore/error_environment.h>
 #include <tesselcore/packages.h>
 
 #include <algorithm>
@@ -69,7 +70,10 @@ int load_package(PackedLayer& layer, const char* name, const LfvRecord*& package
   // Asked for each time: the host may have ended the runtime since the last package.
   lpmctx* program = lpminit();
   if (program == nullptr || !describe_package(program, name)) return LFV_ERROR_REFUSED;
+  const ub4 error_depth = lwemged(program->error_environment);
   record->package = lpmloadpkg(program, name);
+  // Most installations have no data libraries, so a missing one is not the caller's error.
+  if (lwemged(program->error_environment) > error_depth) lwemdtm(program->error_environment);
   record->mode = record->package != nullptr ? LFV_MODE_LIBRARY : LFV_MODE_FILE_SYSTEM;
   copy_terminated(record->package_name, name);
   package = record.get();

@@ -9,6 +9,11 @@ using namespace tessel::runtime;
 
 namespace {
 
+bool needs_shared_data(lwemenv& environment) {
+  const OwnerLock lock(environment.mutex);
+  return environment.data.area() == nullptr && environment.objects == nullptr;
+}
+
 bool take_shared_data(lwemenv& environment) {
   if (!environment.data.take_shared()) return false;
   environment.objects = *environment.data.area()->lxgloshr.lxshrobl;
@@ -38,6 +43,11 @@ sword lwemdst(lwemenv* environment) {
 
 sword lwemilx(lwemenv* environment) {
   if (environment == nullptr) return -1;
+  if (environment->has_language) return 0;
+  // The shared data is loaded before the mutex is taken: loading may look for packages, and
+  // another thread that does so holds the loader's lock while it reads its error depth.
+  LanguageData preloaded;
+  if (needs_shared_data(*environment) && !preloaded.take_shared()) return -1;
   const OwnerLock lock(environment->mutex);
   if (environment->has_language) return 0;
   LanguageData& data = environment->data;

@@ -47,7 +47,7 @@ struct lwemenv {
   Records records;
   lxlobl* objects = nullptr;
   tessel::runtime::LanguageData data;
-  bool has_language = false;
+  std::atomic<bool> has_language = false;  // may be read without it
   lxhnd language;
   tessel::runtime::LanguageCode language_code{};
 
