@@ -97,7 +97,7 @@ uint32_t ArgumentReader::read_counted(lsfarg& entry) {
   return is_signed && entry.length > INT64_MAX ? LWSFD_NEGATIVE_LENGTH : LWSFD_OK;
 }
 
-uint32_t ArgumentReader::read_all(lsfarg* entries, uint32_t& count) {
+[[gnu::flatten]] uint32_t ArgumentReader::read_all(lsfarg* entries, uint32_t& count) {
   for (count = 0; count <= LSF_MAX_ARGUMENTS; ++count) {
     const uint32_t status = read(entries[count]);
     if (status != LWSFD_OK || entries[count].type == LSFEND) return status;
@@ -119,19 +119,6 @@ uint32_t take_copy(lsfarg& entry, const lwsfdbinding* binding) {
     default:
       entry.length = text_length(entry.value.pointer, entry.length, wide);
       return store_copy(entry, entry.length);
-  }
-}
-
-bool holds_data(const lsfarg& entry) {
-  switch (entry.type) {
-    case LSFTXTP:
-    case LSFBUFLN:
-    case LSFBIGBUFLN:
-    case LSFTXTLN:
-    case LSFTXTDP:
-    case LSFBIGTXTLN:
-    case LSFBIGDPTXT: return entry.value.pointer != nullptr;
-    default: return false;
   }
 }
 

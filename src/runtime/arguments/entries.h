@@ -39,7 +39,18 @@ class ArgumentReader {
 uint32_t take_copy(lsfarg& entry, const lwsfdbinding* binding);
 
 // Whether the entry's value points at data that take_copy() copies.
-bool holds_data(const lsfarg& entry);
+inline bool holds_data(const lsfarg& entry) {
+  switch (entry.type) {
+    case LSFTXTP:
+    case LSFBUFLN:
+    case LSFBIGBUFLN:
+    case LSFTXTLN:
+    case LSFTXTDP:
+    case LSFBIGTXTLN:
+    case LSFBIGDPTXT: return entry.value.pointer != nullptr;
+    default: return false;
+  }
+}
 
 // Whether an entry can have this type.
 bool is_stored_type(uint32_t type);

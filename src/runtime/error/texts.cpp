@@ -138,8 +138,9 @@ bool write_record(const ManagerOperation& operation, const lwemrecord& record, T
   }
   format.terminate();
   const Arguments arguments{record.arguments->entries, count};
+  Fault fault;
   const int status =
-      format_into(*operation.state().formatter, text.out(), buffer, arguments).status;
+      format_into(*operation.state().formatter, text.out(), buffer, arguments, fault);
   return status == 0 || status == LSF_OUTPUT_FULL;
 }
 

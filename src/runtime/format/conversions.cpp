@@ -6,6 +6,7 @@
 #include <charconv>
 
 #include "base/ascii.h"
+#include "base/byte_order.h"
 #include "runtime/arguments/entries.h"
 
 namespace tessel::runtime {
@@ -13,15 +14,31 @@ namespace {
 
 // Such a text has one column for each byte, and can be cut anywhere.
 bool is_plain_ascii(const Output& out, ByteSpan text) {
-  uint8_t all_bits = 0;
-  for (const uint8_t byte : text) all_bits |= byte;
-  return all_bits < Alphabet::kNotAscii && out.alphabet().is_ascii() &&
+  uint64_t all_bits = 0;
+  if (text.size() < sizeof all_bits) {
+    for (const uint8_t byte : text) all_bits |= byte;
+  } else {
+    // The last word may overlap the one before it.
+    const size_t last = text.size() - sizeof all_bits;
+    for (size_t at = 0; at < last; at += sizeof all_bits) all_bits |= load<uint64_t>(&text[at]);
+    all_bits |= load<uint64_t>(&text[last]);
+  }
+  return (all_bits & 0x8080808080808080) == 0 && out.alphabet().is_ascii() &&
          (out.language().flags & LX_HANDLE_SHIFT_SENSITIVE) == 0;
+}
+
+// The characters of a text that are complete and fit in `columns`.
+ByteSpan whole_characters(const Output& out, ByteSpan text, size_t columns) {
+  const bool by_columns = columns != kNoLimit;
+  return text.first(lxsCntByte(text.data(), text.size(), by_columns ? columns : text.size(),
+                               by_columns ? LX_COLUMNS | LX_TEXT_RAW : LX_TEXT_RAW, &out.language(),
+                               out.area()));
 }
 
 }  // namespace
 
-int write_integer(Output& out, const Directive& directive, uint64_t magnitude, bool negative) {
+[[gnu::flatten]] int write_integer(Output& out, const Directive& directive, uint64_t magnitude,
+                                   bool negative) {
   const int base = directive.base == 8 || directive.base == 16 ? directive.base : 10;
   const bool upper = directive.has(LSF_FLAG_UPPER_CASE);
   char buffer[22];  // the octal digits of 64 bits
@@ -70,30 +87,28 @@ int write_character(Output& out, const Directive& directive, uint8_t byte) {
 
 int write_text(Output& out, const Directive& directive, const void* text, size_t limit,
                size_t columns) {
-  if (text == nullptr && limit != 0 && columns != 0) return LSF_NULL_DATA;
-  const lxhnd& language = out.language();
-  ByteSpan bytes;
-  if (text != nullptr) {
-    // A text that is given with its columns need not have a terminator.
-    if (limit == kNoLimit && columns != kNoLimit)
-      limit = length_in_columns(text, columns, language, out.area());
-    bytes = byte_span(text, text_length(text, limit, has_wide_units(&language)));
-  }
+  if (limit == 0 || columns == 0) return write_measured_text(out, directive, {}, 0);
+  if (text == nullptr) return LSF_NULL_DATA;
+  // A text that is given with its columns need not have a terminator.
+  if (limit == kNoLimit && columns != kNoLimit)
+    limit = length_in_columns(text, columns, out.language(), out.area());
+  const size_t length = text_length(text, limit, has_wide_units(&out.language()));
+  return write_measured_text(out, directive, byte_span(text, length), columns);
+}
+
+int write_measured_text(Output& out, const Directive& directive, ByteSpan text, size_t columns) {
   columns = std::min(columns, directive.precision_or(kNoLimit));
-  if (bytes.empty() || is_plain_ascii(out, bytes)) {
-    columns = std::min(columns, bytes.size());
-    bytes = bytes.first(columns);
+  if (text.empty() || is_plain_ascii(out, text)) {
+    columns = std::min(columns, text.size());
+    text = text.first(columns);
   } else {
-    const bool is_cut = columns != kNoLimit;
-    bytes = bytes.first(lxsCntByte(text, bytes.size(), is_cut ? columns : bytes.size(),
-                                   is_cut ? LX_COLUMNS | LX_TEXT_RAW : LX_TEXT_RAW, &language,
-                                   out.area()));
+    text = whole_characters(out, text, columns);
     if (directive.width() != 0)
-      columns = lxsCntDisp(text, bytes.size(), LX_TEXT_RAW, &language, out.area());
+      columns = lxsCntDisp(text.data(), text.size(), LX_TEXT_RAW, &out.language(), out.area());
   }
   const size_t padding = directive.padding_for(columns);
   const bool left = directive.has(LSF_FLAG_LEFT);
-  const bool fits = out.repeat(' ', left ? 0 : padding) && out.put_text(bytes) &&
+  const bool fits = out.repeat(' ', left ? 0 : padding) && out.put_text(text) &&
                     out.repeat(' ', left ? padding : 0);
   return fits ? 0 : LSF_OUTPUT_FULL;
 }

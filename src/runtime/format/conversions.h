@@ -54,6 +54,7 @@ int write_character(Output& out, const Directive& directive, uint8_t byte);
 // The text ends at its terminator or after `limit` bytes, and is cut to `columns`.
 int write_text(Output& out, const Directive& directive, const void* text, size_t limit,
                size_t columns);
+int write_measured_text(Output& out, const Directive& directive, ByteSpan text, size_t columns);
 
 // `letter` is 'f', 'e' or 'g'. `ascii` is a language of that character set.
 int write_number(Output& out, const Directive& directive, char letter, const uint8_t* number,

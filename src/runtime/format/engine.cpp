@@ -102,27 +102,29 @@ uint16_t flag_of(int character) {
   }
 }
 
-// Every step returns false once it has set the outcome to a failure.
+// Every step returns false once it has set the status to a failure.
 class Engine {
  public:
-  Engine(const lsfctx& context, Output& out, const void* format, Arguments arguments)
-      : context_(context), out_(out), format_(format, out), arguments_(arguments) {}
+  Engine(const lsfctx& context, Output& out, const void* format, Arguments arguments, Fault& fault)
+      : context_(context), out_(out), format_(format, out), arguments_(arguments), fault_(fault) {}
 
-  Outcome run() {
+  [[gnu::flatten]] int run() {
     while (write_literal() && format_.skip('%') && write_directive()) {
     }
-    if (!out_.close_shift() && outcome_.status == 0) fail(LSF_OUTPUT_FULL);
-    return outcome_;
+    if (!out_.close_shift() && status_ == 0) fail(LSF_OUTPUT_FULL);
+    return status_;
   }
 
  private:
-  bool fail(int status, uint32_t detail = 0) {
-    outcome_ = {status, detail};
+  static constexpr uint32_t kOverflow = UINT32_MAX;
+
+  bool fail(int status, uint32_t detail = 0, Conversion conversion = Conversion::kNone) {
+    status_ = status;
+    fault_ = {detail, conversion};
     return false;
   }
   bool converted(Conversion conversion, int status) {
-    if (status != 0) outcome_ = {status, 0, conversion};
-    return status == 0;
+    return status == 0 || fail(status, 0, conversion);
   }
 
   bool write_literal() { return format_.copy_literal(out_) || fail(LSF_OUTPUT_FULL); }
@@ -131,8 +133,7 @@ class Engine {
     if (format_.skip('%')) return out_.put("%") || fail(LSF_OUTPUT_FULL);
     directive_ = {};
     position_ = 0;
-    if (!read_position() || !read_flags() || !read_width() || !read_precision()) return false;
-    if (directive_.has(LSF_FLAG_ZEROS)) directive_.flags &= ~LSF_FLAG_LEFT;
+    if (!ascii::is_letter(format_.peek()) && !read_modifiers()) return false;
     if (!format_.skip('h')) format_.skip('l');
     const int letter = format_.peek();
     if (ascii::is_upper(letter)) directive_.flags |= LSF_FLAG_UPPER_CASE;
@@ -142,12 +143,18 @@ class Engine {
     return true;
   }
 
-  // A run of digits, which may be empty; nothing if its value overflows.
-  std::optional<uint32_t> read_number() {
+  bool read_modifiers() {
+    if (!read_position() || !read_flags() || !read_width() || !read_precision()) return false;
+    if (directive_.has(LSF_FLAG_ZEROS)) directive_.flags &= ~LSF_FLAG_LEFT;
+    return true;
+  }
+
+  // The value of a run of digits, which may be empty; or kOverflow.
+  uint32_t read_number() {
     uint64_t value = 0;
     for (int digit = format_.peek(); ascii::is_digit(digit); digit = format_.peek()) {
       value = value * 10 + (digit - '0');
-      if (value > INT32_MAX) return std::nullopt;
+      if (value > INT32_MAX) return kOverflow;
       format_.advance();
     }
     return value;
@@ -157,10 +164,10 @@ class Engine {
     if (!format_.skip('(')) return true;
     if (!ascii::is_digit(format_.peek()))
       return fail(LSF_BAD_ARGUMENT_NUMBER, LX_STATUS_UNKNOWN_ITEM);
-    const std::optional<uint32_t> number = read_number();
-    if (!number) return fail(LSF_BAD_ARGUMENT_NUMBER, LX_STATUS_NUMBER_OUT_OF_RANGE);
-    if (*number == 0) return fail(LSF_BAD_ARGUMENT_NUMBER, LX_STATUS_OK);
-    position_ = *number;
+    const uint32_t number = read_number();
+    if (number == kOverflow) return fail(LSF_BAD_ARGUMENT_NUMBER, LX_STATUS_NUMBER_OUT_OF_RANGE);
+    if (number == 0) return fail(LSF_BAD_ARGUMENT_NUMBER, LX_STATUS_OK);
+    position_ = number;
     return format_.skip(')') || fail(LSF_UNCLOSED_NUMBER);
   }
 
@@ -182,9 +189,9 @@ class Engine {
       directive_.width_plus_one = magnitude_of(width) + 1;
       return true;
     }
-    const std::optional<uint32_t> width = read_number();
-    directive_.width_plus_one = width.value_or(0) + 1;
-    return width || fail(LSF_BAD_WIDTH);
+    const uint32_t width = read_number();
+    directive_.width_plus_one = width + 1;
+    return width != kOverflow || fail(LSF_BAD_WIDTH);
   }
 
   bool read_precision() {
@@ -197,9 +204,9 @@ class Engine {
       return true;
     }
     if (!ascii::is_digit(format_.peek())) return fail(LSF_BAD_PRECISION);
-    const std::optional<uint32_t> precision = read_number();
-    directive_.precision_plus_one = precision.value_or(0) + 1;
-    return precision || fail(LSF_BAD_PRECISION);
+    const uint32_t precision = read_number();
+    directive_.precision_plus_one = precision + 1;
+    return precision != kOverflow || fail(LSF_BAD_PRECISION);
   }
 
   const lsfarg* take_argument() {
@@ -242,8 +249,11 @@ class Engine {
   }
 
   bool convert_text(const lsfarg& argument) {
-    size_t limit = argument.type == LSFTXTLN ? argument.length : kNoLimit;
-    if (argument.type == LSFTXTP && argument.length != 0) limit = argument.length - 1;
+    if (argument.type == LSFTXTP && argument.length != 0) {
+      const ByteSpan text = byte_span(argument.value.pointer, argument.length - 1);
+      return converted(Conversion::kText, write_measured_text(out_, directive_, text, kNoLimit));
+    }
+    const size_t limit = argument.type == LSFTXTLN ? argument.length : kNoLimit;
     const size_t columns = argument.type == LSFTXTDP ? argument.length : kNoLimit;
     return converted(Conversion::kText,
                      write_text(out_, directive_, argument.value.pointer, limit, columns));
@@ -266,8 +276,9 @@ class Engine {
   Output& out_;
   FormatReader format_;
   Arguments arguments_;
+  Fault& fault_;
+  int status_ = 0;
   uint32_t next_argument_ = 1;
-  Outcome outcome_;
 
   // Of the directive that is being read.
   Directive directive_{};
@@ -276,9 +287,10 @@ class Engine {
 
 }  // namespace
 
-Outcome format_into(const lsfctx& context, Output& out, const void* format, Arguments arguments) {
-  if (!out.alphabet().is_usable()) return {LSF_FAILED};
-  return Engine(context, out, format, arguments).run();
+int format_into(const lsfctx& context, Output& out, const void* format, Arguments arguments,
+                Fault& fault) {
+  return out.alphabet().is_usable() ? Engine(context, out, format, arguments, fault).run()
+                                    : LSF_FAILED;
 }
 
 }  // namespace tessel::runtime

@@ -14,18 +14,19 @@ struct Arguments {
 // The conversions, as error reports name them.
 enum class Conversion : uint8_t { kNone, kInteger, kMemory, kText, kNumber };
 
-struct Outcome {
-  int status = 0;       // or an LSF_* failure
+struct Fault {
   uint32_t detail = 0;  // the flag, letter, type code, argument number or LX_STATUS_* at fault
   Conversion conversion = Conversion::kNone;
 };
 
-// Writes a terminated format with its arguments, and leaves the output in single-byte mode.
-Outcome format_into(const lsfctx& context, Output& out, const void* format, Arguments arguments);
+// Writes a terminated format with its arguments, and leaves the output in single-byte mode. Returns
+// 0, or an LSF_* failure that `fault` says more about.
+int format_into(const lsfctx& context, Output& out, const void* format, Arguments arguments,
+                Fault& fault);
 
 // Records the failure of such a call, after `written` bytes.
-void report_outcome(lsfctx& context, const Outcome& outcome, const void* format,
-                    Arguments arguments, uint64_t written);
+void report_fault(lsfctx& context, int status, const Fault& fault, const void* format,
+                  Arguments arguments, uint64_t written);
 
 // Records the failure of a conversion that was called alone.
 void report_conversion(lsfctx& context, Conversion conversion, int status, uint64_t written);

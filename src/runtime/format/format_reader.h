@@ -45,9 +45,11 @@ class FormatReader {
   // Copies up to the next '%' or the end; false when that does not fit.
   bool copy_literal(Output& out) {
     if (as_bytes_) {
-      const uint8_t* start = cursor_.position;
-      while (*cursor_.position != '%' && *cursor_.position != '\0') ++cursor_.position;
-      return start == cursor_.position || out.put_text({start, cursor_.position});
+      uint8_t* const start = cursor_.position;
+      uint8_t* end = start;
+      while (*end != '%' && *end != '\0') ++end;
+      cursor_.position = end;
+      return start == end || out.put_text({start, end});
     }
     while (!LXMCUR_AT_END(&cursor_) && peek_at_cursor() != '%') {
       if (!out.put_character(cursor_)) return false;
@@ -56,7 +58,7 @@ class FormatReader {
   }
 
  private:
-  int peek_at_cursor() const {
+  [[gnu::noinline]] int peek_at_cursor() const {
     if (LXMCUR_AT_END(&cursor_)) return kEnd;
     // In double-byte mode, the wide form of a character counts as that character.
     const uint8_t narrow = cursor_.shifted != 0 ? lxmtos(&cursor_, out_.area()) : 0;

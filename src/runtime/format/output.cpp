@@ -35,8 +35,7 @@ int Alphabet::ascii_at(const uint8_t* unit) const {
   return ascii;
 }
 
-bool Output::close_shift() {
-  if (cursor_.shifted == 0) return true;
+bool Output::put_shift_in() {
   if (room() == 0) return false;
   lxmwclose(&cursor_);
   return true;
@@ -54,12 +53,7 @@ bool Output::put_slowly(std::string_view ascii) {
   return true;
 }
 
-bool Output::fill(char ascii, size_t count) {
-  if (is_direct() && count <= room()) {
-    std::memset(cursor_.position, ascii, count);
-    advance(count);
-    return true;
-  }
+bool Output::repeat_slowly(char ascii, size_t count) {
   while (count != 0 && put_slowly({&ascii, 1})) --count;
   return count == 0;
 }

@@ -65,7 +65,13 @@ class Output {
     if (!is_direct() || ascii.size() > room()) return put_slowly(ascii);
     return put_bytes(byte_span(ascii));
   }
-  bool repeat(char ascii, size_t count) { return count == 0 || fill(ascii, count); }
+  bool repeat(char ascii, size_t count) {
+    if (count == 0) return true;
+    if (!is_direct() || count > room()) return repeat_slowly(ascii, count);
+    std::memset(cursor_.position, ascii, count);
+    advance(count);
+    return true;
+  }
 
   // One unit of the set, in single-byte mode.
   bool put_unit(const uint8_t* unit);
@@ -79,8 +85,16 @@ class Output {
 
   // Bytes that are known to fit and to leave the shift state as it is. Returns true.
   bool put_bytes(ByteSpan bytes) {
-    copy_bytes(cursor_.position, bytes);
-    advance(bytes.size());
+    uint8_t* place = cursor_.position;
+    cursor_.position = place + bytes.size();
+    // Most pieces are a few bytes, for which a call costs more than the copy.
+    if (bytes.size() - 1 < 3) {
+      place[0] = bytes.front();
+      place[bytes.size() / 2] = bytes[bytes.size() / 2];
+      place[bytes.size() - 1] = bytes.back();
+    } else {
+      copy_bytes(place, bytes);
+    }
     return true;
   }
   void advance(size_t count) { cursor_.position += count; }
@@ -88,12 +102,13 @@ class Output {
   void cut_to(size_t size) { cursor_.position = start_ + size; }
 
   // Returns to single-byte mode.
-  bool close_shift();
+  bool close_shift() { return cursor_.shifted == 0 || put_shift_in(); }
 
  private:
   bool is_direct() const { return alphabet_.is_ascii() && cursor_.shifted == 0; }
+  bool put_shift_in();
   bool put_slowly(std::string_view ascii);
-  bool fill(char ascii, size_t count);
+  bool repeat_slowly(char ascii, size_t count);
   bool put_characters(ByteSpan text);
 
   const Alphabet& alphabet_;

@@ -24,15 +24,15 @@ int64_t print_bytes(lsfctx& context, void* buffer, int64_t size, const void* for
                     Arguments arguments) {
   lxmcur cursor = output_cursor(buffer, context.language);
   Output out(context.alphabet, cursor, room_of(size), context.data.area());
-  const Outcome outcome = format_into(context, out, format, arguments);
-  if (outcome.status != LSF_OUTPUT_FULL) {
-    for (size_t byte = 0; byte < std::min(out.room(), context.alphabet.unit_size()); ++byte) {
-      cursor.position[byte] = 0;
-    }
+  Fault fault;
+  const int status = format_into(context, out, format, arguments, fault);
+  if (status != LSF_OUTPUT_FULL && out.room() != 0) {
+    cursor.position[0] = 0;
+    if (context.alphabet.unit_size() == 2 && out.room() >= 2) cursor.position[1] = 0;
   }
-  if (outcome.status == 0) return static_cast<int64_t>(out.size());
-  report_outcome(context, outcome, format, arguments, out.size());
-  return outcome.status;
+  if (status == 0) return static_cast<int64_t>(out.size());
+  report_fault(context, status, fault, format, arguments, out.size());
+  return status;
 }
 
 // Formats into `work`, which grows as far as a text of `room` units can need.
@@ -46,11 +46,12 @@ int format_work(lsfctx& context, SmallVector<uint8_t, 512>& work, size_t room, c
     }
     lxmcur cursor = output_cursor(work.data(), context.language);
     Output out(context.alphabet, cursor, work.size(), context.data.area());
-    const Outcome outcome = format_into(context, out, format, arguments);
+    Fault fault;
+    const int status = format_into(context, out, format, arguments, fault);
     work.truncate(out.size());
-    if (outcome.status == LSF_OUTPUT_FULL && size < most) continue;
-    if (outcome.status != 0) report_outcome(context, outcome, format, arguments, out.size());
-    return outcome.status;
+    if (status == LSF_OUTPUT_FULL && size < most) continue;
+    if (status != 0) report_fault(context, status, fault, format, arguments, out.size());
+    return status;
   }
 }
 
@@ -68,7 +69,7 @@ int64_t print_utf16(lsfctx& context, void* buffer, int64_t size, const void* for
   lxglo* area = context.data.area();
   const uint32_t units = lxgt2u(nullptr, 0, work.data(), context.utf8, work.size(), 0, area);
   if (units > room_of(size)) {
-    report_outcome(context, {LSF_OUTPUT_FULL}, converted, arguments, units);
+    report_fault(context, LSF_OUTPUT_FULL, {}, converted, arguments, units);
     return LSF_OUTPUT_FULL;
   }
   return lxgt2u(static_cast<lxuchar*>(buffer), units, work.data(), context.utf8, work.size(), 0,

@@ -42,12 +42,12 @@ void report_bad_data(lsfctx& context, int status, const char* place, const char*
 
 }  // namespace
 
-void report_outcome(lsfctx& context, const Outcome& outcome, const void* format,
-                    Arguments arguments, uint64_t written) {
-  const ConversionTexts& texts = texts_of(outcome.conversion);
-  const uint32_t detail = outcome.detail;
+void report_fault(lsfctx& context, int status, const Fault& fault, const void* format,
+                  Arguments arguments, uint64_t written) {
+  const ConversionTexts& texts = texts_of(fault.conversion);
+  const uint32_t detail = fault.detail;
   const auto detail_byte = static_cast<uint8_t>(detail);
-  switch (outcome.status) {
+  switch (status) {
     case LSF_UNUSABLE_TYPE:
     case LSF_WRONG_TYPE:
       return context.report(LSF_ERROR_WRONG_TYPE, LSFTXTP, lsfotptext(detail), LSFTXTP, format);
@@ -69,7 +69,7 @@ void report_outcome(lsfctx& context, const Outcome& outcome, const void* format,
       return context.report(LSF_ERROR_OUTPUT_FULL, LSFTXTP, texts.in_engine, LSFSBIG_VLM, &written);
     case LSF_BAD_NUMBER:
     case LSF_NULL_DATA:
-      return report_bad_data(context, outcome.status, "In lsfpd(), failure occurs.", texts.bad_data,
+      return report_bad_data(context, status, "In lsfpd(), failure occurs.", texts.bad_data,
                              written);
     case LSF_NO_LIST: return context.report(LSF_ERROR_LIST_NEEDED);
     default: return context.report(LSF_ERROR_LANGUAGE);
