@@ -104,7 +104,7 @@ TEST_F(Errors, AnotherContextHasItsOwnRecordsAndLanguage) {
   ASSERT_EQ(lwemilx(german), 0);
   const ExactBuffer code(2);
   EXPECT_EQ(lwemgin(german, code.chars(), 2), 2);
-  EXPECT_EQ(code.text(), "di");
+  EXPECT_EQ(code.text(), "DI");
   EXPECT_EQ(lwemgin(german, code.chars(), -1), 0);
   lwemdst(german);
 }

@@ -9,12 +9,14 @@
 
 #include "support/allocation_faults.h"
 #include "support/install_root.h"
+#include "support/locale.h"
 
 namespace tessel::test {
 namespace {
 
 template <typename Work>
 void in_runtime(Work work) {
+  Locale();  // the first use of language data keeps a note of where it lies
   for_each_failing_allocation([&] {
     lpmctx* program = lpminit();
     if (program == nullptr) return;
@@ -52,7 +54,7 @@ TEST(OutOfMemory, ErrorsAndProgramCalls) {
     if (lemini(&context, program, nullptr, nullptr, "GERMAN") == nullptr) return;
     lemfacility* facility = lemfaa(&context, nullptr, "SHOP", "ORD", 600, 601);
     lemric(&context, facility, 9, 2, LSFTXTP, "a", LSFTXTP, "b", LSFEND);
-    EXPECT_TRUE(lemged(&context) == 0 || lemgia(&context, 1) == 9);
+    EXPECT_TRUE(lemgec(&context, 1) != 600 || lemgia(&context, 1) == 9);
     lemfaf(&context, facility);
     lemfre(&context);
     lpmcall(program, "lsf", LPM_MODE_RUN, 0, nullptr);

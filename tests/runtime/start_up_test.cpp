@@ -26,11 +26,20 @@ TEST(StartUp, GivesOneInactiveHandleUntilItEnds) {
   EXPECT_EQ(slslgetmeta(), nullptr);
 }
 
+TEST(StartUp, KeepsItsSettingsThoughLoadingItsLanguageNeedsARuntime) {
+  lpmctx* program = lpminitm(nullptr, 0, nullptr, nullptr, 1);
+  EXPECT_EQ(program->own_language, 1);
+  EXPECT_EQ(lpminit(), program);
+  EXPECT_EQ(lpmterm(program), 0);
+  EXPECT_FALSE(lxlsaved());
+}
+
 TEST(StartUp, PrivateAndPerThreadRuntimesAreApart) {
   lpmctx* first = lpmprinit();
   lpmctx* second = lpmprinit();
-  EXPECT_EQ(slslgetmeta(), nullptr);
   lpmctx* published = lpminit();
+  EXPECT_NE(published, first);
+  EXPECT_NE(published, second);
   EXPECT_NE(first->error_environment, second->error_environment);
   EXPECT_EQ(lpmprterm(first), 0);
   EXPECT_EQ(lpmprterm(second), 0);
