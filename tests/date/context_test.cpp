@@ -2,6 +2,7 @@
 #include <tesselcore/calendar.h>
 
 #include "support/dates.h"
+#include "support/host_allocator.h"
 
 namespace tessel::test {
 namespace {
@@ -61,6 +62,17 @@ TEST(Context, NoErrorLeaksAReferenceTakenForTheCall) {
     ldxend(context);
     EXPECT_EQ(shared_references(), before);
   }
+}
+
+TEST(Context, RaisesWhenMemoryRunsOut) {
+  DateContext dates;
+  for_each_allocation_failure([&] {
+    ldxx_parse_context* names = nullptr;
+    const int error = dates.error_of([&] { names = ldxx_parse_context_init(dates.context()); });
+    EXPECT_EQ(error, names == nullptr ? int{LDX_ERROR_OUT_OF_MEMORY} : 0);
+    ldxx_parse_context_term(&names);
+    return error == 0;
+  });
 }
 
 TEST(Context, FollowsTheHandlesDateFormat) {
