@@ -261,8 +261,10 @@ int lnxfprarr(const lnxnum* const* values, const uint16_t* lengths, uint32_t cou
               size_t buffer_size, int32_t digits);
 
 /* ---- Mathematical functions ----
- * They are computed in NUMBER arithmetic, so the last two or three of the 40 digits may be off. A
- * result that does not exist (the root of -1) is negative infinity. */
+ * They are computed in NUMBER arithmetic and are good to about 35 digits; the inverse trigonometric
+ * functions to about 29. A sine or cosine loses as many digits as its angle has before the point,
+ * and near a zero of the function the error is absolute. A result that does not exist (the root of
+ * -1) is negative infinity. */
 
 enum { LNX_COS = 0, LNX_SIN, LNX_TAN, LNX_COSH, LNX_SINH, LNX_TANH, LNX_EXP };
 
