@@ -79,9 +79,8 @@ void walk(Call& call) {
     lxmcur copied = cursor;
     lxoCpChar(&call.writing, call.number, &copied, call.number, call.flags & ~LX_TEXT_NO_ROOM_CHECK,
               call.glo);
-    const bool at_nul = lxmc2wx(&cursor, call.glo) == 0;
-    if ((call.flags & 1 ? lxmvfwdx : lxmfwdx)(&cursor, call.glo) == 0 && call.unbounded) break;
-    if (at_nul && call.unbounded) break;
+    if (call.unbounded && cursor.position[0] == 0 && cursor.position[call.set.nul_width() - 1] == 0) break;
+    (call.flags & 1 ? lxmvfwdx : lxmfwdx)(&cursor, call.glo);
   }
 }
 
@@ -117,6 +116,21 @@ void count_by_steps(Call& call) {
   }
   FUZZ_CHECK(lxsVldStr(call.text.data(), call.text.size(), LX_TEXT_RAW, call.handle, call.glo) ==
              valid);
+}
+
+void case_by_steps(Call& call) {
+  const size_t length = call.text.size();
+  const ExactBuffer whole(2 * length + 2);
+  const ExactBuffer stepped(whole.size());
+  if (call.set.nul_width() == 2 || call.set.shift_sensitive()) return;
+  const size_t written = lxsCnvCase(whole.data(), whole.size(), call.text.data(), length, LX_CASE_UPPER | LX_TEXT_RAW, call.handle, call.glo);
+  const size_t counted = call.set.results().lxloccrd;
+  lxmcpen(call.text.data(), length, &call.reading, call.handle, call.glo);
+  lxmopen(stepped.data(), stepped.size(), &call.writing, call.handle, call.glo, 1);
+  size_t characters = 0;
+  while (lxoCvChar(&call.writing, 8, &call.reading, 8, LX_CASE_UPPER, call.glo) != 0) ++characters;
+  FUZZ_CHECK(whole.text(written) == stepped.text(LXMCUR_OFFSET(&call.writing)));
+  FUZZ_CHECK(counted == characters);
 }
 
 template <auto kOperation>
@@ -234,7 +248,7 @@ constexpr void (*kFamilies[])(Call&) = {walk,
                                         search,
                                         numerals,
                                         validate,
-                                        prepare};
+                                        prepare, case_by_steps};
 
 }  // namespace
 }  // namespace tessel::test

@@ -50,7 +50,8 @@ inline size_t step(lxmcur& cursor, AnyEncoding encoding) {
   const ByteSpan text = rest_of(cursor);
   size_t passed = first_character(encoding, text).size();
   if (passed == 0) {
-    ++cursor.position;
+    // 16-bit text without a length has to stay in step, or its terminator would be missed.
+    cursor.position += is_unbounded(text.size()) ? encoding.nul_width() : 1;
     return 0;
   }
   if (encoding.kind() == EncodingKind::kShift && (text[0] != 0 || !is_unbounded(text.size()))) {

@@ -1,5 +1,6 @@
 // Each byte is judged together with the three before it, which tell whether it must be a
-// continuation byte (Keiser and Lemire's idea, here with the comparisons that SSE2 has).
+// continuation byte (Keiser and Lemire's idea, here with the comparisons that SSE2 has). Most text
+// has only lead bytes that any continuation bytes may follow, and passes a shorter test.
 #include "text/utf8_runs.h"
 
 #include <emmintrin.h>
@@ -50,12 +51,48 @@ Bytes doubtful_values(Bytes block, Bytes back1, Bytes back2) {
          ((back1 == ordered(0xB7)) & (back2 == ordered(0xEF)));
 }
 
+// Sets the top bit of the lanes that are at least `least`, itself 0x80 or more.
+Bytes top_bit_from(Bytes raw, uint8_t least) {
+  return Bytes(_mm_subs_epu8(__m128i(raw), _mm_set1_epi8(static_cast<char>(least - 0x80))));
+}
+
+Bytes is_continuation(Bytes raw) { return raw < static_cast<int8_t>(0xC0); }
+Bytes is_overlong_lead(Bytes raw) { return (raw | 1) == static_cast<int8_t>(0xC1); }
+
+// The lead bytes that the short test cannot judge.
+template <bool kCheckValues>
+Bytes is_special_lead(Bytes raw) {
+  if constexpr (!kCheckValues) return top_bit_from(raw, 0xF0);
+  return top_bit_from(raw, 0xED) | (raw == static_cast<int8_t>(0xE0));
+}
+
+// For a block that has text before it, in which no special lead byte is still open.
+template <bool kCheckValues>
+bool passes_short_test(const uint8_t* place, Bytes raw) {
+  const Bytes must_continue =
+      top_bit_from(load<Bytes>(place - 1), 0xC0) | top_bit_from(load<Bytes>(place - 2), 0xE0);
+  return !any((is_continuation(raw) ^ must_continue) | is_overlong_lead(raw) |
+              is_special_lead<kCheckValues>(raw));
+}
+
+template <bool kCheckValues>
+bool passes_full_test(Bytes previous, Bytes raw, uint8_t last_lead) {
+  const Bytes back1 = look_back<1>(previous, raw);
+  const Bytes back2 = look_back<2>(previous, raw);
+  const Bytes must_continue = top_bit_from(back1, 0xC0) | top_bit_from(back2, 0xE0) |
+                              top_bit_from(look_back<3>(previous, raw), 0xF0);
+  Bytes faults = (is_continuation(raw) ^ must_continue) | is_overlong_lead(raw) |
+                 top_bit_from(raw, last_lead + 1);
+  if constexpr (kCheckValues) faults |= doubtful_values(ordered(raw), ordered(back1), ordered(back2));
+  return !any(faults);
+}
+
 // The last character of the blocks that passed may reach beyond them, so it is given back.
 Utf8Run without_last_character(Utf8Run run, ByteSpan text) {
   if (run.bytes == 0 || text[run.bytes - 1] < 0x80) return run;
   do {
     --run.bytes;
-  } while (is_continuation(text[run.bytes]));
+  } while (text::is_continuation(text[run.bytes]));
   --run.characters;
   if (text[run.bytes] >= 0xF0) --run.four_byte_characters;
   return run;
@@ -64,27 +101,21 @@ Utf8Run without_last_character(Utf8Run run, ByteSpan text) {
 template <bool kCheckValues>
 Utf8Run scan(const Charset& charset, ByteSpan text) {
   if (charset.id() != LX_CHARSET_AL32UTF8 && charset.id() != LX_CHARSET_UTF8) return {};
-  const int8_t last_lead = ordered(charset.id() == LX_CHARSET_UTF8 ? 0xEF : 0xF4);
+  const uint8_t last_lead = charset.id() == LX_CHARSET_UTF8 ? 0xEF : 0xF4;
   LaneCounter continuations;
   LaneCounter four_byte_leads;
   Bytes previous = {};
+  bool needs_full_test = true;
   size_t at = 0;
   for (; text.size() - at >= kBlock; at += kBlock) {
     const auto raw = load<Bytes>(&text[at]);
     if (!any(raw | previous)) continue;  // ASCII after ASCII
-    const Bytes block = ordered(raw);
-    const Bytes back1 = ordered(look_back<1>(previous, raw));
-    const Bytes back2 = ordered(look_back<2>(previous, raw));
-    const Bytes back3 = ordered(look_back<3>(previous, raw));
-    const Bytes continues = raw < static_cast<int8_t>(0xC0);
-    const Bytes must_continue =
-        (back1 > ordered(0xBF)) | (back2 > ordered(0xDF)) | (back3 > ordered(0xEF));
-    Bytes faults =
-        (continues ^ must_continue) | (block > last_lead) | ((block | 1) == ordered(0xC1));
-    if constexpr (kCheckValues) faults |= doubtful_values(block, back1, back2);
-    if (any(faults)) break;
-    continuations.add(continues);
-    four_byte_leads.add(block > ordered(0xEF));
+    if (needs_full_test || !passes_short_test<kCheckValues>(&text[at], raw)) [[unlikely]] {
+      if (!passes_full_test<kCheckValues>(previous, raw, last_lead)) break;
+      four_byte_leads.add(top_bit_from(raw, 0xF0) < 0);
+      needs_full_test = any(is_special_lead<kCheckValues>(raw));
+    }
+    continuations.add(is_continuation(raw));
     previous = raw;
   }
   return without_last_character({at, at - continuations.total(), four_byte_leads.total()}, text);

@@ -1,6 +1,6 @@
-// ASCII goes 16 bytes at a time. Any other character costs a walk of the class trie, and one that
-// has the other case also a search of the case pairs, which a small cache spares most of: a text
-// uses few distinct letters.
+// ASCII, kana and ideographs go 16 bytes at a time. Any other character costs a walk of the class
+// trie, and one that has the other case also a search of the case pairs, which a small cache spares
+// most of: a text uses few distinct letters.
 #include "text/case/utf8_case.h"
 
 #include <emmintrin.h>
@@ -17,16 +17,42 @@ namespace {
 
 constexpr size_t kBlock = sizeof(__m128i);
 
-// Stores a whole block with its ASCII letters converted, and returns how many bytes at its start
-// were ASCII. The caller writes over the others.
-size_t convert_ascii_block(LetterCase to, const uint8_t* in, uint8_t* out) {
-  const auto block = load<__m128i>(in);
-  const char first = to == LetterCase::kUpper ? 'a' : 'A';
-  const __m128i letters = _mm_and_si128(_mm_cmpgt_epi8(block, _mm_set1_epi8(first - 1)),
-                                        _mm_cmplt_epi8(block, _mm_set1_epi8(first + 26)));
+// The three-byte characters with these lead bytes, U+3000 to U+9FFF, have no case.
+constexpr uint8_t kFirstCaselessLead = 0xE3;
+constexpr uint8_t kLastCaselessLead = 0xE9;
+
+constexpr bool is_caseless_lead(uint8_t byte) {
+  return byte >= kFirstCaselessLead && byte <= kLastCaselessLead;
+}
+
+// A lone blank between words of another script is not worth a block.
+constexpr bool begins_block(const uint8_t* text) {
+  if (text[0] >= 0x80) return is_caseless_lead(text[0]);
+  return text[1] < 0x80 || is_caseless_lead(text[1]);
+}
+
+__m128i between(__m128i block, uint8_t lowest, uint8_t highest) {
+  return _mm_and_si128(_mm_cmpgt_epi8(block, _mm_set1_epi8(static_cast<char>(lowest - 1))),
+                       _mm_cmplt_epi8(block, _mm_set1_epi8(static_cast<char>(highest + 1))));
+}
+
+// Stores a whole block with its ASCII letters converted, and returns how much of its start is ASCII
+// and whole caseless characters. The caller writes over the rest.
+Extent convert_block(LetterCase to, const uint8_t* in, uint8_t* out) {
+  const auto block = _mm_loadu_si128(reinterpret_cast<const __m128i*>(in));
+  const __m128i letters = to == LetterCase::kUpper ? between(block, 'a', 'z') : between(block, 'A', 'Z');
   _mm_storeu_si128(reinterpret_cast<__m128i*>(out),
                    _mm_xor_si128(block, _mm_and_si128(letters, _mm_set1_epi8('a' ^ 'A'))));
-  return std::countr_zero(static_cast<unsigned>(_mm_movemask_epi8(block)) | 1U << kBlock);
+
+  // One bit a byte.
+  const unsigned beyond_ascii = _mm_movemask_epi8(block);
+  if (beyond_ascii == 0) return {kBlock, kBlock};
+  const unsigned leads = _mm_movemask_epi8(between(block, kFirstCaselessLead, kLastCaselessLead));
+  const unsigned trails = leads << 1 | leads << 2;
+  const unsigned stops = (beyond_ascii ^ (leads | trails)) | (leads & trails) | 1U << kBlock;
+  const unsigned starts_up_to_stop = ~trails & (stops ^ (stops - 1));
+  const size_t bytes = std::bit_width(starts_up_to_stop) - 1;
+  return {bytes, leads == 0 ? bytes : std::popcount(starts_up_to_stop) - 1U};
 }
 
 bool overlap(ByteSpan a, ByteSpan b) {
@@ -115,11 +141,12 @@ CaseProgress convert_run(const Charset& charset, locale::CharsetView tables, Let
   while (read < text.size() && written < out.size()) {
     const ByteSpan rest = text.subspan(read);
     const size_t room = out.size() - written;
-    if (by_blocks && rest.size() >= kBlock && room >= kBlock && (rest[0] | rest[1]) < 0x80) {
-      const size_t count = convert_ascii_block(to, rest.data(), &out[written]);
-      read += count;
-      written += count;
-      continue;
+    if (by_blocks && rest.size() >= kBlock && room >= kBlock && begins_block(rest.data())) {
+      const Extent done = convert_block(to, rest.data(), &out[written]);
+      read += done.bytes;
+      written += done.bytes;
+      trail_bytes += done.bytes - done.characters;
+      if (done.bytes != 0) continue;
     }
     const size_t width = encoding.announced_width(rest);
     if (width == 1) {
