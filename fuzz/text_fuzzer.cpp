@@ -79,7 +79,8 @@ void walk(Call& call) {
     lxmcur copied = cursor;
     lxoCpChar(&call.writing, call.number, &copied, call.number, call.flags & ~LX_TEXT_NO_ROOM_CHECK,
               call.glo);
-    if (call.unbounded && cursor.position[0] == 0 && cursor.position[call.set.nul_width() - 1] == 0) break;
+    if (call.unbounded && cursor.position[0] == 0 && cursor.position[call.set.nul_width() - 1] == 0)
+      break;
     (call.flags & 1 ? lxmvfwdx : lxmfwdx)(&cursor, call.glo);
   }
 }
@@ -123,7 +124,8 @@ void case_by_steps(Call& call) {
   const ExactBuffer whole(2 * length + 2);
   const ExactBuffer stepped(whole.size());
   if (call.set.nul_width() == 2 || call.set.shift_sensitive()) return;
-  const size_t written = lxsCnvCase(whole.data(), whole.size(), call.text.data(), length, LX_CASE_UPPER | LX_TEXT_RAW, call.handle, call.glo);
+  const size_t written = lxsCnvCase(whole.data(), whole.size(), call.text.data(), length,
+                                    LX_CASE_UPPER | LX_TEXT_RAW, call.handle, call.glo);
   const size_t counted = call.set.results().lxloccrd;
   lxmcpen(call.text.data(), length, &call.reading, call.handle, call.glo);
   lxmopen(stepped.data(), stepped.size(), &call.writing, call.handle, call.glo, 1);
@@ -248,7 +250,8 @@ constexpr void (*kFamilies[])(Call&) = {walk,
                                         search,
                                         numerals,
                                         validate,
-                                        prepare, case_by_steps};
+                                        prepare,
+                                        case_by_steps};
 
 }  // namespace
 }  // namespace tessel::test

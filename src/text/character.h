@@ -1,4 +1,4 @@
-// One character by value, and its code: its bytes read as a big-endian number.
+// One character by value.
 //
 //   const Character yen = Character::from_code(0xA1EF);   // A1 EF
 //   writer.put(yen);
@@ -8,7 +8,7 @@
 #include <tesselcore/text_character.h>
 
 #include "base/byte_order.h"
-#include "base/bytes.h"
+#include "base/character_code.h"
 
 namespace tessel::text {
 
@@ -29,24 +29,6 @@ inline size_t copy_character(uint8_t* target, ByteSpan character) {
     target[size - 1] = last;
   }
   return size;
-}
-
-// 0 for no character.
-inline uint32_t code_of(ByteSpan character) {
-  uint32_t code = 0;
-  for (const uint8_t byte : character) code = code << 8 | byte;
-  return code;
-}
-
-// The bytes that a code needs; in a set of 16-bit units, 2 or 4.
-constexpr size_t code_width(uint32_t code, bool in_units = false) {
-  if (code < 0x10000) return code < 0x100 && !in_units ? 1 : 2;
-  return code < 0x1000000 && !in_units ? 3 : 4;
-}
-
-inline size_t store_code(uint8_t* target, uint32_t code, size_t width) {
-  for (size_t at = width; at-- > 0; code >>= 8) target[at] = static_cast<uint8_t>(code);
-  return width;
 }
 
 class Character {

@@ -83,7 +83,8 @@ bool passes_full_test(Bytes previous, Bytes raw, uint8_t last_lead) {
                               top_bit_from(look_back<3>(previous, raw), 0xF0);
   Bytes faults = (is_continuation(raw) ^ must_continue) | is_overlong_lead(raw) |
                  top_bit_from(raw, last_lead + 1);
-  if constexpr (kCheckValues) faults |= doubtful_values(ordered(raw), ordered(back1), ordered(back2));
+  if constexpr (kCheckValues)
+    faults |= doubtful_values(ordered(raw), ordered(back1), ordered(back2));
   return !any(faults);
 }
 

@@ -74,7 +74,8 @@ TEST(CaseUtf8, OnlyTheShortCutNeverGrows) {
 TEST(CaseUtf8, BlocksStopAtWhatHasCaseOrIsDamaged) {
   const SetLocale set("AL32UTF8");
   for (std::string lead; lead.size() < 20; lead += '-') {
-    EXPECT_EQ(output_of(lxsCnvCase, set, lead + "かなa漢字ｂ漢é漢\xE6xy漢字のz文字列です", LX_CASE_UPPER | kRaw),
+    EXPECT_EQ(output_of(lxsCnvCase, set, lead + "かなa漢字ｂ漢é漢\xE6xy漢字のz文字列です",
+                        LX_CASE_UPPER | kRaw),
               lead + "かなA漢字Ｂ漢É漢\xE6xy漢字のZ文字列です");
     EXPECT_EQ(set.results().lxloccrd, lead.size() + 19);
   }

@@ -40,7 +40,8 @@ __m128i between(__m128i block, uint8_t lowest, uint8_t highest) {
 // and whole caseless characters. The caller writes over the rest.
 Extent convert_block(LetterCase to, const uint8_t* in, uint8_t* out) {
   const auto block = _mm_loadu_si128(reinterpret_cast<const __m128i*>(in));
-  const __m128i letters = to == LetterCase::kUpper ? between(block, 'a', 'z') : between(block, 'A', 'Z');
+  const __m128i letters =
+      to == LetterCase::kUpper ? between(block, 'a', 'z') : between(block, 'A', 'Z');
   _mm_storeu_si128(reinterpret_cast<__m128i*>(out),
                    _mm_xor_si128(block, _mm_and_si128(letters, _mm_set1_epi8('a' ^ 'A'))));
 

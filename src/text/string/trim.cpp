@@ -91,7 +91,8 @@ size_t lxsTrnStr(void* text, size_t length, ub4 flags, const lxhnd* handle, lxgl
   const Charset charset(*handle, *glo);
   const Ending ending = nul_unless_raw(flags);
   // Without a length, the buffer is known to reach only as far as the terminator.
-  if (is_unbounded(length)) length = through_nul(input_span(text, length), charset.nul_width()).size();
+  if (is_unbounded(length))
+    length = through_nul(input_span(text, length), charset.nul_width()).size();
   const MutableByteSpan buffer = output_span(text, length);
   if (charset.is_shift_sensitive()) return truncate_shifted(charset, buffer, ending, *glo);
   if (charset.in_units() && ending == Ending::kNul) {

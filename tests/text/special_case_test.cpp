@@ -1,0 +1,75 @@
+// The special rows of a linguistic sort, on a small sort made for the purpose.
+#include <tesselcore/locale_tables.h>
+
+#include <numeric>
+
+#include "locale/format/boot.h"
+#include "locale/format/sort.h"
+#include "text_fixture.h"
+
+namespace tessel::test {
+namespace {
+
+struct SmallSort {
+  lxsortobj fixed = {};
+  lxspecial upper[2] = {{'C', 'H', {'C', 'h'}, 2, 2}, {u'ß', 0, {'S', 'S'}, 1, 2}};
+  lxspecial lower[1] = {{u'ä', 0, {'a', 'e'}, 1, 2}};
+  lxspecial base[1] = {{u'æ', 0, {'a', 'e'}, 1, 2}};
+  locale::SortPage page = {0, 0, sizeof page};
+  ub2 letters[256];
+
+  SmallSort() {
+    using namespace locale;
+    fixed.flags = kSortSpecialUpperCase | kSortSpecialLowerCase | kSortSpecialBaseLetters;
+    const uint32_t sizes[8] = {
+        0, 0, sizeof upper, sizeof lower, sizeof base, 0, 0, sizeof page + sizeof letters};
+    std::partial_sum(sizes, sizes + 8, fixed.offsets + 1);
+    const uint16_t counts[8] = {0, 0, 2, 1, 1, 0, 0, 1};
+    std::copy_n(counts, 8, fixed.counts);
+    std::iota(letters, letters + 256, 0);
+    letters[u'é'] = 'e';
+  }
+};
+
+// Converts through a copy of the object list in which `sort` is the one sort.
+std::string converted(const SetLocale& set, SmallSort& sort, std::string_view utf8, ub4 operation,
+                      size_t size = 40) {
+  const std::string text = set.encode(utf8);
+  lxlobl** const shared = set.glo()->lxgloshr.lxshrobl;
+  lxbooth boot = *static_cast<lxbooth*>((*shared)[0]);
+  const ub2 slot = boot.starts[LX_OBJECT_SORT];
+  std::vector<lxlobl> objects(*shared, *shared + slot);
+  boot.starts[LX_OBJECT_SORT + 1] = slot + 1;
+  objects[0] = &boot;
+  objects.push_back(&sort);
+  lxlobl* list = objects.data();
+
+  set.handle()->sort_slot = slot;
+  set.glo()->lxgloshr.lxshrobl = &list;
+  const std::string result = output_of(lxsCnvCase, set, text, operation | kRaw, size);
+  set.glo()->lxgloshr.lxshrobl = shared;
+  return set.decode(result);
+}
+
+TEST(SpecialCase, RowsReplaceOneOrTwoCharacters) {
+  const struct {
+    ub4 operation;
+    const char *text, *result;
+  } cases[] = {{LX_CASE_UPPER, "straße chc", "STRASSE ChC"},
+               {LX_CASE_UPPER | LX_CASE_PLAIN, "straße chc", "STRAßE CHC"},
+               {LX_CASE_LOWER, "BÄR", "baer"},
+               {LX_CASE_INITIAL_CAPITALS, "CHÄT Äß", "Chaet Äß"},
+               {LX_CASE_BASE_LETTERS, "Cæsé", "Caese"}};
+  for (const char* name : {"ISO-8859-1", "AL32UTF8", "UTFE"}) {
+    const SetLocale set(name);
+    SmallSort sort;
+    for (const auto& each : cases) {
+      EXPECT_EQ(converted(set, sort, each.text, each.operation), each.result) << name;
+    }
+    EXPECT_EQ(converted(set, sort, "aß", LX_CASE_UPPER, 2), "AS");
+    EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+  }
+}
+
+}  // namespace
+}  // namespace tessel::test
