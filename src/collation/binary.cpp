@@ -33,8 +33,8 @@ class CharacterOrder {
     if (same_bytes(a, b)) return 0;
     if (flags_ & LX_COMPARE_IGNORE_ACCENTS) return by_base_letters(a, b);
     if (!folds()) return compare_bytes(a, b);
-    const uint32_t lower_a = text::code_of(charset_.change_case(LetterCase::kLower, a));
-    const uint32_t lower_b = text::code_of(charset_.change_case(LetterCase::kLower, b));
+    const uint32_t lower_a = code_of(charset_.change_case(LetterCase::kLower, a));
+    const uint32_t lower_b = code_of(charset_.change_case(LetterCase::kLower, b));
     if (a.size() == 1 && b.size() == 1) return static_cast<sb4>(lower_a - lower_b);
     return (lower_a > lower_b) - (lower_a < lower_b);
   }

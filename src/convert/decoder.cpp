@@ -24,7 +24,7 @@ size_t announced_width(Side from, ShiftState state, ByteSpan text) {
 lxu4char value_of(Side from, ByteSpan character) {
   const lxdcs* set = from.set().object();
   if (!from.is(Form::kCommonCode)) return decode_character_of(set, character);
-  return locale::as_common_code(set).unicode_of(text::code_of(character));
+  return locale::as_common_code(set).unicode_of(code_of(character));
 }
 
 // The character or surrogate that a non-empty text begins with.
@@ -72,7 +72,7 @@ Element decode(Side from, ShiftState state, ByteSpan text, Pairs pairs, lxglo& g
 }
 
 bool spells_replacement_character(Side from, ByteSpan character) {
-  const uint32_t code = character.size() <= 4 ? text::code_of(character) : 0;
+  const uint32_t code = character.size() <= 4 ? code_of(character) : 0;
   switch (from.form()) {
     case Form::kUtf8:
     case Form::kUtf8Halves: return code == 0xEFBFBD;

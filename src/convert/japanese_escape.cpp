@@ -99,10 +99,10 @@ Encoded encode(CharsetView set, ShiftState state, lxu4char value) {
   constexpr uint8_t kWide = 2;
   Spelling spelling = encode_character_of(set.object(), value, kWide);
   // JIS X 0212 is read but never written.
-  if (!is_seven_bit(text::code_of(spelling.bytes))) {
+  if (!is_seven_bit(code_of(spelling.bytes))) {
     spelling = encode_character_of(set.object(), kReplacementCharacter, kWide);
   }
-  put_code(text::code_of(spelling.bytes), out);
+  put_code(code_of(spelling.bytes), out);
   out.replaced = spelling.replaced;
   return out;
 }

@@ -14,7 +14,7 @@ using text::LetterCase;
 
 lxwchar change_case(const text::Charset& charset, LetterCase to, lxwchar character) {
   const text::Character bytes = bytes_of(charset, character);
-  return bytes.empty() ? character : text::code_of(charset.change_case(to, bytes));
+  return bytes.empty() ? character : code_of(charset.change_case(to, bytes));
 }
 
 // The sort whose special cases apply, or null.
@@ -76,7 +76,7 @@ size_t lxwCnvCase2(lxwchar* out, const lxwchar* in, ub4 flags, const lxhnd* hand
       continue;
     }
     for (const ub2 unit : std::span(row->result).first(std::min<size_t>(row->result_length, 3))) {
-      out[written++] = text::code_of(charset.from_unicode(unit, LX_REPLACE_BY_VALUE, *glo));
+      out[written++] = code_of(charset.from_unicode(unit, LX_REPLACE_BY_VALUE, *glo));
     }
     if (row->kind == LX_SPECIAL_TAKES_CONTEXT && in[read + 1] != 0) ++read;
   }

@@ -123,8 +123,7 @@ boolean lxwblax(lxwchar character, const lxhnd* handle, lxglo* glo) {
 boolean lxwctex(lxwchar character, ub4 basic_code, const lxhnd* handle, lxglo* glo) {
   const auto code = static_cast<uint8_t>(basic_code);
   if (character == code) return 1;
-  return character != 0 &&
-         text::code_of(text::Charset(*handle, *glo).multibyte_form(code)) == character;
+  return character != 0 && code_of(text::Charset(*handle, *glo).multibyte_form(code)) == character;
 }
 
 ub4 lxwdspx(lxwchar character, const lxhnd* handle, lxglo* glo) {
@@ -138,7 +137,7 @@ lxwchar lxwCvCplrChar(ub4 literal, const lxhnd* handle, lxglo* glo) {
   if (handle->charset_slot == LX_CHARSET_AL16UTF16LE) return code_point << 24;
   const text::Charset charset(*handle, *glo);
   if (charset.in_units()) return code_point;
-  return text::code_of(charset.from_unicode(code_point, LX_REPLACE_BY_VALUE, *glo));
+  return code_of(charset.from_unicode(code_point, LX_REPLACE_BY_VALUE, *glo));
 }
 
 lxwchar lxwwsg(lxmgetf source, void* context, const lxhnd* handle, lxglo* glo, ub4* end) {

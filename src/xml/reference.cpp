@@ -55,7 +55,7 @@ class ReferenceMatcher {
   bool accept(char wanted, uint8_t in_ebcdic) {
     const ByteSpan character = peek();
     if (character.empty()) return false;
-    const uint32_t code = text::code_of(character);
+    const uint32_t code = code_of(character);
     const bool found = row_ == LX_XML_ROW_ASCII
                            ? code == static_cast<uint32_t>(wanted)
                            : code == in_ebcdic || has_at(charset_, character, 0, wanted);

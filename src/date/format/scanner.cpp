@@ -125,7 +125,7 @@ Error ModelScanner::scan_literal(bool& found) {
       kind = LDX_LITERAL_QUOTED;
       continue;
     }
-    const bool is_wide_unit = is_utf16() && !quoted && text::code_of(character) >= 0x80;
+    const bool is_wide_unit = is_utf16() && !quoted && code_of(character) >= 0x80;
     if (character.empty() || is_wide_unit) return LDX_ERROR_UNKNOWN_ELEMENT;
     if (!quoted && input_.at_alphanumeric()) {
       if (input_.shifted()) return LDX_ERROR_UNKNOWN_ELEMENT;

@@ -44,7 +44,7 @@ std::optional<int> ElementReader::item_by_capitals(ub4 first, int count) {
   const auto capital = [&](const TextInput& at) {
     return at.peek().empty()
                ? 0
-               : text::code_of(alphabet.charset().change_case(text::LetterCase::kUpper, at.peek()));
+               : code_of(alphabet.charset().change_case(text::LetterCase::kUpper, at.peek()));
   };
   std::optional<int> longest;
   TextInput after_longest = input_;
