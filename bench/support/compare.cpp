@@ -45,7 +45,8 @@ class RatioReporter : public benchmark::BenchmarkReporter {
   void ReportRuns(const std::vector<Run>& runs) override {
     for (const Run& run : runs) {
       if (run.run_type != Run::RT_Iteration) continue;
-      const double time = run.GetAdjustedCPUTime();
+      const auto own = run.counters.find(kOwnTime);
+      const double time = own != run.counters.end() ? own->second.value : run.GetAdjustedCPUTime();
       double& best = best_.try_emplace(run.run_name.function_name, time).first->second;
       best = std::min(best, time);
     }

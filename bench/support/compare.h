@@ -19,6 +19,10 @@ namespace tessel::bench {
 
 void add_comparisons();
 
+// A loop that does its work elsewhere, as in a child process, sets this counter to the nanoseconds
+// of one step.
+inline constexpr char kOwnTime[] = "own time";
+
 using Loop = std::function<void(benchmark::State&)>;
 void compare_loops(const std::string& operation, const std::string& peer_name, double target,
                    Loop ours, Loop peer);

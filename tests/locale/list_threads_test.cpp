@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <tesselcore/packed_file.h>
 #include <tesselcore/threads.h>
 
 #include <barrier>
@@ -55,6 +56,8 @@ TEST(ListThreads, InRunMode2EachThreadHasItsOwn) {
   std::barrier together(kThreads);
   std::vector<const void*> lists(kThreads);
   in_threads([&](size_t thread) {
+    // Looking for packed data would start a core runtime for the thread, which nothing ends.
+    lfvinit(LFV_MODE_FILE_SYSTEM);
     EXPECT_FALSE(lxlsaved());
     const Locale locale(".AL32UTF8");
     lists[thread] = locale.glo()->lxgloshr.lxshrrsv;
