@@ -38,11 +38,13 @@ bool start_icu() {
   return U_SUCCESS(error);
 }
 
-long resident_kilobytes() {
+// Without the pages of code that the process shares with others.
+long private_kilobytes() {
   long mapped = 0;
   long resident = 0;
-  std::ifstream("/proc/self/statm") >> mapped >> resident;
-  return resident * sysconf(_SC_PAGESIZE) / 1024;
+  long shared = 0;
+  std::ifstream("/proc/self/statm") >> mapped >> resident >> shared;
+  return (resident - shared) * sysconf(_SC_PAGESIZE) / 1024;
 }
 
 Cost cost_in_child(bool (*start)()) {
@@ -50,12 +52,11 @@ Cost cost_in_child(bool (*start)()) {
       mmap(nullptr, sizeof(Cost), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
   const pid_t child = fork();
   if (child == 0) {
-    resident_kilobytes();  // brings in its own code
-    const long before = resident_kilobytes();
+    const long before = private_kilobytes();
     const auto begun = std::chrono::steady_clock::now();
     const bool started = start();
     const std::chrono::duration<double, std::nano> time = std::chrono::steady_clock::now() - begun;
-    *cost = {time.count(), resident_kilobytes() - before};
+    *cost = {time.count(), private_kilobytes() - before};
     _exit(started ? 0 : 1);
   }
   int status = 0;
@@ -77,8 +78,8 @@ void add_comparisons() {
   compare_loops("start-up to a first AL32UTF8 handle", "ucol_open and ucnv_open", 1.0,
                 best_start(start_ours), best_start(start_icu));
   const long kilobytes = cost_in_child(start_ours).kilobytes;
-  std::printf("| memory for a first AL32UTF8 handle | %ld KB | | | | %ld KB%s |\n", kilobytes,
-              kMemoryTarget, kilobytes > kMemoryTarget ? ", missed" : "");
+  std::printf("| private memory for a first AL32UTF8 handle | %ld KB | | | | %ld KB%s |\n",
+              kilobytes, kMemoryTarget, kilobytes > kMemoryTarget ? ", missed" : "");
 }
 
 }  // namespace tessel::bench

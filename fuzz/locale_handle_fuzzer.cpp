@@ -13,8 +13,9 @@
 namespace tessel::test {
 namespace {
 
-constexpr const char* kLocales[] = {"",        "GERMAN.AL32UTF8", "JAPANESE.IBM930", ".AL16UTF16", ".IBM037",
-                                    ".GB18030", "JAPANESE.SHIFT-JIS", ".UTFE",         ".ISO-2022-JP"};
+constexpr const char* kLocales[] = {
+    "",         "GERMAN.AL32UTF8",    "JAPANESE.IBM930", ".AL16UTF16",  ".IBM037",
+    ".GB18030", "JAPANESE.SHIFT-JIS", ".UTFE",           ".ISO-2022-JP"};
 
 // The form of something real, with the bytes that the input lists changed.
 void damage(const ExactBuffer& form, FuzzInput& input) {
@@ -43,7 +44,8 @@ void change_items(FuzzInput& input, lxhnd& handle, lxglo* glo) {
     const ub4 item = input.byte();
     const uint8_t how = input.byte();
     const ExactBuffer value(input.counted());
-    ((how & 1) != 0 ? lxhlcmod : lxhlmod)(&handle, value.data(), value.size(), item, how & 2, how & 4, glo);
+    ((how & 1) != 0 ? lxhlcmod : lxhlmod)(&handle, value.data(), value.size(), item, how & 2,
+                                          how & 4, glo);
   }
 }
 
@@ -51,7 +53,8 @@ void parse_keywords(FuzzInput& input, lxhnd& handle, lxglo* glo) {
   const size_t room = input.byte();
   const ExactBuffer line(input.rest());
   lxitm settings;
-  if (lxhcnv(&handle, line.data(), line.size(), LX_KEYWORD_ALL, &settings, glo)) use_settings(settings, room, handle, glo);
+  if (lxhcnv(&handle, line.data(), line.size(), LX_KEYWORD_ALL, &settings, glo))
+    use_settings(settings, room, handle, glo);
 }
 
 void read_handle_form(FuzzInput& input, lxhnd& handle, lxglo* glo) {
@@ -69,7 +72,8 @@ void read_settings_form(FuzzInput& input, lxhnd& handle, lxglo* glo) {
   lxSerLxitm(form.data(), &settings, &handle);
   damage(form, input);
   ub4 status = 0;
-  if (lxDesLxitm(&settings, form.data(), &handle, &status) != 0) use_settings(settings, 600, handle, glo);
+  if (lxDesLxitm(&settings, form.data(), &handle, &status) != 0)
+    use_settings(settings, 600, handle, glo);
 }
 
 void use_text_services(FuzzInput& input, lxhnd& handle, lxglo* glo) {
@@ -82,12 +86,14 @@ void use_text_services(FuzzInput& input, lxhnd& handle, lxglo* glo) {
   lxdchn(text.data(), text.size(), terminated.data(), number, nullptr, &handle, glo);
   lxhlfind(&handle, text.data(), text.size(), number % 44, number % 44 + 1, glo);
   lxhmnorm(out.as<ub2>(), out.size(), text.data(), text.size(), lxhdtchid(&handle, glo), glo);
-  lxhnlsdata(out.data(), out.size(), LX_ITEM_LANGUAGE_TERRITORIES + number % 20, text.data(), text.size(), nullptr, &handle, glo);
+  lxhnlsdata(out.data(), out.size(), LX_ITEM_LANGUAGE_TERRITORIES + number % 20, text.data(),
+             text.size(), nullptr, &handle, glo);
   lxhnmap(terminated.chars(), ExactBuffer(LX_MAPPED_LOCALE_SIZE).chars(), number % 10, glo);
 
   // Each column may take a whole pad, whose other characters have no width.
   const ExactBuffer padded(2 * text.size() + (number % 8 + 1) * (2 * terminated.size() + 1));
-  lxdprl(text.data(), text.size(), padded.data(), number % 8, terminated.data(), number / 8 % 2, &handle, glo);
+  lxdprl(text.data(), text.size(), padded.data(), number % 8, terminated.data(), number / 8 % 2,
+         &handle, glo);
 
   lxmcur in;
   lxmcpen(text.data(), text.size(), &in, &handle, glo);
@@ -110,8 +116,9 @@ void check_handle(lxhnd& handle, size_t room, lxglo* glo) {
   FUZZ_CHECK(copy.flags == handle.flags && copy.options == handle.options);
 }
 
-constexpr void (*kEntries[])(FuzzInput&, lxhnd&, lxglo*) = {
-    build_from_text, change_items, parse_keywords, read_handle_form, read_settings_form, use_text_services};
+constexpr void (*kEntries[])(FuzzInput&, lxhnd&, lxglo*) = {build_from_text,    change_items,
+                                                            parse_keywords,     read_handle_form,
+                                                            read_settings_form, use_text_services};
 
 }  // namespace
 }  // namespace tessel::test

@@ -2,6 +2,7 @@
 // The input picks the file, cuts it, and lists the bytes to change.
 #include <tesselcore/convert.h>
 #include <tesselcore/locale_text.h>
+#include <tesselcore/normalization.h>
 #include <tesselcore/text.h>
 
 #include <ctime>
@@ -38,7 +39,8 @@ constexpr struct {
 
 // Most of what the loader reads lies near the start of a file, so most changes fall there.
 std::string damaged(std::string bytes, FuzzInput& input) {
-  bytes.resize(bytes.size() - std::min<size_t>(bytes.size() - 1, input.byte() == 1 ? input.value<uint16_t>() : 0));
+  bytes.resize(bytes.size() -
+               std::min<size_t>(bytes.size() - 1, input.byte() == 1 ? input.value<uint16_t>() : 0));
   while (!input.empty()) {
     const size_t reach = size_t{128} << input.byte() % 14;
     const size_t place = input.value<uint32_t>() % std::min(reach, bytes.size());
@@ -75,13 +77,19 @@ void read_names(lxglo* glo) {
 }
 
 void convert_text(lxhnd* handle, lxglo* glo) {
-  constexpr std::u16string_view kText = u"aÄßΣ日本語ｱ€𠄌";
+  constexpr std::u16string_view kText = u"aÄßΣ日本語ｱ€𠄌ǆ\u0323\U0001D15E\U00011099\U000110BA";
   const ExactBuffer bytes(100);
   const lxdcs* charset = lxhdtchid(handle, glo);
-  const size_t length = lxgu2t(bytes.data(), charset, bytes.size(), reinterpret_cast<const lxuchar*>(kText.data()), kText.size(), 0, glo);
+  const size_t length =
+      lxgu2t(bytes.data(), charset, bytes.size(), reinterpret_cast<const lxuchar*>(kText.data()),
+             kText.size(), 0, glo);
   const ExactBuffer out(200);
   lxgt2u(out.as<lxuchar>(), out.size() / 2, bytes.data(), charset, length, 0, glo);
   lxsCnvCase(out.data(), out.size(), bytes.data(), length, LX_TEXT_RAW | LX_CASE_FOLD, handle, glo);
+  sb4 position = 0;
+  lxcsDeCompose(charset, out.data(), out.size(), bytes.data(), length, &position,
+                LX_DECOMPOSE_COMPATIBILITY, glo);
+  lxcsCompose2(charset, out.data(), out.size(), bytes.data(), length, glo);
 }
 
 }  // namespace

@@ -9,6 +9,8 @@
 #include "locale/format/charset.h"
 #include "locale/format/folding.h"
 #include "locale/format/language.h"
+#include "locale/format/profile.h"
+#include "locale/format/unicode_database.h"
 #include "sample_sort.h"
 #include "support/exact_buffer.h"
 #include "support/private_data.h"
@@ -85,6 +87,19 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
          charset_item<TrieNode>(o, kClassTrieItem) = {1 << 30, 1};
        }},
       {"decode array", "lx20340", [](auto& o) { at<lxdcs>(o).lxdcsps = 5000; }},
+      {"decompositions", "lx207d0",
+       [](auto& o) {
+         charset_item<NormalisationHead>(o, kNormalisationItem).first_level[1] = 32700;
+       }},
+      {"compositions", "lx207d0",
+       [](auto& o) {
+         charset_item<NormalisationHead>(o, kNormalisationItem).composition_position = 65535;
+       }},
+      {"mappings", "lx80001",
+       [](auto& o) {
+         at<ub4>(o, sizeof(ProfileObject) + at<ProfileObject>(o).offsets[kMappingSection] + 4) =
+             1 << 30;
+       }},
       {"folding page", "lx40011",
        [](auto& o) { at<ub4>(o, at<NamedObject>(o).offsets[kFoldingIndexItem]) = 1 << 30; }},
   };

@@ -140,6 +140,9 @@ bool is_sound_charset(CharsetView charset) {
     return false;
   if (charset.has_item(kShapingClassItem) && charset.shaping_classes().size() < kByteValues)
     return false;
+  const bool has_database = charset.id() == LX_CHARSET_AL16UTF16;
+  if (has_database && !(charset.has(kCharsetUnits) && has_sound_normalisation(*charset.object())))
+    return false;
   if (needs_no_tables(charset)) return true;
   return has_sound_encoding(charset) && (charset.is_single_byte() || has_sound_decoding(charset));
 }
@@ -199,7 +202,8 @@ bool has_sound_contents(const lxdoh& object) {
       return has_aligned_items(object, alignof(uint32_t)) &&
              (named->offset_base() != 0 || is_sound_folding(named));
     }
-    case LX_OBJECT_PROFILE: return has_aligned_items(object, alignof(uint32_t));
+    case LX_OBJECT_PROFILE:
+      return has_aligned_items(object, alignof(uint32_t)) && has_sound_mappings(object);
     default: return true;
   }
 }

@@ -50,4 +50,8 @@ std::optional<MutableByteSpan> counted_records(MutableByteSpan item, size_t coun
 // must be in the machine's order and have passed lxlchkobj.
 bool has_sound_contents(const lxdoh& object);
 
+// Parts of that: the normalisation tables of AL16UTF16, and the mappings of a profile.
+bool has_sound_normalisation(const lxdcs& charset);
+bool has_sound_mappings(const lxdoh& profile);
+
 }  // namespace tessel::locale
