@@ -1,0 +1,327 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <tesselcore/directory.h>
+#include <tesselcore/os_calls.h>
+#include <tesselcore/os_file.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <functional>
+
+#include "fixtures.h"
+#include "support/exact_buffer.h"
+#include "support/host_allocator.h"
+#include "support/temporary_folder.h"
+
+// What an intruder does between the library's check of a name and its next open.
+static std::function<void()> before_next_open;
+
+int ssOswOpen(const char* path, int flags, ub4 permissions) {
+  if (before_next_open) std::exchange(before_next_open, nullptr)();
+  return ss_osw_wopen(path, flags, permissions);
+}
+
+namespace tessel::test {
+namespace {
+
+namespace fs = std::filesystem;
+
+class Files : public testing::Test {
+ protected:
+  Files() { fs::current_path(folder.path()); }
+  ~Files() override { fs::current_path(former_); }
+
+  SlfStream* open(const char* name, ub4 mode, ub4 flags = 0, decltype(SlfFopen) call = SlfFopen) {
+    return call(name, nullptr, mode, flags, SLF_NAMED_FILE, &error, 0);
+  }
+
+  // "opened", or the report.
+  std::string try_checked_open(const std::string& name, ub4 flags = 0) {
+    SlfStream* stream = open(name.c_str(), SLF_WRITE, flags, SlfFopen2);
+    return stream != nullptr && SlfFclose(stream, &error, 0) == 0 ? "opened" : describe(error);
+  }
+
+  const TemporaryFolder folder;
+  SlosError error = {};
+
+ private:
+  const fs::path former_ = fs::current_path();
+};
+
+TEST_F(Files, NamesAreJoinedAndSplit) {
+  const ExactBuffer buffer(10);
+  const auto join = [&](const char* directory, const char* name, const char* extension) {
+    const int result = Slfgfn(name, directory, extension, nullptr, buffer.chars(), 10, &error);
+    return result == 0 ? buffer.chars() : describe(error);
+  };
+  EXPECT_EQ(join("/tmp/", "x", "c"), "/tmp/x.c");
+  EXPECT_EQ(join("", "x", nullptr), "x");
+  EXPECT_EQ(join("/tmp", "x123", nullptr), "-9 Buffer too short at Slfgfn");
+  EXPECT_EQ(SlfAccess(std::string(1021, 'n').c_str(), "d", F_OK, &error, 0), -1);
+  EXPECT_EQ(describe(error), "-11 file name too long at SlfAccess");
+
+  const auto split = [](const char* path) {
+    char name[16], directory[16], extension[16], version[1];
+    Slfpfn(name, directory, extension, version, path, nullptr);
+    return std::string(directory) + "|" + name + "|" + extension + version;
+  };
+  EXPECT_EQ(split("  /d.e/a.b.c  "), "/d.e/|a|b.c");
+  EXPECT_EQ(split("plain"), "|plain|");
+  EXPECT_EQ(split("  "), "||");
+}
+
+TEST_F(Files, BothOpensGiveEachModeItsMeaning) {
+  const struct {
+    ub4 mode, flags;
+    bool reads;
+    const char* content;
+  } cases[] = {{SLF_READ, 0, true, "old"},
+               {SLF_READ, SLF_UPDATE, true, "Nld"},
+               {SLF_WRITE, 0, false, "N"},
+               {SLF_WRITE, SLF_UPDATE, true, "N"},
+               {SLF_WRITE, SLF_APPEND, false, "oldN"},
+               {SLF_READ_WRITE, SLF_APPEND, true, "oldN"}};
+  for (const auto call : {SlfFopen, SlfFopen2}) {
+    for (const auto& c : cases) {
+      folder.write("f", "old");
+      SlfStream* stream = open("f", c.mode, c.flags, call);
+      SlfFptc(stream, 0x100 + 'N', &error);
+      SlfFseek(stream, SEEK_SET, 0, 0, &error);
+      EXPECT_EQ(SlfFgtc(stream, &error), c.reads ? c.content[0] : -1);
+      SlfFclose(stream, &error, 0);
+      EXPECT_EQ(read_file("f"), c.content);
+    }
+    EXPECT_EQ(open("missing", SLF_READ, 0, call), nullptr);
+    EXPECT_EQ(describe(error), "-5 open failed at SlfFopen1");
+  }
+}
+
+TEST_F(Files, AStreamIsWrittenAndReadToItsEnd) {
+  SlfStream* stream = SlfTmpfile(&error);
+  EXPECT_EQ(SlfFprintf(stream, &error, 0, "%d apples\n", 12), 10);
+  EXPECT_GE(SlfFpts(stream, "ta", &error), 0);
+  EXPECT_EQ(SlfFwrite(stream, "il", 2, &error), 2);
+  EXPECT_EQ(SlfFseekn(stream, SEEK_END, 14, /*negate=*/1, &error), 0);
+
+  int number;
+  char text[16];
+  EXPECT_EQ(SlfFscanf(stream, &error, 0, "%d ", &number), 1);
+  EXPECT_EQ(SlfFtell(stream, &error), 3);
+  EXPECT_EQ(SlfUngtc(stream, '#', &error), '#');
+  EXPECT_EQ(SlfFgts(stream, text, sizeof text, &error), 0);
+  EXPECT_STREQ(text, "#apples\n");
+  EXPECT_EQ(SlfFread(stream, text, sizeof text, &error), 4);
+  EXPECT_EQ(SlfFread(stream, text, sizeof text, &error), SLF_END_OF_FILE);
+  EXPECT_EQ(SlfFgts(stream, text, sizeof text, &error), SLF_END_OF_FILE);
+  EXPECT_EQ(error.code, 0);
+  EXPECT_EQ(SlfFscanf(stream, &error, 0, "%d", &number), -1);
+  EXPECT_EQ(describe(error), "-10 failed while scanning at SlfFscanf");
+  EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+}
+
+TEST_F(Files, AFailedCloseIsNotRepeated) {
+  SlfStream* stream = open("/dev/full", SLF_WRITE);
+  SlfFpts(stream, "lost", &error);
+  EXPECT_EQ(SlfFclose(stream, &error, 0), -1);
+  EXPECT_EQ(describe(error), "-8 fclose failed at SlfFclose1");
+  EXPECT_EQ(SlfFwrite(stream, "x", 1, &error), -1);
+  EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+
+  SlfDescriptor* file = SlfOpen("/dev/full", nullptr, O_WRONLY, 0, SLF_NAMED_FILE, 0, &error, 0);
+  EXPECT_EQ(SlfWrite(file, "x", 1, &error), -1);
+  EXPECT_EQ(describe(error), "-6 write failed at SlfWrite");
+  const int number = file->descriptor;
+  close(number);
+  EXPECT_EQ(SlfClose(file, &error), -1);
+  EXPECT_EQ(describe(error), "-4 close failed at SlfClose1");
+
+  // The next descriptor has that number again, and is someone else's.
+  SldirHandle* directory;
+  ASSERT_EQ(SldirOpen(".", &directory, &error), 0);
+  EXPECT_EQ(SlfClose(file, &error), 0);
+  ASSERT_EQ(close(number), 0);
+  EXPECT_EQ(SldirClose(&directory, &error), SLDIR_BAD_STREAM_AT_CLOSE);
+  EXPECT_EQ(SldirClose(&directory, &error), 0);
+  EXPECT_EQ(SldirClose(&directory, &error), SLDIR_FAILED);
+}
+
+TEST_F(Files, StandardStreamsStayOpen) {
+  EXPECT_EQ(SlfFclose(SlfFopen2(nullptr, nullptr, SLF_WRITE, 0, SLF_STANDARD_OUTPUT, &error, 0),
+                      &error, 0),
+            0);
+  SlfDescriptor* file = SlfOpen(nullptr, nullptr, 0, 0, SLF_STANDARD_OUTPUT, 0, &error, 0);
+  EXPECT_EQ(file->descriptor, STDOUT_FILENO);
+  EXPECT_EQ(SlfClose(file, &error), 0);
+  EXPECT_NE(fcntl(STDOUT_FILENO, F_GETFD), -1);
+}
+
+TEST_F(Files, TheCheckedOpenRefusesLinksAndParents) {
+  folder.write("d/victim", "precious");
+  fs::create_symlink("d/victim", "soft");
+  fs::create_directory_symlink("d", "way");
+  fs::create_hard_link(folder.write("twin", ""), "hard");
+  const std::string parent = "-9 parent directory references exis at slsfopen2";
+  const struct {
+    std::string name;
+    ub4 flags;
+    std::string result;
+  } cases[] = {{"d/b..c", 0, "opened"},
+               {"..x", 0, parent},
+               {"d/../x", 0, parent},
+               {"soft", 0, "-9 soft link detected at slsfopen4"},
+               {"hard", 0, "-9 hard links detected at slsfopen5"},
+               {"d", 0, "-9 Input is a Directory at slsfopen5"},
+               {"twin/x", 0, "-8 lstat failed at slsfopen3"},
+               {"way/new", 0, "opened"},
+               {"way/new", SLF_CHECK_DIRECTORY, "-9 soft link in path at slsfopen4"},
+               {"none/new", SLF_CHECK_DIRECTORY, "-8 realpath failed at slsfopen3"},
+               {"new", SLF_CHECK_DIRECTORY, "opened"},
+               {"d//new", SLF_CHECK_DIRECTORY, "opened"},
+               {fs::current_path() / "d/new", SLF_CHECK_DIRECTORY, "opened"}};
+  for (const auto& c : cases) EXPECT_EQ(try_checked_open(c.name, c.flags), c.result) << c.name;
+  EXPECT_EQ(read_file("d/victim"), "precious");
+}
+
+TEST_F(Files, ALinkPlantedAfterTheCheckDoesNoHarm) {
+  const struct {
+    bool existed;
+    int (*plant)(const char*, const char*);
+    const char* result;
+  } cases[] = {{false, symlink, "-9 soft link detected at slsfopen4"},
+               {true, symlink, "-9 soft link detected at slsfopen4"},
+               {false, link, "-9 hard links detected at slsfopen5"},
+               {true, link, "-9 target altered at slsfopen7"}};
+  folder.write("victim", "precious");
+  for (const auto& c : cases) {
+    fs::remove("log");
+    if (c.existed) folder.write("log", "");
+    before_next_open = [&] {
+      fs::remove("log");
+      ASSERT_EQ(c.plant("victim", "log"), 0);
+    };
+    EXPECT_EQ(try_checked_open("log"), c.result);
+    EXPECT_EQ(read_file("victim"), "precious");
+  }
+}
+
+TEST_F(Files, DescriptorsCreateWithTheirPermissions) {
+  const mode_t mask = umask(0);
+  for (const auto& [kind, bits] : {std::pair{0, 0644}, {1, 0660}, {2, 0600}, {9, 0644}}) {
+    SlfDescriptor* file = SlfOpen("f", ".", O_RDWR, O_CREAT, SLF_NAMED_FILE, kind, &error, 0);
+    char byte;
+    EXPECT_EQ(SlfWrite(file, "abc", 3, &error), 3);
+    EXPECT_EQ(SlfLseek(file, SEEK_CUR, 2, /*negate=*/1, &error) + SlfFsync(file, &error), 0);
+    EXPECT_EQ(SlfRead(file, &byte, 1, &error), 1);
+    EXPECT_EQ(byte, 'b');
+    SlfClose(file, &error);
+    EXPECT_EQ(static_cast<int>(fs::status("f").permissions()), bits);
+    EXPECT_EQ(SlfRemove("f", nullptr, &error, 0), 0);
+  }
+  umask(mask);
+  EXPECT_EQ(SlfOpen("/dev/null", nullptr, SLF_DIRECT_IO, 0, SLF_NAMED_FILE, 0, &error, 0), nullptr);
+  EXPECT_EQ(describe(error), "-14 direct I/O not supported at SlfOpen4");
+}
+
+TEST_F(Files, AreMeasuredAndRenamedByName) {
+  folder.write("d/f", "12345");
+  ub8 size;
+  EXPECT_EQ(SlfRename("f", "d", "g", nullptr, &error, 0), 0);
+  EXPECT_EQ(SlfStat("g", nullptr, &size, SLF_QUERY_SIZE, &error, 0), 0);
+  EXPECT_EQ(size, 5u);
+  EXPECT_EQ(SlfStat("g", nullptr, &size, 1, &error, 0), -1);
+  EXPECT_EQ(error.code, 0);
+  EXPECT_EQ(SlfStat("f", "d", &size, SLF_QUERY_SIZE, &error, 0), -1);
+  EXPECT_EQ(describe(error), "-5 stat failed at SlfStat1");
+
+  const ExactBuffer name(SLF_TEMPORARY_NAME_SIZE);
+  EXPECT_EQ(SlfTmpnam(name.chars(), &error, 0), 0);
+  EXPECT_THAT(name.chars(), testing::StartsWith("/var/tmp//vlm_tfil"));
+  EXPECT_FALSE(fs::exists(name.chars()));
+}
+
+TEST_F(Files, MappingsArePrivate) {
+  folder.write("f", "data");
+  folder.write("empty", "");
+  const auto map = [&](const char* name, sb4 access, ub4 flags) {
+    void* address;
+    size_t size;
+    SlfMapping* mapping;
+    if (SlfMmap(name, nullptr, access, flags, &address, &size, &mapping, 0, &error, 0) != 0) {
+      return describe(error);
+    }
+    if (flags != SLF_MAP_READ_ONLY) *static_cast<char*>(address) = 'D';
+    const std::string content(static_cast<char*>(address), size);
+    return SlfMunmap(mapping, &error) == 0 ? content : describe(error);
+  };
+  EXPECT_EQ(map("f", 0, SLF_MAP_WRITABLE), "Data");
+  EXPECT_EQ(map("f", 0, SLF_MAP_READ_ONLY), "data");
+  EXPECT_EQ(map("f", 0, 1), "-9 invalid 'flags' parameter at SlfMmap");
+  EXPECT_EQ(map("f", 1, 0), "-9 invalid 'fileAccess' parameter at SlfMmap");
+  EXPECT_EQ(map("none", 0, 0), "-5 open failed at SlfMmap");
+  EXPECT_EQ(map("empty", 0, 0), "-8 mmap failed at SlfMmap");
+}
+
+TEST_F(Files, WithoutMemoryNothingStaysOpen) {
+  const auto open_descriptors = [] {
+    return std::distance(fs::directory_iterator("/proc/self/fd"), {});
+  };
+  const auto before = open_descriptors();
+  for_each_allocation_failure([&] {
+    char name[SLF_TEMPORARY_NAME_SIZE];
+    SlfStream* stream = open("f", SLF_WRITE, 0, SlfFopen2);
+    SlfDescriptor* file = SlfOpen("f", nullptr, O_RDONLY, 0, SLF_NAMED_FILE, 0, &error, 0);
+    SldirHandle* directory = nullptr;
+    SldirOpen(".", &directory, &error);
+    const int failures = SlfTmpnam(name, &error, 0) + SlfFclose(stream, &error, 0) +
+                         SlfClose(file, &error) + SldirClose(&directory, &error);
+    EXPECT_FALSE(fs::exists(name));
+    return failures == 0;
+  });
+  EXPECT_EQ(open_descriptors(), before);
+}
+
+TEST_F(Files, ADirectoryIsReadInBatches) {
+  fs::permissions(folder.write("file", "12345"), fs::perms(04751));
+  fs::create_symlink("file", "link");
+  mkfifo("pipe", 0600);
+  SldirHandle* directory;
+  EXPECT_EQ(SldirOpen("none", &directory, &error), SLDIR_NOT_FOUND);
+  ASSERT_EQ(SldirOpen(folder.path().c_str(), &directory, &error), 0);
+  std::vector<SldirEntry> entries(6);
+  ub8 count;
+  EXPECT_EQ(SldirRead(&directory, &entries[0], 3, &error), 3);
+  EXPECT_EQ(SldirCount(&directory, &count, &error), 0);
+  EXPECT_EQ(count, 5u);
+  EXPECT_EQ(SldirRead(&directory, &entries[3], 3, &error), 2);
+  EXPECT_EQ(SldirRead(&directory, &entries[5], 1, &error), SLDIR_END);
+  SldirClose(&directory, &error);
+
+  using testing::FieldsAre;
+  std::map<std::string, std::tuple<ub4, ub8, ub4>> found;
+  for (const SldirEntry& entry : entries)
+    found[entry.name] = {entry.type, entry.size, entry.permissions};
+  EXPECT_THAT(found["file"], FieldsAre(SLDIR_TYPE_FILE, 5, 0751));
+  EXPECT_THAT(found["link"], FieldsAre(SLDIR_TYPE_SYMBOLIC_LINK, 4, 0777));
+  EXPECT_THAT(found["pipe"], FieldsAre(SLDIR_TYPE_FIFO, 0, 0600));
+  EXPECT_EQ(std::get<0>(found[".."]), SLDIR_TYPE_DIRECTORY);
+}
+
+TEST_F(Files, OnlyCanonicalPathsPassTheCheck) {
+  folder.write("d/f", "");
+  fs::create_directory_symlink("d", "way");
+  const std::string here = fs::current_path();
+  const std::pair<std::string, int> cases[] = {{"/", 0},
+                                               {"///", 0},
+                                               {here + "//d//", 0},
+                                               {"d", SLDIR_FAILED},
+                                               {here + "/./d", SLDIR_FAILED},
+                                               {here + "/way", SLDIR_FAILED},
+                                               {here + "/d/f/x", SLDIR_NOT_A_DIRECTORY},
+                                               {"", SLDIR_NOT_FOUND},
+                                               {std::string(9000, 'x'), SLDIR_NAME_TOO_LONG}};
+  for (const auto& [path, result] : cases)
+    EXPECT_EQ(SldirPthChk(path.c_str(), &error), result) << path;
+}
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,260 @@
+// The signal layer in unthreaded mode. SIGXCPU stands for the synchronous signals, since no
+// sanitizer has a handler of its own for it.
+#include <dlfcn.h>
+#include <sys/time.h>
+
+#include <csetjmp>
+#include <filesystem>
+
+#include "signal_fixtures.h"
+#include "support/host_allocator.h"
+#include "support/install_root.h"
+#include "support/temporary_folder.h"
+
+namespace tessel::test {
+namespace {
+
+void former_handler(int) { trail.add('F'); }
+
+// A capital claims the signal; a small letter passes it on.
+void mark_fault(int signal, void* mark, int* pass_on) {
+  leave_mark(signal, mark);
+  *pass_on = std::islower(static_cast<int>(reinterpret_cast<intptr_t>(mark)));
+}
+
+bool timer_is_running() {
+  itimerval timer;
+  getitimer(ITIMER_REAL, &timer);
+  return timerisset(&timer.it_value);
+}
+
+TEST_IN_FRESH_PROCESS(Signals, HandlersRunNewestFirstThenTheFormerThenTheLast) {
+  std::signal(SIGUSR1, former_handler);
+  const int ids[] = {add_marker(SIGUSR1, 'a'), add_marker(SIGUSR1, 'z', SSLSS_RUN_LAST),
+                     add_marker(SIGUSR1, 'b')};
+  EXPECT_THAT(ids, testing::ElementsAre(1, 2, 3));
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "baFz");
+
+  sslssdisablesig(&report, SIGUSR1);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "F");
+  for (const int id : ids) EXPECT_EQ(sslssunreghdlr(&report, SIGUSR1, id), 0);
+  EXPECT_EQ(sslsigprobe(SIGUSR1), former_handler);
+}
+
+TEST_IN_FRESH_PROCESS(Signals, AHandlerMayRemoveItselfAndTheNext) {
+  const SslssExtendedHandler remove_two = [](int signal, void*, void* info, void*) {
+    trail.add(static_cast<siginfo_t*>(info)->si_signo == signal ? 'x' : '?');
+    sslssunreghdlr(&report, signal, 3);
+    sslssunreghdlr(&report, signal, 2);
+    errno = EIO;
+  };
+  add_marker(SIGUSR1, 'a');
+  add_marker(SIGUSR1, 'b');
+  add_handler(SIGUSR1, remove_two, 0, SSLSS_EXTENDED);
+  errno = 0;
+  std::raise(SIGUSR1);
+  EXPECT_EQ(errno, 0);
+  EXPECT_EQ(trail.take(), "xa");
+}
+
+TEST_IN_FRESH_PROCESS(Signals, RegistrationsThatConflictAreRefused) {
+  const struct {
+    int signal;
+    SslssPlainHandler handler;
+    char mark;
+    ub4 flags, code;
+  } steps[] = {{0, leave_mark, 'a', 0, SSLSS_BAD_SIGNAL},
+               {NSIG, leave_mark, 'a', 0, SSLSS_BAD_SIGNAL},
+               {SIGKILL, leave_mark, 'a', SSLSS_EXCLUSIVE, SSLSS_SYSTEM_REFUSED},
+               {SIGKILL, leave_mark, 'a', 0, SSLSS_SYSTEM_REFUSED},
+               {SIGUSR1, nullptr, 'a', 0, SSLSS_HANDLER_REFUSED},
+               {SIGUSR1, leave_mark, 'a', SSLSS_RUN_LAST, 0},
+               {SIGUSR1, leave_mark, 'a', 0, SSLSS_ALREADY_REGISTERED},
+               {SIGUSR1, leave_mark, 'b', SSLSS_RUN_LAST, SSLSS_SECOND_RUN_LAST},
+               {SIGUSR1, leave_mark, 'b', SSLSS_DISPOSITION, SSLSS_SIGNAL_IN_USE},
+               {SIGUSR1, leave_mark, 'b', 0, 0},
+               {SIGUSR2, leave_mark, 'a', SSLSS_DISPOSITION, 0},
+               {SIGUSR2, leave_mark, 'a', SSLSS_DISPOSITION, 0},
+               {SIGUSR2, leave_mark, 'b', 0, SSLSS_HANDLER_REFUSED}};
+  for (const auto& step : steps) {
+    EXPECT_EQ(add_handler(step.signal, step.handler, step.mark, step.flags) > 0, step.code == 0);
+    EXPECT_EQ(report.code, step.code);
+  }
+  const int ignoring = add_handler(SIGPIPE, SIG_IGN, 0, SSLSS_DISPOSITION);
+  EXPECT_EQ(sslsigprobe(SIGPIPE), SIG_IGN);
+  sslssunreghdlr(&report, SIGPIPE, ignoring);
+  EXPECT_GT(add_marker(SIGPIPE, 'a'), 0);
+  EXPECT_EQ(sslssunreghdlr(&report, SIGPIPE, ignoring), -1);
+  EXPECT_EQ(report.code, SSLSS_NO_SUCH_HANDLER);
+  for_each_allocation_failure(
+      [] { return sslssunreghdlr(&report, SIGALRM, add_marker(SIGALRM, 'a')) == 0; });
+}
+
+TEST_IN_FRESH_PROCESS(Signals, AHeldHandlerGetsOneLateDeliveryAndADisabledOneNone) {
+  const ub4 id = add_marker(SIGUSR1, 'a');
+  const auto modify = [id](ub4 operation) { return sslssmodhdlr(&report, SIGUSR1, id, operation); };
+  for (const ub4 ending : {SSLSS_RELEASE, SSLSS_WAIT}) {
+    modify(SSLSS_HOLD);
+    std::raise(SIGUSR1);
+    std::raise(SIGUSR1);
+    EXPECT_EQ(trail.take(), "");
+    EXPECT_EQ(modify(ending), 0);
+    EXPECT_EQ(trail.take(), "a");
+  }
+  modify(SSLSS_DISABLE);
+  EXPECT_EQ(sslsigprobe(SIGUSR1), SIG_IGN);
+  std::raise(SIGUSR1);
+  modify(SSLSS_ENABLE);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "a");
+  EXPECT_EQ(modify(6), -1);
+  EXPECT_EQ(report.code, SSLSS_BAD_OPERATION);
+}
+
+TEST_IN_FRESH_PROCESS(Signals, SuspendingLetsABlockedSignalIn) {
+  const SslssHandlerName list[] = {{SIGUSR2, static_cast<ub4>(add_marker(SIGUSR2, 'b'))},
+                                   {SIGUSR1, static_cast<ub4>(add_marker(SIGUSR1, 'a'))},
+                                   {}};
+  sslssBlockAsynchSignals();
+  std::raise(SIGUSR1);
+  EXPECT_EQ(sslsssuspend(&report, list), 0);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "a");
+  const SslssHandlerName unknown[] = {{SIGUSR1, 7}, {}};
+  EXPECT_EQ(sslsssuspend(&report, unknown), -1);
+  EXPECT_EQ(report.values[0], 7u);
+}
+
+TEST_IN_FRESH_PROCESS(Faults, TheWalkEndsAtTheHandlerThatClaimsOne) {
+  add_handler(SIGXCPU, mark_fault, 'a');
+  const int claiming = add_handler(SIGXCPU, mark_fault, 'B');
+  add_handler(SIGXCPU, mark_fault, 'c');
+  raise_from_kernel(SIGXCPU);
+  EXPECT_EQ(trail.take(), "cB");
+  sslssunreghdlr(&report, SIGXCPU, claiming);
+  for (int round = 0; round < 20; ++round) {
+    std::raise(SIGXCPU);
+    EXPECT_EQ(trail.take(), "ca");
+  }
+}
+
+TEST(Faults, OneThatNobodyClaimsEndsTheProcess) {
+  EXPECT_CRASH((add_handler(SIGXCPU, mark_fault, 'a'), raise_from_kernel(SIGXCPU)), "");
+}
+
+void nest_faults(int depth) {
+  static int left;
+  left = depth;
+  std::signal(SIGXCPU, [](int) {
+    if (--left > 0) raise_from_kernel(SIGXCPU);
+  });
+  const int id = add_handler(SIGXCPU, mark_fault, 'a');
+  raise_from_kernel(SIGXCPU);
+  sslssunreghdlr(&report, SIGXCPU, id);
+}
+
+TEST(Faults, OnlyTheEleventhNestedOneEndsTheProcess) {
+  EXPECT_CRASH((nest_faults(10), nest_faults(10), std::cerr << "alive", nest_faults(11)), "alive");
+}
+
+TEST_IN_FRESH_PROCESS(Faults, AFormerHandlerThatJumpsAwayIsNoNesting) {
+  static sigjmp_buf back;
+  static int rounds = 0;
+  std::signal(SIGXCPU, [](int) { siglongjmp(back, 1); });
+  add_handler(SIGXCPU, mark_fault, 'a');
+  sigsetjmp(back, 1);
+  if (++rounds < 20) std::raise(SIGXCPU);
+  EXPECT_EQ(trail.take().size(), 19u);
+}
+
+TEST_IN_FRESH_PROCESS(Signals, AHandlerCanRunOnTheAlternateStack) {
+  static char stack[1 << 18];
+  ASSERT_EQ(sslsigaltstack(&report, stack, sizeof stack, SSLSS_STACK_INSTALL), 0);
+  const SslssPlainHandler locate = [](int, void*) {
+    const auto* frame = static_cast<char*>(__builtin_frame_address(0));
+    trail.add(frame > stack && frame < std::end(stack) ? 'y' : 'n');
+  };
+  add_handler(SIGUSR1, locate, 0, SSLSS_ALTERNATE_STACK);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(sslsigaltstack(&report, stack, sizeof stack - 1, SSLSS_STACK_REMOVE), -1);
+  EXPECT_EQ(report.values[1], sizeof stack);
+  EXPECT_EQ(sslsigaltstack(&report, stack, sizeof stack, SSLSS_STACK_REMOVE), 0);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "yn");
+}
+
+TEST_IN_FRESH_PROCESS(Alarms, ShareOneTimerAndRingInOrder) {
+  std::signal(SIGALRM, former_handler);
+  const int never = add_marker(SIGALRM, 'n');
+  const int first = add_marker(SIGALRM, 'a');
+  const int second = add_marker(SIGALRM, 'b');
+  set_alarm(never, 99'000);
+  set_alarm(second, 99'000);
+  std::raise(SIGALRM);
+  EXPECT_EQ(trail.take(), "F");
+
+  EXPECT_EQ(set_alarm(first, 1), 0);
+  EXPECT_EQ(set_alarm(second, 30), 0);
+  EXPECT_EQ(trail.take(2), "ab");
+  EXPECT_TRUE(timer_is_running());
+  EXPECT_EQ(set_alarm(never, 0), 0);
+  EXPECT_FALSE(timer_is_running());
+
+  set_alarm(never, 99'000);
+  sslssunreghdlr(&report, SIGALRM, never);
+  EXPECT_FALSE(timer_is_running());
+  EXPECT_EQ(set_alarm(never, 10), -1);
+  EXPECT_EQ(report.code, SSLSS_NO_SUCH_HANDLER);
+  EXPECT_EQ(set_alarm(first, -1000), -1);
+  EXPECT_EQ(report.code, SSLSS_TIMER_FAILED);
+}
+
+TEST_IN_FRESH_PROCESS(Alarms, OneThatMissedItsSignalIsRungByTheNext) {
+  set_alarm(add_marker(SIGALRM, 'a'), 500);
+  sslssarm(0);
+  std::this_thread::sleep_for(std::chrono::milliseconds(3550));
+  set_alarm(add_marker(SIGALRM, 'b'), 99'000);
+  EXPECT_EQ(trail.take(), "a");
+}
+
+TEST_IN_FRESH_PROCESS(Signals, AKilledThreadEndsInBothModes) {
+  const Context context;
+  const SltsStart idle = [](void*) -> void* {
+    while (true) pause();
+  };
+  for (const ub4 threaded : {0, 1}) {
+    ASSERT_EQ(sslssinit(threaded, nullptr, 1000), 0);
+    ThreadId victims[2];
+    for (ThreadId& victim : victims) sltstcr(context, idle, nullptr, &victim.id, nullptr);
+    for (ThreadId& victim : victims) EXPECT_EQ(sltstkill(context, &victim.id), 0);
+    for (ThreadId& victim : victims) EXPECT_EQ(sltstjn(context, &victim.id), 0);
+    EXPECT_EQ(sltstkill(context, &victims[0].id), -ESRCH);
+    EXPECT_EQ(sslsigprobe(SIGTERM) == SIG_DFL, !threaded);
+  }
+  EXPECT_EQ(sslssterm(), 0);
+}
+
+// The address sanitizer refuses a second definition of the library's variables.
+#ifndef __SANITIZE_ADDRESS__
+TEST_IN_FRESH_PROCESS(Signals, ASecondCopyOfTheLibraryForwardsToTheFirst) {
+  const TemporaryFolder folder;
+  std::filesystem::copy_file(install_root() + "/lib/libtesselcore.so.19.1", folder.path("copy.so"));
+  void* copy = dlopen(folder.path("copy.so").c_str(), RTLD_LAZY);
+  ASSERT_NE(copy, nullptr) << dlerror();
+  const auto register_there =
+      reinterpret_cast<decltype(&sslssreghdlr)>(dlsym(copy, "sslssreghdlr"));
+  ASSERT_NE(register_there, &sslssreghdlr);
+
+  EXPECT_EQ(add_marker(SIGUSR1, 'a'), 1);
+  EXPECT_EQ(register_there(&report, SIGUSR1, reinterpret_cast<SslssHandler>(leave_mark),
+                           reinterpret_cast<void*>('b'), 0),
+            2);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "ba");
+}
+#endif
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,102 @@
+// The signal layer in threaded mode.
+#include "signal_fixtures.h"
+
+namespace tessel::test {
+namespace {
+
+int mark_kernel_signal(int event, void* data) {
+  trail.add(event == SSLSS_EVENT_SIGNAL && *static_cast<int*>(data) == SIGUSR1 ? 'K' : '?');
+  return SSLSS_ANSWER_CARRY_ON;
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, TakesTheKernelsSignalsAndLeavesThreadsTheirOwn) {
+  EXPECT_EQ(sslssThreadKill(&report, ThreadId::own_number(), SIGUSR1), -1);
+  ASSERT_EQ(sslssinit(1, mark_kernel_signal, 1000), 0);
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  add_marker(SIGUSR1, 'a', SSLSS_EXCLUSIVE);
+  raise_from_kernel(SIGUSR1);
+  EXPECT_EQ(trail.take(1), "K");
+
+  std::thread([] {
+    EXPECT_EQ(add_marker(SIGUSR1, 'b'), 1);
+    EXPECT_EQ(sslssThreadKill(&report, ThreadId::own_number(), SIGUSR1), 0);
+    EXPECT_EQ(trail.take(1), "b");
+  }).join();
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(1), "a");
+  EXPECT_EQ(sslssterm(), 0);
+  EXPECT_EQ(sslssterm(), 0);
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, PutsBackADisplacedDispatcher) {
+  ASSERT_EQ(sslssinit(1, nullptr, 5), 0);
+  add_marker(SIGUSR1, 'a');
+  std::signal(SIGUSR1, SIG_IGN);
+  EXPECT_TRUE(eventually([] { return sslsigprobe(SIGUSR1) != SIG_IGN; }));
+  sslssterm();
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmRingsInTheThreadThatSetIt) {
+  static thread_local std::atomic<int> rings;
+  const SslssPlainHandler count_ring = [](int, void* owners_count) {
+    if (owners_count == &rings) ++rings;
+  };
+  const auto ring_thrice = [&] {
+    const int id = add_handler(SIGALRM, count_ring, reinterpret_cast<intptr_t>(&rings));
+    for (int round = 1; round <= 3; ++round) {
+      EXPECT_EQ(set_alarm(id, 10 * round), 0);
+      EXPECT_TRUE(eventually([&] { return rings == round; }));
+    }
+    set_alarm(id, 99'000);
+    sslssThreadCleanup();
+    EXPECT_EQ(set_alarm(id, 10), -1);
+    EXPECT_EQ(report.code, SSLSS_NO_SUCH_HANDLER);
+  };
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  std::thread first(ring_thrice), second(ring_thrice);
+  first.join();
+  second.join();
+  sslssterm();
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmIsDeliveredOnceAndACancelledOneNever) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int held = add_marker(SIGALRM, 'h');
+  const int cancelled = add_marker(SIGALRM, 'c');
+  const int later = add_marker(SIGALRM, 'l');
+  sslssmodhdlr(&report, SIGALRM, held, SSLSS_HOLD);
+  set_alarm(cancelled, 99'000);
+  set_alarm(held, 10);
+  set_alarm(later, 30);
+  // Neither a cancel nor a failure may leave SIGALRM blocked.
+  EXPECT_EQ(set_alarm(cancelled, 0), 0);
+  EXPECT_EQ(set_alarm(99, 10), -1);
+  EXPECT_EQ(trail.take(1), "l");
+  sslssmodhdlr(&report, SIGALRM, held, SSLSS_RELEASE);
+  set_alarm(later, 10);
+  EXPECT_EQ(trail.take(2), "hl");
+  sslssterm();
+}
+
+TEST(RecursiveMutex, OnlyItsHolderCountsAndReleases) {
+  SslssRecursiveMutex mutex;
+  ASSERT_EQ(sslssrecursivemx_init(&mutex), 0);
+  int total = 0;
+  const auto work = [&] {
+    for (int round = 0; round < 1000; ++round) {
+      sslssrecursivemx_release(&mutex);
+      for (int depth = 0; depth < 3; ++depth) sslssrecursivemx_acquire(&mutex);
+      sslssrecursivemx_release(&mutex);
+      ++total;
+      sslssrecursivemx_cleanup(&mutex);
+    }
+  };
+  std::thread first(work), second(work);
+  first.join();
+  second.join();
+  EXPECT_EQ(total, 2000);
+  EXPECT_EQ(sslssrecursivemx_destroy(&mutex), 0);
+}
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,147 @@
+// Threads, their ids and their storage.
+#include <tesselcore/process.h>
+#include <tesselcore/thread_storage.h>
+
+#include <atomic>
+#include <csignal>
+#include <cstring>
+#include <semaphore>
+
+#include "fixtures.h"
+#include "support/exact_buffer.h"
+#include "support/host_allocator.h"
+
+namespace tessel::test {
+namespace {
+
+TEST(Thread, IsKnownByOneIdFromStartToJoin) {
+  static std::binary_semaphore may_end(0);
+  const SltsStart note_own_id = [](void* seen) -> void* {
+    sltstgi(nullptr, &static_cast<ThreadId*>(seen)->id);
+    may_end.acquire();
+    sltsttr(nullptr);
+  };
+  ThreadId worker, handle, seen, own;
+  ASSERT_EQ(sltstspawn(nullptr, note_own_id, &seen, &worker.id, &handle.id, 1 << 20, 0xF0000000),
+            0);
+  sltstgi(nullptr, &own.id);
+  EXPECT_TRUE(sltstcu(&own.id));
+  EXPECT_FALSE(sltstcu(&worker.id));
+  EXPECT_EQ(sltstjn(nullptr, &own.id), -1);
+
+  for (ub4 priority = SLTS_PRIORITY_LOWEST; priority <= SLTS_PRIORITY_HIGHEST; priority <<= 4) {
+    SltsSchedule schedule = {};
+    EXPECT_EQ(sltstsetp(nullptr, &worker.id, priority), 0);
+    EXPECT_EQ(sltstgetsp(nullptr, &handle.id, &schedule), 0);
+    EXPECT_EQ(schedule.priority_class, priority);
+  }
+  EXPECT_EQ(sltstsetp(nullptr, &worker.id, 0x20), -1);
+  EXPECT_EQ(ssltstraise(nullptr, &worker.id, 0), 0);
+
+  may_end.release();
+  EXPECT_EQ(sltstjn(nullptr, &worker.id), 0);
+  EXPECT_TRUE(sltsThrIsSame(&worker.id, &seen.id));
+  EXPECT_FALSE(sltsThrIsSame(&worker.id, &own.id));
+  EXPECT_EQ(sltstjn(nullptr, &worker.id), -1);
+  EXPECT_EQ(sltstsetp(nullptr, &worker.id, SLTS_PRIORITY_LOW), -ESRCH);
+}
+
+TEST(Thread, DetachedAndForeignThreadsAreForgottenWhenTheyEnd) {
+  ThreadId detached, foreign;
+  const SltsStart nothing = [](void*) -> void* { return nullptr; };
+  ASSERT_EQ(sltstspawn2(nullptr, nothing, 0, &detached.id, nullptr, 0, SLTS_SPAWN_DETACHED), 0);
+  EXPECT_EQ(sltstjn(nullptr, &detached.id), -1);
+  EXPECT_TRUE(eventually([&] { return ssltstraise(nullptr, &detached.id, 0) != 0; }));
+  std::thread([&] { sltstgi(nullptr, &foreign.id); }).join();
+  EXPECT_EQ(ssltstraise(nullptr, &foreign.id, 0), -1);
+}
+
+TEST(Thread, IdsPrintOnlyWhenThereIsRoom) {
+  const struct {
+    SltsThread thread;
+    ub4 size;
+    const char* text;
+  } cases[] = {{{999, 1}, 4, "999"},         {{1, 1}, 3, nullptr}, {{1000, 1}, 11, nullptr},
+               {{~0u, 1}, 12, "4294967295"}, {{}, 5, "NULL"},      {{}, 12, "NULL-thread"}};
+  for (auto c : cases) {
+    const ExactBuffer buffer(c.size);
+    const sltstid id = &c.thread;
+    const int result = sltstprint(nullptr, &id, buffer.chars(), c.size);
+    EXPECT_EQ(result, c.text == nullptr ? SLTS_BUFFER_TOO_SMALL : 0);
+    EXPECT_STREQ(result == 0 ? buffer.chars() : nullptr, c.text);
+  }
+}
+
+TEST(ThreadKeys, EachValueIsEndedOnceNewestFirst) {
+  static std::string ended;
+  ended.clear();
+  char letters[] = "abcd";
+  sltsky keys[3];
+  for (sltsky& key : keys) {
+    sltskyc(nullptr, &key, [](void* value) { ended += *static_cast<char*>(value); });
+  }
+  for_each_allocation_failure([&] {
+    return sltskys(nullptr, &keys[0], letters) == 0 && sltskys(nullptr, &keys[0], nullptr) == 0;
+  });
+  std::thread([&] {
+    for (int index = 0; index < 3; ++index) sltskys(nullptr, &keys[index], &letters[index]);
+    sltskys(nullptr, &keys[0], &letters[3]);
+    sltskys(nullptr, &keys[1], nullptr);
+    void* value;
+    std::thread([&] { sltskyg(nullptr, &keys[2], &value); }).join();
+    EXPECT_EQ(value, nullptr);
+    sltskyCleanup();
+    EXPECT_EQ(ended, "cd");
+    sltskys(nullptr, &keys[1], &letters[1]);
+  }).join();
+  EXPECT_EQ(ended, "cdb");
+  for (sltsky& key : keys) EXPECT_EQ(sltskydestroy(nullptr, &key), 0);
+  EXPECT_EQ(sltskys(nullptr, &keys[0], letters), -1);
+}
+
+TEST(EmulatedStorage, EachThreadHasItsOwnCopyUntilItsDestructorsHaveRun) {
+  static SltsTlsArea area;
+  static SltsTlsVariable counter;
+  static constexpr int kFirstValue = 40;
+  static constexpr SltsTlsLayout kLayout = {sizeof(int), 64, &kFirstValue};
+  static std::atomic<int> total;
+  static constexpr auto own = [] {
+    return static_cast<int*>(slts_tls_getaddr(&area, &kLayout, &counter));
+  };
+  total = 0;
+  own();
+  sltsky key;
+  sltskyc(nullptr, &key, [](void*) { total += *own(); });
+  const auto work = [&] {
+    sltskys(nullptr, &key, &key);
+    EXPECT_EQ(reinterpret_cast<uintptr_t>(own()) % 64, 0u);
+    ++*own();
+    ++*own();
+  };
+  std::thread first(work), second(work);
+  first.join();
+  second.join();
+  EXPECT_EQ(total, 2 * 42);
+  sltskydestroy(nullptr, &key);
+}
+
+TEST(EmulatedStorage, VariablesTakeTheFirstBlockWithRoomOrEndTheProcess) {
+  static SltsTlsArea area;
+  const auto place = [](ub8 size) {
+    SltsTlsVariable variable = {};
+    const SltsTlsLayout layout = {size, 8, nullptr};
+    std::memset(slts_tls_getaddr(&area, &layout, &variable), 1, size);
+    return std::pair<int, int>(variable.block, variable.offset);
+  };
+  using testing::Pair;
+  EXPECT_THAT(place(10'001), Pair(1, 0));
+  EXPECT_THAT(place(10'000), Pair(2, 0));
+  EXPECT_THAT(place(20'000), Pair(3, 0));
+  EXPECT_THAT(place(1), Pair(1, 10'008));
+  while (area.variable_count < SLTS_TLS_MOST_VARIABLES) place(1);
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(place(1), testing::KilledBySignal(SIGABRT), "");
+}
+
+}  // namespace
+}  // namespace tessel::test
