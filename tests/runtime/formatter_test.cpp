@@ -194,6 +194,16 @@ TEST_F(Formatter, TerminatesWhereThereIsRoomAndMayReadItsOwnBuffer) {
   EXPECT_STREQ(text, "<abc>+<abc>");
 }
 
+TEST_F(Formatter, TakesThirtyArgumentsAndNoMore) {
+  // A 1 serves both as the type code LSFIVALUE and as its value.
+  const auto print_ones = [&]<size_t... kIndex>(std::index_sequence<kIndex...>) {
+    return print("%(30)d", sb8{kIndex * 0 + 1}...);
+  };
+  EXPECT_EQ(print_ones(std::make_index_sequence<2 * 30>()), "1");
+  EXPECT_EQ(print_ones(std::make_index_sequence<2 * 31>()), "!-17");
+  EXPECT_EQ(take_errors(), "LSF-8*");
+}
+
 TEST_F(Formatter, CountsUnitsInUtf16Mode) {
   use(Locale(), LSF_UTF16);
   lsfsli(formatter, Locale(".ISO-8859-1").handle());

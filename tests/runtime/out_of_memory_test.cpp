@@ -1,4 +1,5 @@
 // Each allocation fails in turn: nothing may crash, hang or leak.
+#include <gtest/gtest.h>
 #include <tesselcore/error_stacks.h>
 #include <tesselcore/errors.h>
 #include <tesselcore/formatter.h>
@@ -7,7 +8,7 @@
 
 #include <cstdlib>
 
-#include "support/allocation_faults.h"
+#include "support/host_allocator.h"
 #include "support/install_root.h"
 #include "support/locale.h"
 
@@ -15,9 +16,19 @@ namespace tessel::test {
 namespace {
 
 template <typename Work>
+void for_each_failure(Work work) {
+  // The first use of language data keeps a note of where that lies, and starts the runtime.
+  Locale();
+  lpmshut();
+  for_each_allocation_failure([&] {
+    work();
+    return true;
+  });
+}
+
+template <typename Work>
 void in_runtime(Work work) {
-  Locale();  // the first use of language data keeps a note of where it lies
-  for_each_failing_allocation([&] {
+  for_each_failure([&] {
     lpmctx* program = lpminit();
     if (program == nullptr) return;
     program->active = 1;
@@ -29,7 +40,7 @@ void in_runtime(Work work) {
 TEST(OutOfMemory, StartUpWithoutAnInstallRoot) {
   unsetenv("VELMAR_HOME");
   in_runtime([](lpmctx* program) { lpmdelete(program, "absent"); });
-  for_each_failing_allocation([] { lpmprterm(lpmprinit()); });
+  for_each_failure([] { lpmprterm(lpmprinit()); });
   use_install_root();
 }
 
@@ -91,7 +102,7 @@ TEST(OutOfMemory, HashTables) {
 }
 
 TEST(OutOfMemory, ServicesThatNeedNoRuntime) {
-  for_each_failing_allocation([] {
+  for_each_failure([] {
     lekctx stack;
     lektini(&stack, nullptr, nullptr, "GERMAN");
     lekfacility* facility = lektfaa(&stack, nullptr, "SHOP", "NET", "internal", "fatal");

@@ -78,8 +78,10 @@ class Output {
 
   // A text of whole characters in the set; or the character at a cursor, which is moved past it.
   bool put_text(ByteSpan text) {
-    if (cursor_.shift_sensitive != 0 || text.size() > room()) return put_characters(text);
-    return put_bytes(text);
+    if (cursor_.shift_sensitive != 0) return put_characters(text);
+    if (text.size() <= room()) return put_bytes(text);
+    put_characters(text);
+    return false;
   }
   bool put_character(lxmcur& text);
 
