@@ -46,10 +46,9 @@ class FormatReader {
   bool copy_literal(Output& out) {
     if (as_bytes_) {
       uint8_t* const start = cursor_.position;
-      uint8_t* end = start;
-      while (*end != '%' && *end != '\0') ++end;
-      cursor_.position = end;
-      return start == end || out.put_text({start, end});
+      if (*start == '%' || *start == '\0') return true;
+      cursor_.position = reinterpret_cast<uint8_t*>(strchrnul(reinterpret_cast<char*>(start), '%'));
+      return out.put_text({start, cursor_.position});
     }
     while (!LXMCUR_AT_END(&cursor_) && peek_at_cursor() != '%') {
       if (!out.put_character(cursor_)) return false;
