@@ -111,8 +111,9 @@ TEST(BuiltInData, TheDefaultListServesAHandleOfTheRealOne) {
   EXPECT_EQ(lxhcsn(handle, &glo), LX_CHARSET_US7ASCII);
 
   // Both static lists have the spare slots that a copy reads.
-  for (const lxlobl* list : {lxdoblx(), lxdfoblx()}) {
+  for (lxlobl* list : {lxdoblx(), lxdfoblx()}) {
     CountingLoader loader;
+    EXPECT_EQ(lxdunld(loader.table(), list), 0u) << "it is never freed itself";
     const lxlmem memory = loader.memory();
     EXPECT_EQ(lxdunld(loader.table(), lxlcpol(list, &memory)), 0u);
     EXPECT_EQ(loader.live_blocks(), 0u);

@@ -25,6 +25,10 @@ bool is_built_in_escape_set(const void* object) {
   return std::ranges::any_of(lxd2022arr, [&](const auto& set) { return set.object() == object; });
 }
 
+bool is_static_list(const lxlobl* list) {
+  return boot_of(list).is_builtin() && (list == lxdoblx() || list == lxdfoblx());
+}
+
 // A list with only its boot object, in `memory`, which may be null.
 lxlobl* start_list(void* memory, void* boot) {
   if (memory == nullptr) return nullptr;
@@ -189,7 +193,7 @@ boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo) {
 }
 
 ub4 lxdunld(lxlfn* table, lxlobl* list) {
-  if (list == nullptr || list == lxdoblx()) return LX_STATUS_OK;
+  if (list == nullptr || is_static_list(list)) return LX_STATUS_OK;
   void* boot = list[0];
   // Copies of built-in objects were allocated, not loaded, so they are freed, not unloaded.
   const bool built_in = BootView(boot).is_builtin();
