@@ -60,8 +60,8 @@ typedef struct LfvRecord {
   char name[LFV_NAME_SIZE];
   struct LfvRecord* next;
   ub1 mode;
-  struct lpmfunctions* package; /* LFV_MODE_LIBRARY */
-  LfvLookup caller_lookup;      /* LFV_MODE_CALLER */
+  struct lpmfunctions* package; /* LFV_MODE_LIBRARY; of no use once the runtime has ended */
+  LfvLookup lookup;             /* the library's or the caller's; NULL when there is neither */
   char package_name[LFV_NAME_SIZE];
 } LfvRecord;
 

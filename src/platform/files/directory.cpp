@@ -92,11 +92,13 @@ int SldirOpen(const char* path, SldirHandle** directory, SlosError* error) {
   DIR* stream = opendir(path);
   if (stream == nullptr) return report.from_errno(kOpeningErrors, "directory open failed");
 
-  Owned<SldirHandle> handle = make_owned<SldirHandle>(Owned<char>(ssMemStrdup(path)), stream);
+  const size_t path_size = std::strlen(path) + 1;
+  Owned<SldirHandle> handle = make_owned<SldirHandle>(allocate_array<char>(path_size), stream);
   if (!handle || !handle->path) {
     closedir(stream);
     return report.refuse("Memory allocation failure");
   }
+  std::memcpy(handle->path.get(), path, path_size);
   *directory = handle.release();
   return 0;
 }

@@ -74,7 +74,11 @@ int load_package(PackedLayer& layer, const char* name, const LfvRecord*& package
   record->package = lpmloadpkg(program, name);
   // Most installations have no data libraries, so a missing one is not the caller's error.
   if (lwemged(program->error_environment) > error_depth) lwemdtm(program->error_environment);
-  record->mode = record->package != nullptr ? LFV_MODE_LIBRARY : LFV_MODE_FILE_SYSTEM;
+  if (record->package != nullptr && record->package->count != 0) {
+    record->mode = LFV_MODE_LIBRARY;
+    // Copied, since the library stays loaded when the runtime ends, but its table may not.
+    record->lookup = reinterpret_cast<LfvLookup>(record->package->functions[0]);
+  }
   copy_terminated(record->package_name, name);
   package = record.get();
   return append(layer.packages, record) ? 0 : LFV_ERROR_REFUSED;
@@ -87,6 +91,7 @@ int try_package(PackedLayer& layer, const char* name, LfvRecord& component) {
   if (failure == 0 && package->mode == LFV_MODE_LIBRARY) {
     component.mode = LFV_MODE_LIBRARY;
     component.package = package->package;
+    component.lookup = package->lookup;
     copy_terminated(component.package_name, package->package_name);
   }
   return failure;
@@ -97,7 +102,7 @@ int bind_to_first_available(PackedLayer& layer, const Request& request, LfvRecor
   int failure = try_package(layer, request.package, component);
   if (component.mode == LFV_MODE_FILE_SYSTEM && request.lookup != nullptr) {
     component.mode = LFV_MODE_CALLER;
-    component.caller_lookup = request.lookup;
+    component.lookup = request.lookup;
   }
   for (const char* name : request.other_packages) {
     if (failure != 0 || component.mode != LFV_MODE_FILE_SYSTEM) break;
@@ -134,7 +139,7 @@ int add_component(PackedLayer& layer, const Request& request) {
   set_name(*record, request.component);
   record->mode = request.mode;
   if (request.mode == LFV_MODE_CALLER) {
-    record->caller_lookup = request.lookup;
+    record->lookup = request.lookup;
     copy_terminated(record->package_name, request.package);
   } else if (request.mode == LFV_MODE_LIBRARY) {
     if (const int failure = bind_to_first_available(layer, request, *record)) return failure;

@@ -1,6 +1,4 @@
 // Finds who serves a path, and reads the files that it hands out.
-#include <tesselcore/packages.h>
-
 #include <algorithm>
 
 #include "base/ascii.h"
@@ -59,10 +57,7 @@ const LfvRecord* find_component(const PackedLayer& layer, const char* name, ub4 
 
 // Null for a component that is not served from memory.
 LfvLookup lookup_of(const LfvRecord* component) {
-  if (component == nullptr) return nullptr;
-  if (component->mode == LFV_MODE_CALLER) return component->caller_lookup;
-  if (component->mode != LFV_MODE_LIBRARY) return nullptr;
-  return reinterpret_cast<LfvLookup>(component->package->functions[0]);
+  return component == nullptr ? nullptr : component->lookup;
 }
 
 }  // namespace
