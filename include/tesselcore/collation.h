@@ -6,8 +6,9 @@
  * only its sign is an order. Texts are in the handle's character set and lengths are in bytes. With
  * LX_TEXT_NUL_ENDED each text also ends at its first NUL, and a length may be LX_UNBOUNDED.
  *
- * The plain forms compare under the handle's collation, the lxp... forms under a collation value
- * that is already resolved (its sort is a slot). */
+ * The plain forms compare under the handle's collation, the ...2 forms under a stored or pseudo
+ * collation id, and the lxp... forms under a collation value that is already resolved (its sort is
+ * a slot). Nothing is allocated, except by the sorts in code for long texts. */
 #ifndef TESSELCORE_COLLATION_H
 #define TESSELCORE_COLLATION_H
 
@@ -21,11 +22,16 @@
 #define LX_COMPARE_IGNORE_CASE 0x10u
 #define LX_COMPARE_IGNORE_ACCENTS 0x200u /* and case */
 
+/* What the ...2 forms return for an id that cannot be used. Test for it before the sign. */
+#define LX_COMPARE_UNUSABLE 0x7FFFFFFF
+
 TESSEL_BEGIN_DECLS
 
 /* Compare two texts. An empty first text gives -1 against any other, an empty second one 2. */
 sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
               const lxhnd* handle, lxglo* glo);
+sb4 lxsCmpStr2(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
+               const lxhnd* handle, lxcollid id, lxglo* glo);
 sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
                const lxhnd* handle, lxcollid collation, lxglo* glo);
 
@@ -33,15 +39,22 @@ sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t leng
  * as a plain text. They clear the status. */
 sb4 lxoCmpStr(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
               lxglo* glo);
+sb4 lxoCmpStr2(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
+               lxcollid id, lxglo* glo);
 sb4 lxpoCmpStr(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
                lxcollid collation, lxglo* glo);
 sb4 lxoCmpNStr(lxmcur* cursor, size_t cursor_length, const void* text, size_t length, ub4 flags,
                lxglo* glo);
+sb4 lxoCmpNStr2(lxmcur* cursor, size_t cursor_length, const void* text, size_t length, ub4 flags,
+                lxcollid id, lxglo* glo);
 
 /* The same for texts of a single-byte set that end at their length or their first zero byte,
- * whichever comes first. Both texts come before both lengths. */
+ * whichever comes first. Both texts come before both lengths. Here a monolingual sort that heeds
+ * case weighs each byte by itself, without its expansions and contractions. */
 sb4 lxCmpStr(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
              const lxhnd* handle, lxglo* glo);
+sb4 lxCmpStr2(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
+              const lxhnd* handle, lxcollid id, lxglo* glo);
 sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
               const lxhnd* handle, lxcollid collation, lxglo* glo);
 
@@ -51,6 +64,14 @@ sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t lengt
  * has matched the start of the first). A plain comparison of bytes stores no counts. */
 sb4 lxoBinCmpMutl(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
                   size_t* consumed1, size_t* consumed2, lxcollid collation, lxglo* glo);
+
+/* Compares under the monolingual sort of `collation`: by the major weights, then by the minor ones,
+ * among which a character without a weight counts with its code. The two IGNORE flags fold the
+ * characters first. When all of the second text has matched the start of the first, the result is 1
+ * and `*consumed1` the bytes that it matched. A difference of major weights may give 1 too, but
+ * then `*consumed2` is not written. `level` is not read. */
+sb4 lxoMonoCmp(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
+               size_t level, size_t* consumed1, size_t* consumed2, lxcollid collation, lxglo* glo);
 
 TESSEL_END_DECLS
 

@@ -1,0 +1,43 @@
+/* Collation ids, which may be stored, and their names.
+ *
+ *   lxcollid id = lxGetCollationID("german_ci", 9, &glo);
+ *   lxGetCollationName(id, 0, name, sizeof name, &glo);        "GERMAN_CI"
+ *
+ * An id is a sort's id, LX_COLL_BINARY or a pseudo id, with the LX_COLL_* parameters above it. No
+ * id is 0. */
+#ifndef TESSELCORE_COLLATION_NAMES_H
+#define TESSELCORE_COLLATION_NAMES_H
+
+#include <tesselcore/collation_value.h>
+#include <tesselcore/locale_settings.h>
+
+TESSEL_BEGIN_DECLS
+
+/* The id of an ASCII name in any letter case: BINARY or a sort, with "_CI", "_AI" or UCA parameters
+ * after it; or a pseudo name such as USING_NLS_SORT. 0 with LX_STATUS_UNKNOWN_COLLATION. */
+lxcollid lxGetCollationID(const void* name, size_t length, lxglo* glo);
+
+/* Writes the name and a NUL, and returns its length. A UCA name has the parameters that differ from
+ * the sort's defaults, or all of them with `all_parameters` set. 0 with LX_STATUS_OUTPUT_TOO_SMALL
+ * or LX_STATUS_UNKNOWN_COLLATION. */
+size_t lxGetCollationName(lxcollid id, ub4 all_parameters, char* out, size_t size, lxglo* glo);
+
+enum { LX_COLL_TYPE_NONE = 0, LX_COLL_TYPE_PSEUDO = 1, LX_COLL_TYPE_NAMED = 2 };
+
+/* LX_COLL_TYPE_*. An invalid id other than 0 sets LX_STATUS_UNKNOWN_COLLATION. */
+ub4 lxGetCollationType(lxcollid id, lxglo* glo);
+
+/* Whether the sort exists and can have the id's parameters. Leaves the status alone. */
+boolean lxCollationIDIsValid(lxcollid id, lxglo* glo);
+
+/* The id that a pseudo id stands for under the handle, by the LX_PSEUDO_* options in the low half
+ * of `mode`; any other valid id itself. 0 with LX_STATUS_UNKNOWN_COLLATION. */
+lxcollid lxGetEffectiveCollation(const lxhnd* handle, lxcollid id, ub4 mode, lxglo* glo);
+
+/* The id of the sort in a set of settings; 0 if it has none, and with LX_STATUS_INVALID_ARGUMENT if
+ * the set or its slot is not valid. */
+lxcollid lxLxitmToCollationID(const lxitm* settings, lxglo* glo);
+
+TESSEL_END_DECLS
+
+#endif

@@ -1,0 +1,48 @@
+/* Sort keys: byte strings that order, as unsigned bytes and the shorter first, as their texts do.
+ *
+ *   size_t length = lxsStrCol(key, sizeof key, "côte", 5, LX_KEY_FULL, handle, &glo);
+ *
+ * Keys may be stored. Their forms, by the kind of sort:
+ *
+ *   binary        the text, folded at the lower levels; 00
+ *   monolingual   major weights; 00; minor weights; 00
+ *   multilingual  primaries (2 bytes each); 00 00; secondaries; 00; tertiaries
+ *   UCA           primaries; 00 00; secondaries (2 bytes each); 00 00; tertiaries; 00; quaternaries
+ *
+ * The last two end after the last level that counts. All of the output is used as working room. */
+#ifndef TESSELCORE_SORT_KEY_H
+#define TESSELCORE_SORT_KEY_H
+
+#include <tesselcore/collation_value.h>
+
+/* Levels. Any other value is a full key. The collation's strength may lower the level; under a UCA
+ * sort only the strength gives a primary key. */
+enum { LX_KEY_FULL = 0, LX_KEY_PRIMARY = 1, LX_KEY_SECONDARY = 2 };
+
+TESSEL_BEGIN_DECLS
+
+/* Write the key of a text and return its length: under the handle's collation, under an id (0 if it
+ * is unusable), and under a resolved value. The bytes read (lxlocbrd) are those that the key
+ * covers. If that is not all, the status is LX_STATUS_OUTPUT_TOO_SMALL and the key is a well-formed
+ * shorter one. */
+size_t lxsStrCol(void* out, size_t size, const void* text, size_t length, ub4 level,
+                 const lxhnd* handle, lxglo* glo);
+size_t lxsStrCol2(void* out, size_t size, const void* text, size_t length, ub4 level,
+                  const lxhnd* handle, lxcollid id, lxglo* glo);
+size_t lxpsStrCol(void* out, size_t size, const void* text, size_t length, ub4 level,
+                  const lxhnd* handle, lxcollid collation, lxglo* glo);
+
+/* Write the open upper bound of the keys of all texts that begin as that of `key` does, and return
+ * its length. 0 for an empty key; with LX_STATUS_OUTPUT_TOO_SMALL when the output is shorter than
+ * the key or no key is greater; and with LX_STATUS_UNKNOWN_COLLATION. */
+size_t lxsNextCol(void* out, size_t size, const void* key, size_t key_length, const lxhnd* handle,
+                  lxglo* glo);
+size_t lxsNextCol2(void* out, size_t size, const void* key, size_t key_length, const lxhnd* handle,
+                   lxcollid id, lxglo* glo);
+
+/* The key bytes to allow for each character: 4 under a multilingual sort, else 2. */
+ub4 LXUCOLKEYSZ(const lxhnd* handle, lxglo* glo);
+
+TESSEL_END_DECLS
+
+#endif
