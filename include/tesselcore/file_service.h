@@ -37,11 +37,6 @@ typedef struct lfictx {
  * lock. Returns 0. */
 sword lfisni(lfictx* context, lxhnd* language, lxglo* global_area);
 
-/* Closes a file, if it is open, and frees its object; frees a name; frees a path. */
-sword lficls(lfictx* context, lfifile* file);
-sword lfifno(lfictx* context, lfiname* name);
-sword lfifpo(lfictx* context, lfipath* path);
-
 /* Records message `number` with the typed arguments of <tesselcore/arguments.h>. Unless *marked is
  * set, it marks the record and sets it. */
 void lfirec(lfictx* context, ub1* marked, ub4 number, ub4 secondary_code, ...);

@@ -1,5 +1,7 @@
 #include "file/service.h"
 
+#include <tesselcore/file.h>
+
 #include "base/owned_memory.h"
 #include "file/file_object.h"
 #include "runtime/link_list.h"
