@@ -133,11 +133,15 @@ enum {
   LDI_ERROR_INTERVAL = 1867,          /* an invalid interval, or a zone without hour and minute */
   LDI_ERROR_MISMATCH = 1870,          /* types or interval families that do not go together */
   LDI_ERROR_LEADING_PRECISION = 1873, /* an interval's leading field has too many digits */
-  LDI_ERROR_TOO_SMALL = 1877,         /* a buffer or a status array */
-  LDI_ERROR_FIELD_NOT_FOUND = 1878,   /* not in the type; or a wall-clock time that was skipped */
-  LDI_ERROR_REGION_ID = 1881,         /* 0 or above LDI_MAX_REGION */
-  LDI_ERROR_REGION_NOT_FOUND = 1882,  /* also an offset out of range */
-  LDI_ERROR_AMBIGUOUS = 1883,         /* a wall-clock time that occurs twice was refused */
+  LDI_ERROR_ZONE_HOUR = 1874,
+  LDI_ERROR_ZONE_MINUTE = 1875,
+  LDI_ERROR_TOO_SMALL = 1877,       /* a buffer or a status array */
+  LDI_ERROR_FIELD_NOT_FOUND = 1878, /* not in the type; or a wall-clock time that was skipped */
+  LDI_ERROR_HOUR25 = 1879,
+  LDI_ERROR_FRACTION = 1880,
+  LDI_ERROR_REGION_ID = 1881,        /* 0 or above LDI_MAX_REGION */
+  LDI_ERROR_REGION_NOT_FOUND = 1882, /* also an offset out of range */
+  LDI_ERROR_AMBIGUOUS = 1883,        /* a wall-clock time that occurs twice was refused */
   LDI_ERROR_DIVISION_BY_ZERO = 1884,
   LDI_ERROR_INCONSISTENT = 1891 /* contradictory arguments, or a malformed storage form */
 };
