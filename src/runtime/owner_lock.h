@@ -5,29 +5,12 @@
 //   OwnerLock lock(mutex);
 #pragma once
 
-#include <atomic>
-
-#include "platform/threads/guards.h"
-#include "platform/threads/native_thread.h"
+#include "platform/threads/ownership.h"
 
 namespace tessel::runtime {
 
-// Returns whether it took the mutex. The owner is read without the lock: only a thread itself ever
-// stores its own number there, so a stale value can never be mistaken for it.
-template <typename Mutex>
-bool acquire_unless_owner(Mutex& mutex, platform::ThreadNumber& owner) {
-  const platform::ThreadNumber self = platform::current_thread();
-  if (std::atomic_ref(owner).load(std::memory_order_relaxed) == self) return false;
-  platform::acquire(mutex);
-  std::atomic_ref(owner).store(self, std::memory_order_relaxed);
-  return true;
-}
-
-template <typename Mutex>
-void release_as_owner(Mutex& mutex, platform::ThreadNumber& owner) {
-  std::atomic_ref(owner).store(platform::kNoThread, std::memory_order_relaxed);
-  platform::release(mutex);
-}
+using platform::acquire_unless_owner;
+using platform::release_as_owner;
 
 class OwnerMutex {
  public:

@@ -10,16 +10,40 @@
 
 namespace tessel::platform {
 
+// One call, repeated when a signal interrupts it: the bytes moved, or -1.
+inline ssize_t read_some(int descriptor, MutableByteSpan buffer) {
+  for (;;) {
+    const ssize_t count = ::read(descriptor, buffer.data(), buffer.size());
+    if (count >= 0 || errno != EINTR) return count;
+  }
+}
+
+inline ssize_t write_some(int descriptor, ByteSpan bytes) {
+  for (;;) {
+    const ssize_t count = ::write(descriptor, bytes.data(), bytes.size());
+    if (count >= 0 || errno != EINTR) return count;
+  }
+}
+
 // The bytes read: fewer than asked for only at the end of the file or after a failure.
 inline size_t read_fully(int descriptor, MutableByteSpan buffer) {
   size_t done = 0;
   while (done < buffer.size()) {
-    const ssize_t count = ::read(descriptor, &buffer[done], buffer.size() - done);
-    if (count < 0 && errno == EINTR) continue;
+    const ssize_t count = read_some(descriptor, buffer.subspan(done));
     if (count <= 0) break;
     done += static_cast<size_t>(count);
   }
   return done;
+}
+
+inline bool write_fully(int descriptor, ByteSpan bytes) {
+  while (!bytes.empty()) {
+    const ssize_t count = write_some(descriptor, bytes);
+    if (count == 0) errno = ENOSPC;
+    if (count <= 0) return false;
+    bytes = bytes.subspan(count);
+  }
+  return true;
 }
 
 // The new position, or -1.
