@@ -71,6 +71,6 @@ void read_numbers(FuzzInput& input) {
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   tessel::test::FuzzInput input(data, size);
-  input.flag() ? read_numbers(input) : read_text(input);
+  input.flag() ? tessel::test::read_numbers(input) : tessel::test::read_text(input);
   return 0;
 }

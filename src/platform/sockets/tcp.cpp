@@ -1,0 +1,201 @@
+#include <fcntl.h>
+#include <netdb.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <tesselcore/os_calls.h>
+#include <tesselcore/tcp.h>
+
+#include <cerrno>
+#include <cstring>
+#include <optional>
+
+#include "base/byte_writer.h"
+
+namespace tessel::platform {
+namespace {
+
+constexpr int kBacklog = 128;
+constexpr int kConnectPolls = 10;
+constexpr int kReadPolls = 5;
+
+std::optional<int> system_family(int family) {
+  switch (family) {
+    case SLPU_ANY_FAMILY: return AF_UNSPEC;
+    case SLPU_IPV4: return AF_INET;
+    case SLPU_IPV6: return AF_INET6;
+    default: return std::nullopt;
+  }
+}
+
+socklen_t address_length(const sockaddr* address) {
+  return address->sa_family == AF_INET ? sizeof(sockaddr_in) : sizeof(sockaddr_in6);
+}
+
+// Closes a socket that turned out useless, keeping the errno that says why. Returns -1.
+int abandon(int socket) {
+  const int reason = errno;
+  ssOswClose(socket);
+  errno = reason;
+  return -1;
+}
+
+// An unconnected socket for the first address of `host` that can have one, and that address.
+int slputcpsockaddr(const char* host, ub2 port, int family, int resolver_flags, sockaddr* address) {
+  const std::optional<int> wanted_family = system_family(family);
+  if (!wanted_family) return -1;
+  char service[8];
+  ByteWriter digits(service, sizeof service);
+  digits.append_decimal(port);
+  digits.terminate();
+
+  const addrinfo hints = {
+      .ai_flags = resolver_flags, .ai_family = *wanted_family, .ai_socktype = SOCK_STREAM};
+  addrinfo* found = nullptr;
+  if (getaddrinfo(host, service, &hints, &found) != 0) return -1;
+  int socket = -1;
+  for (const addrinfo* entry = found; entry != nullptr && socket < 0; entry = entry->ai_next) {
+    socket = ssOswSocket(entry->ai_family, entry->ai_socktype, entry->ai_protocol);
+    if (socket >= 0) std::memcpy(address, entry->ai_addr, entry->ai_addrlen);
+  }
+  freeaddrinfo(found);
+  return socket;
+}
+
+// Each of the polls, which only a signal makes more than one, has the whole time-out.
+bool wait_for(int socket, short event, ub4 timeout, int most_polls) {
+  pollfd request = {.fd = socket, .events = event};
+  int ready = 0;
+  do {
+    ready = poll(&request, 1, static_cast<int>(timeout / 1000));
+  } while (ready < 0 && errno == EINTR && --most_polls > 0);
+  return ready == 1 && (request.revents & event) != 0;
+}
+
+bool connect_socket(int socket, const sockaddr* address, ub4 timeout) {
+  if (connect(socket, address, address_length(address)) == 0 || errno == EISCONN) return true;
+  const bool under_way =
+      errno == EINPROGRESS || errno == EINTR || errno == EADDRINUSE || errno == EALREADY;
+  if (!under_way || !wait_for(socket, POLLOUT, timeout, kConnectPolls)) return false;
+  int failure = 0;
+  socklen_t size = sizeof failure;
+  if (getsockopt(socket, SOL_SOCKET, SO_ERROR, &failure, &size) != 0) return false;
+  if (failure != 0) errno = failure;
+  return failure == 0;
+}
+
+bool connect_within(int socket, const sockaddr* address, ub4 timeout) {
+  const int flags = fcntl(socket, F_GETFL);
+  return flags != -1 && fcntl(socket, F_SETFL, flags | O_NONBLOCK) != -1 &&
+         connect_socket(socket, address, timeout) && fcntl(socket, F_SETFL, flags) != -1;
+}
+
+sb8 read_within(int socket, MutableByteSpan buffer, ub4 timeout) {
+  size_t total = 0;
+  bool waited = false;
+  while (total < buffer.size()) {
+    const ssize_t count = recv(socket, &buffer[total], buffer.size() - total, MSG_DONTWAIT);
+    if (count == 0) break;
+    if (count > 0) {
+      total += static_cast<size_t>(count);
+      continue;
+    }
+    // The system reports a reset only once: returning the bytes in its place would let the next
+    // read pass for an orderly end.
+    if (errno != EAGAIN) return -1;
+    if (waited || !wait_for(socket, POLLIN, timeout, kReadPolls)) {
+      if (total == 0) return -1;
+      break;
+    }
+    waited = true;
+  }
+  return static_cast<sb8>(total);
+}
+
+int name_result(int system_result) {
+  switch (system_result) {
+    case 0: return SLPU_NAME_OK;
+    case EAI_AGAIN: return SLPU_NAME_TRY_AGAIN;
+    case EAI_BADFLAGS: return SLPU_NAME_BAD_FLAGS;
+    case EAI_FAIL: return SLPU_NAME_FAILED;
+    case EAI_FAMILY: return SLPU_NAME_BAD_FAMILY;
+    case EAI_MEMORY: return SLPU_NAME_NO_MEMORY;
+    case EAI_NONAME: return SLPU_NAME_UNKNOWN;
+    default: return SLPU_NAME_OTHER_FAILURE;
+  }
+}
+
+}  // namespace
+}  // namespace tessel::platform
+
+using namespace tessel;
+using namespace tessel::platform;
+
+boolean slputcpinit() { return 1; }
+
+int slputcpopen(const char* host, ub2 port) { return slputcpopen3(host, port, SLPU_ANY_FAMILY, 0); }
+
+int slputcpopen2(const char* host, ub2 port, int family) {
+  return slputcpopen3(host, port, family, 0);
+}
+
+int slputcpopen3(const char* host, ub2 port, int family, ub4 timeout) {
+  sockaddr_storage storage;
+  auto* address = reinterpret_cast<sockaddr*>(&storage);
+  const int socket = slputcpsockaddr(host, port, family, 0, address);
+  if (socket < 0) return -1;
+  const bool connected =
+      timeout == 0 ? connect_socket(socket, address, 0) : connect_within(socket, address, timeout);
+  return connected ? socket : abandon(socket);
+}
+
+int slputcplisten(ub2 port, void* address) {
+  return slputcplisten2(nullptr, port, SLPU_IPV4, address);
+}
+
+int slputcplisten2(const char* host, ub2 port, int family, void* address) {
+  auto* bound = static_cast<sockaddr*>(address);
+  const int socket = slputcpsockaddr(host, port, family, AI_PASSIVE, bound);
+  if (socket < 0) return -1;
+  socklen_t length = address_length(bound);
+  const bool listening = bind(socket, bound, length) == 0 &&
+                         getsockname(socket, bound, &length) == 0 && listen(socket, kBacklog) == 0;
+  return listening ? socket : abandon(socket);
+}
+
+int slputcpaccept(int listener) { return accept(listener, nullptr, nullptr); }
+
+int slputcpclose(int socket) { return ssOswClose(socket); }
+
+sb8 slputcpread(int socket, void* buffer, size_t length) {
+  return slputcpread2(socket, buffer, length, 0);
+}
+
+sb8 slputcpread2(int socket, void* buffer, size_t length, ub4 timeout) {
+  if (timeout == 0) return recv(socket, buffer, length, MSG_WAITALL);
+  return read_within(socket, mutable_byte_span(buffer, length), timeout);
+}
+
+sb8 slputcprecv(int socket, void* buffer, size_t length) { return recv(socket, buffer, length, 0); }
+
+size_t slputcpwrite(int socket, const void* data, size_t length) {
+  for (ByteSpan rest = byte_span(data, length); !rest.empty();) {
+    const ssize_t count = send(socket, rest.data(), rest.size(), MSG_NOSIGNAL);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return 0;
+    rest = rest.subspan(static_cast<size_t>(count));
+  }
+  return length;
+}
+
+int slputcpnameinfo(const void* address, char* host, size_t host_size, char* service,
+                    size_t service_size, ub4 flags) {
+  const int system_flags = ((flags & SLPU_NUMERIC_HOST) != 0 ? NI_NUMERICHOST : 0) |
+                           ((flags & SLPU_NUMERIC_SERVICE) != 0 ? NI_NUMERICSERV : 0) |
+                           ((flags & SLPU_NAME_REQUIRED) != 0 ? NI_NAMEREQD : 0) |
+                           ((flags & SLPU_LOCAL_PART_ONLY) != 0 ? NI_NOFQDN : 0);
+  const auto* peer = static_cast<const sockaddr*>(address);
+  return name_result(getnameinfo(peer, address_length(peer), host,
+                                 static_cast<socklen_t>(host_size), service,
+                                 static_cast<socklen_t>(service_size), system_flags));
+}

@@ -1,0 +1,47 @@
+#include <tesselcore/os_file.h>
+
+#include "url/readers.h"
+#include "url/records.h"
+#include "url/syntax.h"
+
+namespace tessel::url {
+namespace {
+
+SlfStream*& file_in(void* state) { return *static_cast<SlfStream**>(state); }
+
+sb4 lpufileopen(void* /*connection*/, void* sid, void* state, ub8* /*error*/) {
+  char path[LPU_TEXT_SIZE];
+  if (lpuospath(*static_cast<lpuparts*>(sid), path, LPU_PATH_SYSTEM) == nullptr) {
+    return LPU_ERROR_NO_NATIVE_PATH;
+  }
+  SlosError error;
+  file_in(state) = SlfFopen(path, nullptr, SLF_READ, 0, SLF_NAMED_FILE, &error, 0);
+  return file_in(state) != nullptr ? LPU_OK : LPU_ERROR_FILE_OPEN;
+}
+
+sb4 lpufileread(void* /*connection*/, void* /*sid*/, void* state, ub1* buffer, size_t size,
+                ub1** data, size_t* length, ub1* at_end) {
+  SlosError error;
+  const sb8 count = SlfFread(file_in(state), buffer, size, &error);
+  if (count < 0 && count != SLF_END_OF_FILE) return LPU_ERROR_FILE_READ;
+  *data = buffer;
+  *length = count < 0 ? 0 : static_cast<size_t>(count);
+  *at_end = *length < size;
+  return LPU_OK;
+}
+
+sb4 lpufileclose(void* /*connection*/, void* /*sid*/, void* state) {
+  SlfStream*& file = file_in(state);
+  if (file == nullptr) return LPU_ERROR_NOT_OPEN;
+  SlosError error;
+  // After a failure it takes a second call to free the handle.
+  if (SlfFclose(file, &error, 0) != 0) SlfFclose(file, &error, 0);
+  file = nullptr;
+  return LPU_OK;
+}
+
+}  // namespace
+
+constinit const Reader kFileReader = {lpufileopen, lpufileread, lpufileclose};
+
+}  // namespace tessel::url

@@ -1,0 +1,139 @@
+// The FTP reader: one file, in passive mode and as binary data.
+#include <tesselcore/tcp.h>
+
+#include "url/ftp/control.h"
+#include "url/readers.h"
+#include "url/records.h"
+#include "url/setting.h"
+#include "url/syntax.h"
+
+namespace tessel::url::ftp {
+namespace {
+
+constexpr ub2 kFtpPort = 21;
+constexpr size_t kPathSize = 512;
+
+// The stream's provider state.
+struct Transfer {
+  void close_sockets() {
+    for (int* socket : {&control, &listener, &data}) {
+      if (*socket != kNoSocket) slputcpclose(*socket);
+      *socket = kNoSocket;
+    }
+  }
+
+  int control = kNoSocket;
+  int listener = kNoSocket;  // passive mode has none
+  int data = kNoSocket;
+  bool awaits_outcome = true;  // the server has yet to say how the transfer went
+  ub2 outcome = LPU_OK;
+};
+static_assert(sizeof(Transfer) <= VLM_STREAM_STATE_SIZE);
+
+// What becomes of a refusal, or of silence, at a step that has a code of its own.
+ub4 blame(ub4 result, ub4 code) {
+  return result == LPU_ERROR_FTP_REFUSED || result == LPU_ERROR_RECEIVE ? code : result;
+}
+
+ub4 log_in(Control& control, const char* user, const char* password) {
+  ub4 result = control.receive_reply();
+  // "120 Ready in a minute" is followed by the greeting proper.
+  if (result == LPU_OK && control.is_preliminary()) result = control.receive_reply();
+  if (result != LPU_OK) return LPU_ERROR_FTP_GREETING;
+  result = control.lpuftpcmd("USER", user);
+  if (result == LPU_OK) result = control.lpuftpcmd("PASS", password);
+  return blame(result, LPU_ERROR_FTP_LOGIN);
+}
+
+ub4 find_data_port(Control& control, ub2& port) {
+  ub4 result = control.lpuftpcmd("EPSV");
+  if (result == LPU_OK) {
+    port = extended_passive_port(control.reply());
+  } else if (result == LPU_ERROR_FTP_REFUSED) {
+    result = control.lpuftpcmd("PASV");
+    port = passive_port(control.reply());
+  }
+  return result == LPU_OK && port == 0 ? ub4{LPU_ERROR_FTP_REFUSED} : result;
+}
+
+ub4 request_file(Control& control, const lpuparts& url, Transfer& transfer) {
+  ub2 port = 0;
+  ub4 result = control.lpuftpcmd("TYPE", "I");
+  if (result == LPU_OK) result = find_data_port(control, port);
+  if (result != LPU_OK) return result;
+  // Always to the URL's host: a reply cannot send the client to a third party.
+  transfer.data = slputcpopen2(url.host, port, SLPU_ANY_FAMILY);
+  if (transfer.data == kNoSocket) return LPU_ERROR_CONNECT;
+
+  char path[kPathSize];
+  if (lpuospath(url, path, LPU_PATH_SYSTEM) == nullptr) return LPU_ERROR_REQUEST_TOO_LONG;
+  result = control.lpuftpcmd("RETR", path);
+  transfer.awaits_outcome = !control.is_completion();
+  return result;
+}
+
+ub4 start(const lpucon& connection, const lpuparts& url, Transfer& transfer, ub8* error) {
+  if (url.host == nullptr) return LPU_ERROR_NO_HOST;
+  const Setting anonymous_password("VELMAR_FTP_PASSWORD");
+  const char* user = url.user != nullptr ? url.user : "anonymous";
+  const char* password = url.password != nullptr ? url.password : anonymous_password.text();
+  if (password == nullptr) password = "anonymous_transfer";
+  for (const char* text : {user, password, url.directory, url.file_name}) {
+    if (has_line_break(text)) return LPU_ERROR_BAD_URL;
+  }
+
+  transfer.control = slputcpopen2(url.host, url.port != 0 ? url.port : kFtpPort, SLPU_ANY_FAMILY);
+  if (transfer.control == kNoSocket) return LPU_ERROR_CONNECT;
+  *error = 0;
+  Control control(transfer.control, connection.context->read_timeout);
+  const ub4 result = log_in(control, user, password);
+  return result == LPU_OK ? request_file(control, url, transfer) : result;
+}
+
+// The end of the data does not tell a whole file from an aborted one; the last reply does.
+ub4 learn_outcome(Transfer& transfer, ub4 timeout) {
+  if (transfer.awaits_outcome) {
+    Control control(transfer.control, timeout);
+    ub4 result = control.receive_reply();
+    if (result == LPU_OK && !control.is_completion()) result = LPU_ERROR_FTP_REFUSED;
+    transfer.outcome = static_cast<ub2>(result);
+    transfer.awaits_outcome = false;
+  }
+  return transfer.outcome;
+}
+
+sb4 lpuftpopen(void* connection, void* sid, void* state, ub8* error) {
+  Transfer& transfer = *static_cast<Transfer*>(state) = {};
+  const ub4 result =
+      start(*static_cast<lpucon*>(connection), *static_cast<lpuparts*>(sid), transfer, error);
+  if (result != LPU_OK) transfer.close_sockets();
+  return static_cast<sb4>(result);
+}
+
+sb4 lpuftpread(void* connection, void* /*sid*/, void* state, ub1* buffer, size_t size, ub1** data,
+               size_t* length, ub1* at_end) {
+  Transfer& transfer = *static_cast<Transfer*>(state);
+  const ub4 timeout = static_cast<lpucon*>(connection)->context->read_timeout;
+  const sb8 count = slputcpread2(transfer.data, buffer, size, timeout);
+  if (count < 0) return LPU_ERROR_RECEIVE;
+  const ub4 result = count == 0 ? learn_outcome(transfer, timeout) : ub4{LPU_OK};
+  if (result != LPU_OK) return static_cast<sb4>(result);
+  *data = buffer;
+  *length = static_cast<size_t>(count);
+  *at_end = count == 0;
+  return LPU_OK;
+}
+
+sb4 lpuftpclose(void* /*connection*/, void* /*sid*/, void* state) {
+  static_cast<Transfer*>(state)->close_sockets();
+  return LPU_OK;
+}
+
+}  // namespace
+}  // namespace tessel::url::ftp
+
+namespace tessel::url {
+
+constinit const Reader kFtpReader = {ftp::lpuftpopen, ftp::lpuftpread, ftp::lpuftpclose};
+
+}  // namespace tessel::url

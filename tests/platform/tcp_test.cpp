@@ -1,0 +1,74 @@
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+#include <tesselcore/tcp.h>
+
+#include <string>
+#include <thread>
+#include <utility>
+
+namespace tessel::test {
+namespace {
+
+constexpr ub4 kBriefly = 20'000;
+
+class Tcp : public testing::Test {
+ protected:
+  void SetUp() override {
+    sockaddr_storage address;
+    const int listener = slputcplisten2("127.0.0.1", 0, SLPU_IPV4, &address);
+    char host[64];
+    char service[16];
+    ASSERT_EQ(slputcpnameinfo(&address, host, sizeof host, service, sizeof service,
+                              SLPU_NUMERIC_HOST | SLPU_NUMERIC_SERVICE),
+              SLPU_NAME_OK);
+    port_ = std::stoi(service);
+    client_ = slputcpopen3(host, port_, SLPU_ANY_FAMILY, 20'000'000);
+    ASSERT_GE(client_, 0);
+    server_ = slputcpaccept(listener);
+    slputcpclose(listener);
+  }
+  void TearDown() override {
+    slputcpclose(client_);
+    slputcpclose(server_);
+  }
+
+  ub2 port_ = 0;
+  int client_ = -1;
+  int server_ = -1;
+  char buffer_[100] = {};
+};
+
+TEST_F(Tcp, ConnectsOnlyToAListenerAndLeavesTheSocketBlocking) {
+  EXPECT_EQ(fcntl(client_, F_GETFL) & O_NONBLOCK, 0);
+  EXPECT_EQ(slputcpopen2("127.0.0.1", port_, 5), -1);
+  EXPECT_EQ(slputcpopen3("127.0.0.1", 1, SLPU_IPV4, 20'000'000), -1);
+  EXPECT_EQ(errno, ECONNREFUSED);
+}
+
+TEST_F(Tcp, ATimeOutLosesNoBytes) {
+  EXPECT_EQ(slputcpread2(client_, buffer_, sizeof buffer_, kBriefly), -1);
+  slputcpwrite(server_, "0123456789", 10);
+  EXPECT_EQ(slputcprecv(client_, buffer_, 1), 1);
+  EXPECT_EQ(slputcpread2(client_, buffer_, sizeof buffer_, kBriefly), 9);
+  EXPECT_STREQ(buffer_, "123456789");
+  shutdown(server_, SHUT_WR);
+  EXPECT_EQ(slputcpread(client_, buffer_, sizeof buffer_), 0);
+}
+
+TEST_F(Tcp, AWriteIsWholeOrFailsWithoutASignal) {
+  const std::string sent(16 << 20, 'x');
+  std::thread reader([&] {
+    std::string received(sent.size(), '\0');
+    EXPECT_EQ(slputcpread(server_, received.data(), received.size()), 16 << 20);
+    slputcpclose(std::exchange(server_, -1));
+  });
+  EXPECT_EQ(slputcpwrite(client_, sent.data(), sent.size()), sent.size());
+  reader.join();
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    EXPECT_EQ(slputcpwrite(client_, sent.data(), sent.size()), 0U);
+  }
+}
+
+}  // namespace
+}  // namespace tessel::test
