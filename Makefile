@@ -6,7 +6,7 @@ JOBS ?= $(shell nproc)
 # $(call build,PRESET,TARGETS)
 build = cmake --preset $(1) --log-level=WARNING && cmake --build --preset $(1) -j $(JOBS) --target $(2)
 
-.PHONY: all packages example test test-asan test-tsan bench fuzz lint format install clean
+.PHONY: all packages example test test-asan test-tsan test-install bench fuzz lint format install clean
 .NOTPARALLEL:
 
 all: packages
@@ -26,6 +26,9 @@ test: packages
 test-asan test-tsan: test-%: packages
 	$(call build,$*,tests)
 	ctest --preset $* -j $(JOBS)
+
+test-install: all
+	tools/check-install
 
 bench: packages
 	$(call build,release,run_benchmarks)
