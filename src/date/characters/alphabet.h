@@ -15,8 +15,8 @@ constexpr uint8_t to_ebcdic(char c) {
   if (c >= 'J' && c <= 'R') return static_cast<uint8_t>(0xD1 + c - 'J');
   if (c >= 'S' && c <= 'Z') return static_cast<uint8_t>(0xE2 + c - 'S');
   if (c >= '0' && c <= '9') return static_cast<uint8_t>(0xF0 + c - '0');
-  constexpr std::string_view kSigns = " .+-|,%_:\"";
-  constexpr uint8_t kSignCodes[] = {0x40, 0x4B, 0x4E, 0x60, 0x6A, 0x6B, 0x6C, 0x6D, 0x7A, 0x7F};
+  constexpr std::string_view kSigns = " .+-/|,%_:\"";
+  constexpr uint8_t kSignCodes[] = {0x40, 0x4B, 0x4E, 0x60, 0x61, 0x6A, 0x6B, 0x6C, 0x6D, 0x7A, 0x7F};
   const size_t index = kSigns.find(c);
   return index != std::string_view::npos ? kSignCodes[index] : 0;
 }
@@ -40,6 +40,7 @@ class Alphabet {
   const lxhnd& handle() const { return handle_; }
   lxglo& glo() const { return glo_; }
   const text::Charset& charset() const { return charset_; }
+  bool is_ebcdic() const { return is_ebcdic_; }
 
   // The byte for an ASCII letter, digit or sign, in a set that is not made of 16-bit units.
   uint8_t native(char c) const {
@@ -58,6 +59,13 @@ class Alphabet {
       code = character[0] == 0 ? ascii::to_upper(character[1]) : 0;
     }
     return code < 0x80 ? static_cast<char>(code) : 0;
+  }
+
+  // The same for a single byte, with a letter in its own case.
+  char to_ascii(uint8_t byte) const {
+    if (!is_ebcdic_) return byte < 0x80 ? static_cast<char>(byte) : 0;
+    const uint8_t capital = change_case(text::LetterCase::kUpper, byte);
+    return capital == byte ? kFromEbcdic[byte] : ascii::to_lower(kFromEbcdic[capital]);
   }
 
  private:

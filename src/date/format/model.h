@@ -7,12 +7,11 @@
 
 #include <tesselcore/date_format.h>
 
-#include "base/bytes.h"
+#include "date/format/model_item.h"
 #include "date/value.h"
 
 namespace tessel::date {
 
-inline constexpr size_t kItemHeadSize = 2;
 inline constexpr size_t kLongestLiteral = 255 - LDX_ELEMENT_LITERAL;
 
 enum ElementTrait : uint8_t {
@@ -86,31 +85,6 @@ inline constexpr Element kElements[LDX_ELEMENT_LITERAL] = {
 };
 static_assert(kElements[LDX_ELEMENT_MM].name == "MM" && kElements[LDX_ELEMENT_RM].name == "RM");
 
-class Item {
- public:
-  explicit Item(const ldxfmt* position) : position_(position), head_(position[0]) {}
-
-  const ldxfmt* position() const { return position_; }
-  bool is_end() const { return head_ == LDX_ELEMENT_END; }
-  bool is_literal() const { return head_ >= LDX_ELEMENT_LITERAL; }
-  // Not for the end.
-  Item next() const { return Item(position_ + kItemHeadSize + (is_literal() ? text().size() : 0)); }
-
-  // LDX_ELEMENT_LITERAL for every literal.
-  int code() const { return is_literal() ? int{LDX_ELEMENT_LITERAL} : head_; }
-
-  // Of an element.
-  const Element& element() const { return kElements[head_]; }
-  uint8_t modifier() const { return position_[1]; }
-  bool has(uint8_t any_modifier) const { return (modifier() & any_modifier) != 0; }
-
-  // Of a literal.
-  ByteSpan text() const { return {position_ + kItemHeadSize, size_t{head_} - LDX_ELEMENT_LITERAL}; }
-  int kind() const { return position_[1]; }
-
- private:
-  const ldxfmt* position_;
-  uint8_t head_;
-};
+using Item = ModelItem<kElements, LDX_ELEMENT_LITERAL>;
 
 }  // namespace tessel::date

@@ -1,24 +1,10 @@
 // From a compiled model back to a text. Only codes are stored, so the text is a normal form: PM
 // comes back as AM, HH12 as HH, and DL as the format that it stood for.
 #include "date/format/describe.h"
+#include "date/format/spelling.h"
 #include "date/twin.h"
 
 namespace tessel::date {
-namespace {
-
-void write_element_name(TextOutput& output, Item item) {
-  bool starts_word = true;
-  for (const char capital : item.element().name) {
-    const bool as_capital =
-        item.has(LDX_MODIFIER_INITIAL_CAPITAL) ? starts_word : item.has(LDX_MODIFIER_CAPITALS);
-    output.repeat_basic(as_capital ? capital : ascii::to_lower(capital), 1);
-    starts_word = !ascii::is_letter(capital);
-  }
-  if (item.has(LDX_MODIFIER_SPELLED)) output.append_basic("sp");
-  if (item.has(LDX_MODIFIER_ORDINAL)) output.append_basic("th");
-}
-
-}  // namespace
 
 Error write_model_text(TextOutput& output, const ldxfmt* model) {
   bool fill = true;
@@ -32,7 +18,7 @@ Error write_model_text(TextOutput& output, const ldxfmt* model) {
     } else {
       if (item.has(LDX_MODIFIER_FILL) != fill) output.append_basic("fm");
       fill = item.has(LDX_MODIFIER_FILL);
-      write_element_name(output, item);
+      spell_element(output, item.element().name, item.modifier());
     }
   }
   return output.overflowed() ? Error{LDX_ERROR_OUTPUT_TOO_SMALL} : kOk;

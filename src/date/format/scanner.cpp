@@ -1,6 +1,7 @@
 #include "date/format/scanner.h"
 
 #include "date/context.h"
+#include "date/format/spelling.h"
 #include "text/utf16_adapter.h"
 
 namespace tessel::date {
@@ -162,18 +163,10 @@ Error ModelScanner::store_literals(ByteSpan blanks, ByteSpan rest, uint8_t kind)
   return kOk;
 }
 
-// The first two letters decide, even when the second belongs to the next element.
-uint8_t ModelScanner::case_of_element() const {
-  TextInput second = input_.next();
-  if (second.at_end() || !input_.has_class(LX_CLASS_UPPER)) return 0;
-  if (!second.has_class(LX_CLASS_LETTER)) second.step();
-  return second.has_class(LX_CLASS_LOWER) ? LDX_MODIFIER_INITIAL_CAPITAL : LDX_MODIFIER_CAPITALS;
-}
-
 Error ModelScanner::scan_element(ub4& code) {
   const Spelling* element = find_longest(kElementSpellings, input_);
   if (element == nullptr) return LDX_ERROR_UNKNOWN_ELEMENT;
-  uint8_t modifier = context_.fill_state | case_of_element();
+  uint8_t modifier = context_.fill_state | case_of_element(input_);
   input_.skip(element->consumed());
   code = element->value;
   if (code == kLongDate) return start_expansion(LX_ITEM_LONG_DATE_FORMAT);

@@ -33,7 +33,6 @@ class ModelScanner {
   Error store_literals(ByteSpan blanks, ByteSpan rest, uint8_t kind);
   Error scan_element(ub4& code);
   Error start_expansion(ub4 item);
-  uint8_t case_of_element() const;
   Error store(size_t first, uint8_t second, ByteSpan text = {});
 
   ldxctx& context_;

@@ -1,6 +1,7 @@
 #include "date/parse/element_reader.h"
 
 #include <tesselcore/calendar.h>
+#include <tesselcore/collation.h>
 #include <tesselcore/text_numeral.h>
 
 #include "date/context.h"
@@ -18,6 +19,19 @@ std::optional<Number> ElementReader::any_number(size_t width, bool grouped) {
   if (locale::status(glo_) != LX_STATUS_OK || length == 0) return std::nullopt;
   input_.advance(length);
   return Number{value, length};
+}
+
+// By characters, not bytes: in a shift-sensitive set the text's shift bytes are not the literal's.
+bool ElementReader::literal(TextInput expected) {
+  const TextInput start = input_;
+  const size_t characters = TextInput(expected).skip(SIZE_MAX);
+  if (input_.skip(characters) < characters) return false;
+  const ByteSpan text = start.rest().first(start.rest().size() - input_.rest().size());
+  if (start.shifted() == expected.shifted() && same_bytes(text, expected.rest())) return true;
+  lxmcur in_text = start.cursor();
+  lxmcur in_literal = expected.cursor();
+  return lxoCmpStr(&in_text, text.size(), &in_literal, expected.rest().size(),
+                   LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE, &glo_) == 0;
 }
 
 std::optional<int> ElementReader::roman_month() {

@@ -40,6 +40,9 @@ class ElementReader {
     return number;
   }
 
+  // The rest of `expected`, in either case. After a mismatch the input may have moved.
+  bool literal(TextInput expected);
+
   // Months count from 1, in the handle's calendar.
   std::optional<int> month(NameForm form);
   std::optional<int> roman_month();

@@ -1,7 +1,5 @@
 #include "date/parse/item_reader.h"
 
-#include <tesselcore/collation.h>
-
 namespace tessel::date {
 namespace {
 
@@ -24,19 +22,7 @@ bool ItemReader::at_sign_before_digit(char sign) const {
   return input_.basic() == sign && input_.next().has_class(LX_CLASS_DIGIT);
 }
 
-// By characters, not bytes: in a shift-sensitive set the text's shift bytes are not the literal's.
-Error ItemReader::match_exactly(TextInput literal) {
-  const TextInput start = input_;
-  const size_t characters = TextInput(literal).skip(SIZE_MAX);
-  if (input_.skip(characters) < characters) return LDX_ERROR_LITERAL_MISMATCH;
-  const ByteSpan text = start.rest().first(start.rest().size() - input_.rest().size());
-  if (start.shifted() == literal.shifted() && same_bytes(text, literal.rest())) return kOk;
-  lxmcur in_text = start.cursor();
-  lxmcur in_literal = literal.cursor();
-  return mismatch_if(lxoCmpStr(&in_text, text.size(), &in_literal, literal.rest().size(),
-                               LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE,
-                               &input_.alphabet().glo()) != 0);
-}
+Error ItemReader::match_exactly(TextInput literal) { return mismatch_if(!elements_.literal(literal)); }
 
 // Any characters but letters and digits stand for a separator, and so do the blanks passed.
 Error ItemReader::pass_separator_strictly(size_t characters, int kind) {

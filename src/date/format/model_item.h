@@ -1,0 +1,42 @@
+// A place in a compiled format model. DATE and the date-time types lay their models out alike and
+// differ in their elements: `kTable` describes those by code, and `kLiteral` is the first code that
+// is none.
+#pragma once
+
+#include "base/bytes.h"
+
+namespace tessel::date {
+
+inline constexpr size_t kItemHeadSize = 2;
+
+template <const auto& kTable, int kLiteral>
+class ModelItem {
+ public:
+  explicit ModelItem(const uint8_t* position) : position_(position), head_(position[0]) {}
+
+  const uint8_t* position() const { return position_; }
+  bool is_end() const { return head_ == 0; }
+  bool is_literal() const { return head_ >= kLiteral; }
+  // Not for the end.
+  ModelItem next() const {
+    return ModelItem(position_ + kItemHeadSize + (is_literal() ? text().size() : 0));
+  }
+
+  // `kLiteral` for every literal.
+  int code() const { return is_literal() ? kLiteral : head_; }
+
+  // Of an element.
+  const auto& element() const { return kTable[head_]; }
+  uint8_t modifier() const { return position_[1]; }
+  bool has(uint8_t any_modifier) const { return (modifier() & any_modifier) != 0; }
+
+  // Of a literal.
+  ByteSpan text() const { return {position_ + kItemHeadSize, size_t{head_} - kLiteral}; }
+  int kind() const { return position_[1]; }
+
+ private:
+  const uint8_t* position_;
+  uint8_t head_;
+};
+
+}  // namespace tessel::date

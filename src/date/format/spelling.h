@@ -1,0 +1,35 @@
+// Between the way in which an element is spelled in the text of a model and its LDX_MODIFIER_ bits,
+// which the date-time types share.
+#pragma once
+
+#include <tesselcore/date_format.h>
+
+#include "date/characters/input.h"
+#include "date/characters/output.h"
+
+namespace tessel::date {
+
+// The case bits of the element at the input. The first two letters decide, even when the second
+// belongs to the next element.
+inline uint8_t case_of_element(const TextInput& input) {
+  TextInput second = input.next();
+  if (second.at_end() || !input.has_class(LX_CLASS_UPPER)) return 0;
+  if (!second.has_class(LX_CLASS_LETTER)) second.step();
+  return second.has_class(LX_CLASS_LOWER) ? LDX_MODIFIER_INITIAL_CAPITAL : LDX_MODIFIER_CAPITALS;
+}
+
+// Writes a name, given in capitals, in the case and with the suffixes of `modifier`.
+inline void spell_element(TextOutput& output, std::string_view name, uint8_t modifier) {
+  bool starts_word = true;
+  for (const char capital : name) {
+    const bool as_capital = modifier & LDX_MODIFIER_INITIAL_CAPITAL
+                                ? starts_word
+                                : (modifier & LDX_MODIFIER_CAPITALS) != 0;
+    output.repeat_basic(as_capital ? capital : ascii::to_lower(capital), 1);
+    starts_word = !ascii::is_letter(capital);
+  }
+  if (modifier & LDX_MODIFIER_SPELLED) output.append_basic("sp");
+  if (modifier & LDX_MODIFIER_ORDINAL) output.append_basic("th");
+}
+
+}  // namespace tessel::date

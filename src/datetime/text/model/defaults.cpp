@@ -1,0 +1,113 @@
+#include "datetime/text/model/defaults.h"
+
+#include "datetime/text/model/token.h"
+#include "datetime/text/twin.h"
+#include "text/reader.h"
+
+namespace tessel::datetime {
+namespace {
+
+Status compile_defaults(const lxhnd& handle, lxglo& glo, LdiDefFmts& defaults,
+                        Status without_date_format) {
+  const std::pair<ub4, LdiFmt*> slots[] = {{LX_ITEM_DATE_FORMAT, defaults.date},
+                                           {LX_ITEM_TIMESTAMP_FORMAT, defaults.timestamp},
+                                           {LX_ITEM_TIME_FORMAT, defaults.time},
+                                           {LX_ITEM_TIMESTAMP_TZ_FORMAT, defaults.timestamp_tz},
+                                           {LX_ITEM_TIME_TZ_FORMAT, defaults.time_tz}};
+  for (const auto& [item, slot] : slots) {
+    uint8_t buffer[160];
+    lxhlinfo(&handle, item, buffer, sizeof buffer, &glo);
+    const auto format = as_text(text::before_nul(buffer, locale::terminator_width(handle)));
+    if (format.empty()) {
+      return item == LX_ITEM_DATE_FORMAT ? without_date_format : Status{LDX_ERROR_INTERNAL};
+    }
+    // A slot is never left with half a model, which has no end.
+    LdiFmt model[LDI_MODEL_SIZE];
+    ub4 length;
+    if (const Status status =
+            LdiParseForInput(&handle, &glo, format.data(), static_cast<ub4>(format.size()), model,
+                             sizeof model, &length)) {
+      return status;
+    }
+    copy_bytes(slot, {model, length});
+  }
+  return 0;
+}
+
+// What a value takes from the reference date or the session unless its text gives it.
+enum Part : unsigned {
+  kYear = LDI_KNOWN_YEAR,
+  kMonth = LDI_KNOWN_MONTH,
+  kZoneHour = LDI_KNOWN_ZONE,
+  kZoneMinute = LDI_KNOWN_ZONE << 1
+};
+
+constexpr unsigned parts_given_by(int code) {
+  if (kWholeYears.contains(code)) return kYear;
+  if (kMonths.contains(code)) return kMonth;
+  switch (code) {
+    case LDI_ELEMENT_DDD: return kMonth;
+    case LDI_ELEMENT_J: return kYear | kMonth;
+    case LDI_ELEMENT_TZH: return kZoneHour;
+    case LDI_ELEMENT_TZM: return kZoneMinute;
+    case LDI_ELEMENT_TZR: return kZoneHour | kZoneMinute;
+    default: return 0;
+  }
+}
+
+}  // namespace
+
+Status find_default_model(lxhnd& handle, lxglo& glo, ub4 type, LdiDefFmts& defaults,
+                          const LdiFmt*& model) {
+  if (const Status status = Ldirdf(&handle, &glo, &defaults)) return status;
+  switch (type) {
+    case LDI_DATE: model = defaults.date; return 0;
+    case LDI_TIME: model = defaults.time; return 0;
+    case LDI_TIME_TZ: model = defaults.time_tz; return 0;
+    case LDI_TIMESTAMP:
+    case LDI_TIMESTAMP_LTZ: model = defaults.timestamp; return 0;
+    case LDI_TIMESTAMP_TZ: model = defaults.timestamp_tz; return 0;
+    default: return LDI_ERROR_TYPE;
+  }
+}
+
+}  // namespace tessel::datetime
+
+using namespace tessel;
+using namespace tessel::datetime;
+
+ub4 LdiInitDef(const lxhnd* handle, lxglo* glo, LdiDefFmts* defaults) {
+  return compile_defaults(*handle, *glo, *defaults, LDX_ERROR_INTERNAL);
+}
+
+ub4 LdiInitDefU(const lxhnd* handle, LdiDefFmts* defaults) {
+  return with_units(handle, [&](lxhnd& twin) { return LdiInitDef(&twin, twin.glo, defaults); });
+}
+
+ub4 Ldirdf(lxhnd* handle, lxglo* glo, LdiDefFmts* defaults) {
+  if (!locale::has_flag(*handle, LX_HANDLE_FORMATS_CHANGED)) return 0;
+  const Status status = compile_defaults(*handle, *glo, *defaults, LDX_ERROR_CONVERSION);
+  if (status == 0) handle->flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  return status;
+}
+
+ub4 LdiDefaultCheck(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, ub4 known,
+                    LdiDefFmts* defaults, ub4* depends) {
+  if (model == nullptr) {
+    if (const Status status = find_default_model(*handle, *glo, type, *defaults, model)) {
+      return status;
+    }
+  }
+  if (!is_date_time_type(type)) return LDI_ERROR_TYPE;
+  unsigned needed = has_date(type) ? (kYear | kMonth) & ~known : 0;
+  if (has_zone(type) && !(known & LDI_KNOWN_ZONE)) needed |= kZoneHour | kZoneMinute;
+
+  for (Token token(model); !token.is_end(); token = token.next()) {
+    const int code = token.code();
+    if (kOutputOnly.contains(code)) return LDX_ERROR_UNKNOWN_ELEMENT;
+    if ((needed & kYear) && (kShortYears.contains(code) || code == LDI_ELEMENT_RRRR)) break;
+    needed &= ~parts_given_by(code);
+  }
+  *depends = needed != 0;
+  return 0;
+}
