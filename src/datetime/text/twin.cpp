@@ -1,5 +1,7 @@
 #include "datetime/text/twin.h"
 
+#include <tesselcore/locale_items.h>
+
 namespace tessel::datetime {
 
 Status convert_whole(const lxdcs* source_set, ByteSpan source, const lxdcs* target_set,
