@@ -16,7 +16,8 @@ constexpr uint8_t to_ebcdic(char c) {
   if (c >= 'S' && c <= 'Z') return static_cast<uint8_t>(0xE2 + c - 'S');
   if (c >= '0' && c <= '9') return static_cast<uint8_t>(0xF0 + c - '0');
   constexpr std::string_view kSigns = " .+-/|,%_:\"";
-  constexpr uint8_t kSignCodes[] = {0x40, 0x4B, 0x4E, 0x60, 0x61, 0x6A, 0x6B, 0x6C, 0x6D, 0x7A, 0x7F};
+  constexpr uint8_t kSignCodes[] = {0x40, 0x4B, 0x4E, 0x60, 0x61, 0x6A,
+                                    0x6B, 0x6C, 0x6D, 0x7A, 0x7F};
   const size_t index = kSigns.find(c);
   return index != std::string_view::npos ? kSignCodes[index] : 0;
 }

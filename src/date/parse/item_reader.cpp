@@ -22,7 +22,9 @@ bool ItemReader::at_sign_before_digit(char sign) const {
   return input_.basic() == sign && input_.next().has_class(LX_CLASS_DIGIT);
 }
 
-Error ItemReader::match_exactly(TextInput literal) { return mismatch_if(!elements_.literal(literal)); }
+Error ItemReader::match_exactly(TextInput literal) {
+  return mismatch_if(!elements_.literal(literal));
+}
 
 // Any characters but letters and digits stand for a separator, and so do the blanks passed.
 Error ItemReader::pass_separator_strictly(size_t characters, int kind) {

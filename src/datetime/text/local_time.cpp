@@ -2,12 +2,13 @@
 
 #include <tesselcore/datetime.h>
 
-#include "datetime/region.h"
+#include "datetime/query_time.h"
 
 namespace tessel::datetime {
 namespace {
 
-// Both the offset and the abbreviation are asked for at the UTC instant, where nothing is ambiguous.
+// Both the offset and the abbreviation are asked for at the UTC instant, where nothing is
+// ambiguous.
 Status view_from_region(const LdiDate& utc, const ltzfile* zones, LdiDate& local,
                         std::span<char> abbreviation) {
   local = utc;
@@ -23,8 +24,8 @@ Status view_from_region(const LdiDate& utc, const ltzfile* zones, LdiDate& local
   return LdiTZ2T(&local, &local);
 }
 
-// The recorded offset tells the two readings of a repeated hour apart. Where it is not the region's,
-// the wall clock decides, and a time that was skipped comes out after the gap.
+// The recorded offset tells the two readings of a repeated hour apart. Where it is not the
+// region's, the wall clock decides, and a time that was skipped comes out after the gap.
 Status refresh_local_time(LdiDate& local, const ltzfile* zones, std::span<char> abbreviation) {
   LdiDate utc = local;
   LdiDate seen;
@@ -34,9 +35,8 @@ Status refresh_local_time(LdiDate& local, const ltzfile* zones, std::span<char> 
   }
   const LdiDate reading = as_query(local);
   sb4 offset = offset_of(local);
-  if (const ub4 status =
-          ltzGetLocal(nullptr, nullptr, zones, local.region, &reading, &offset, abbreviation.data(),
-                      abbreviation.size(), nullptr, nullptr)) {
+  if (const ub4 status = ltzGetLocal(nullptr, nullptr, zones, local.region, &reading, &offset,
+                                     abbreviation.data(), abbreviation.size(), nullptr, nullptr)) {
     return zone_error(status);
   }
   set_offset(local, offset);

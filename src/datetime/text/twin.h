@@ -1,5 +1,6 @@
-// The two roads by which UTF-16 reaches the operations on text, which work on bytes: a UTF-16 handle
-// given to a byte form, and the ...U forms. On both the work is done on a UTF-8 twin of the handle.
+// The two roads by which UTF-16 reaches the operations on text, which work on bytes: a UTF-16
+// handle given to a byte form, and the ...U forms. On both the work is done on a UTF-8 twin of the
+// handle.
 //
 //   return with_units(handle, [&](lxhnd& twin) {
 //     return read_units({text, length}, [&](const char* utf8, ub4 bytes) { return parse(...); });

@@ -28,7 +28,8 @@ inline constexpr IntervalField kIntervalFields[] = {
 inline std::span<const IntervalField> interval_fields(ub4 type) {
   std::span<const IntervalField> fields = kIntervalFields;
   while (!fields.empty() && !holds(type, fields.front().bit)) fields = fields.subspan(1);
-  while (!fields.empty() && !holds(type, fields.back().bit)) fields = fields.first(fields.size() - 1);
+  while (!fields.empty() && !holds(type, fields.back().bit))
+    fields = fields.first(fields.size() - 1);
   return fields;
 }
 

@@ -68,9 +68,9 @@ Status IntervalReader::read_sql_form() {
   Digits number;
   bool is_leading = true;
   for (const IntervalField& field : interval_fields(interval_.type)) {
-    const bool is_separated = is_leading || (field.separator == ' '
-                                                 ? reader_.take(' ')
-                                                 : reader_.take_separator(field.separator));
+    const bool is_separated =
+        is_leading ||
+        (field.separator == ' ' ? reader_.take(' ') : reader_.take_separator(field.separator));
     if (!is_separated) return LDI_ERROR_INTERVAL;
     reader_.skip_blanks();
     if (const Status status = read_number(number)) return status;

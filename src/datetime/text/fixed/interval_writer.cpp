@@ -113,7 +113,8 @@ ub4 LdiInterToStringISO(const lxhnd* handle, lxglo* glo, const LdiInter* interva
 ub4 LdiInterToStringU(const lxhnd* handle, const LdiInter* interval, ub1 precision,
                       ub1 fraction_precision, lxuchar* text, ub4 size, ub4* length) {
   return with_units(handle, [&](lxhnd& twin) {
-    return write_interval_units(twin, interval, precision, fraction_precision, {text, size}, length);
+    return write_interval_units(twin, interval, precision, fraction_precision, {text, size},
+                                length);
   });
 }
 

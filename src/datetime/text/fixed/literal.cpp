@@ -74,7 +74,7 @@ Status LiteralReader::read_year() {
 Status LiteralReader::read_date() {
   if (const Status status = read_year()) return status;
   if (const Status status = read_field_after('-', LDI_ELEMENT_MM, value_.month)) return status;
-  ub1 day;
+  ub1 day = 0;
   if (const Status status = read_field_after('-', LDI_ELEMENT_DD, day)) return status;
   if (day > date::days_in_month(value_.year, value_.month)) return LDX_ERROR_DAY;
   value_.day = static_cast<ub1>(date::skip_reform_gap({value_.year, value_.month, day}).day);
@@ -103,10 +103,10 @@ Status LiteralReader::read_zone() {
 Status LiteralReader::read_offset() {
   const int sign = reader_.take_sign();
   reader_.skip_blanks();
-  int hours;
+  int hours = 0;
   if (const Status status = read_field(LDI_ELEMENT_TZH, hours)) return status;
   value_.zone_hour = static_cast<sb1>(sign * hours);
-  int minutes;
+  int minutes = 0;
   if (const Status status = read_field_after(':', LDI_ELEMENT_TZM, minutes)) return status;
   if (const Status status = check_offset(sign * hours, sign * minutes)) return status;
   value_.zone_minute = static_cast<sb1>(sign * minutes);
@@ -185,7 +185,8 @@ ub4 LdiDateFromLiteral(const lxhnd* handle, lxglo* glo, ub4 refuse_ambiguous, co
   const auto wanted = static_cast<ub1>(type);
   if (wanted == LDI_TIMESTAMP_LTZ) return LDI_ERROR_TYPE;
   return read_fixed_text(*handle, *glo, byte_span(text, length), [&](FixedReader& reader) {
-    return LiteralReader(reader, *value, static_cast<ub1>(refuse_ambiguous) != 0, zones).read(wanted);
+    return LiteralReader(reader, *value, static_cast<ub1>(refuse_ambiguous) != 0, zones)
+        .read(wanted);
   });
 }
 

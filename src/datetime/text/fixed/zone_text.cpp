@@ -112,7 +112,6 @@ ub4 LdiInterToTZU(const lxhnd* handle, const LdiTZInter* zone, lxuchar* text, ub
 ub4 LdiInterToTZarr(const lxhnd* handle, lxglo* glo, const LdiTZInter* const* zones, ub4 count,
                     char* const* texts, const ub4* sizes, LdiArrStatus* statuses, ub4 statuses_size,
                     ub4* failed, ub4 flags) {
-  return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
-    return LdiInterToTZ(handle, glo, zones[i], texts[i], sizes[i]);
-  });
+  return run_array({statuses, statuses_size, failed}, count, flags,
+                   [&](ub4 i) { return LdiInterToTZ(handle, glo, zones[i], texts[i], sizes[i]); });
 }

@@ -31,7 +31,8 @@ Token write_literals(date::TextOutput& output, Token token) {
 Status write_model_text(const lxhnd& handle, lxglo& glo, const LdiFmt* model,
                         MutableByteSpan buffer, size_t& length) {
   const date::Alphabet alphabet(handle, glo);
-  date::TextOutput output(alphabet, buffer.first(buffer.size() - std::min(buffer.size(), kKeptFree)),
+  date::TextOutput output(alphabet,
+                          buffer.first(buffer.size() - std::min(buffer.size(), kKeptFree)),
                           date::OutputForm::kBytes);
   bool padded = true;
   for (Token token = write_literals(output, Token(model)); !token.is_end();

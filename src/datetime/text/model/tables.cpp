@@ -139,59 +139,61 @@ constexpr LdiNamePair LdiAa_m_p_m[] = {{"a.m.", "A.M.", 4, 0}, {"p.m.", "P.M.", 
 constexpr LdiNamePair LdiAb_c_a_d[] = {{"a.d.", "A.D.", 4, 0}, {"b.c.", "B.C.", 4, 1}, {}};
 
 constexpr LdiAttributes Ldifcd[] = {
-    {}, // the end
-    {0, 0, 48, 2}, // CC
-    {0, -46, 48, 3, kSigned}, // SCC
-    year_of(9, 1), // I
-    year_of(9, 1), // Y
-    year_of(99, 2), // IY
-    year_of(99, 2), // YY
-    year_of(999, 3), // IYY
-    year_of(999, 3), // YYY
-    year_of(9999, 4), // IYYY
-    year_of(9999, 4), // YYYY
-    year_of(9999, 5, kGrouped), // Y,YYY
-    year_of(9999, 5, kSigned), // SYYYY
-    year_of(9999, 6, kSigned | kGrouped), // SY,YYY
-    {0, 0, 9999, 4, kWord}, // YEAR
-    {0, date::kFirstYear, 9999, 5, kWord | kSigned}, // SYEAR
-    {LDX_ERROR_QUARTER, 1, 4, 1}, // Q
-    {LDX_ERROR_MONTH, 1, 12, 2}, // MM
-    {LDX_ERROR_ISO_WEEK, 1, 53, 2}, // IW
-    {LDX_ERROR_WEEK_OF_YEAR, 1, 52, 2}, // WW
-    {LDX_ERROR_WEEK_OF_MONTH, 1, 4, 1}, // W
-    {LDX_ERROR_WEEKDAY, 1, 7, 1}, // D
-    {LDX_ERROR_DAY, 1, 31, 2}, // DD
-    {LDX_ERROR_DAY_OF_YEAR, 1, 366, 3}, // DDD
-    {LDX_ERROR_HOUR24, 0, 23, 2}, // HH24
-    {LDX_ERROR_HOUR12, 1, 12, 2}, // HH12
-    {LDX_ERROR_MINUTE, 0, 59, 2}, // MI
-    {LDX_ERROR_SECOND, 0, 59, 2}, // SS
-    {LDX_ERROR_SECONDS_OF_DAY, 0, date::kSecondsPerDay - 1, 5}, // SSSSS
-    {LDX_ERROR_DAY_NUMBER, 1, date::kLastDayNumber, 7}, // J
+    {},                                                          // the end
+    {0, 0, 48, 2},                                               // CC
+    {0, -46, 48, 3, kSigned},                                    // SCC
+    year_of(9, 1),                                               // I
+    year_of(9, 1),                                               // Y
+    year_of(99, 2),                                              // IY
+    year_of(99, 2),                                              // YY
+    year_of(999, 3),                                             // IYY
+    year_of(999, 3),                                             // YYY
+    year_of(9999, 4),                                            // IYYY
+    year_of(9999, 4),                                            // YYYY
+    year_of(9999, 5, kGrouped),                                  // Y,YYY
+    year_of(9999, 5, kSigned),                                   // SYYYY
+    year_of(9999, 6, kSigned | kGrouped),                        // SY,YYY
+    {0, 0, 9999, 4, kWord},                                      // YEAR
+    {0, date::kFirstYear, 9999, 5, kWord | kSigned},             // SYEAR
+    {LDX_ERROR_QUARTER, 1, 4, 1},                                // Q
+    {LDX_ERROR_MONTH, 1, 12, 2},                                 // MM
+    {LDX_ERROR_ISO_WEEK, 1, 53, 2},                              // IW
+    {LDX_ERROR_WEEK_OF_YEAR, 1, 52, 2},                          // WW
+    {LDX_ERROR_WEEK_OF_MONTH, 1, 4, 1},                          // W
+    {LDX_ERROR_WEEKDAY, 1, 7, 1},                                // D
+    {LDX_ERROR_DAY, 1, 31, 2},                                   // DD
+    {LDX_ERROR_DAY_OF_YEAR, 1, 366, 3},                          // DDD
+    {LDX_ERROR_HOUR24, 0, 23, 2},                                // HH24
+    {LDX_ERROR_HOUR12, 1, 12, 2},                                // HH12
+    {LDX_ERROR_MINUTE, 0, 59, 2},                                // MI
+    {LDX_ERROR_SECOND, 0, 59, 2},                                // SS
+    {LDX_ERROR_SECONDS_OF_DAY, 0, date::kSecondsPerDay - 1, 5},  // SSSSS
+    {LDX_ERROR_DAY_NUMBER, 1, date::kLastDayNumber, 7},          // J
     names_of(LDX_ERROR_MONTH, LX_ITEM_MONTH, 12, LX_ITEM_LONGEST_MONTH, kName),
-    names_of(LDX_ERROR_MONTH, LX_ITEM_MONTH_ABBREVIATION, 12, LX_ITEM_LONGEST_MONTH_ABBREVIATION, kName),
+    names_of(LDX_ERROR_MONTH, LX_ITEM_MONTH_ABBREVIATION, 12, LX_ITEM_LONGEST_MONTH_ABBREVIATION,
+             kName),
     names_of(LDX_ERROR_WEEKDAY, LX_ITEM_DAY, 7, LX_ITEM_LONGEST_DAY, kName),
-    names_of(LDX_ERROR_WEEKDAY, LX_ITEM_DAY_ABBREVIATION, 7, LX_ITEM_LONGEST_DAY_ABBREVIATION, kName),
-    names_of(LDX_ERROR_MERIDIAN, LX_ITEM_AM, 2, 2, kWord), // AM
-    {LDX_ERROR_MERIDIAN, 0, 0, 4, kWord}, // A.M.
-    names_of(LDX_ERROR_AD_BC, LX_ITEM_AD, 2, 2, kWord), // AD
-    {LDX_ERROR_AD_BC, 1, 0, 4, kWord}, // A.D.
-    {LDX_ERROR_MONTH, 0, 0, 4, kName}, // RM
-    {}, // FM
-    year_of(99, 2), // RR
-    year_of(9999, 4), // RRRR
-    {}, // FX
-    {.flags = kEra}, // E
-    {.flags = kEra}, // EE
-    {LDI_ERROR_HOUR25, 0, 24, 2}, // HH25
-    fraction_of(9), // FF
-    {LDI_ERROR_ZONE_HOUR, -15, 15, 3, kSigned}, // TZH
-    {LDI_ERROR_ZONE_MINUTE, -59, 59, 2}, // TZM
-    {LDX_ERROR_ZONE, 0, 12, 6, kWord}, // TZD
-    {LDX_ERROR_ZONE, 0, 64, 32, kWord | kSigned}, // TZR
-    {0, 0, 0, 1, kWord}, // X
-    fraction_of(1), // FF1 to FF9
+    names_of(LDX_ERROR_WEEKDAY, LX_ITEM_DAY_ABBREVIATION, 7, LX_ITEM_LONGEST_DAY_ABBREVIATION,
+             kName),
+    names_of(LDX_ERROR_MERIDIAN, LX_ITEM_AM, 2, 2, kWord),  // AM
+    {LDX_ERROR_MERIDIAN, 0, 0, 4, kWord},                   // A.M.
+    names_of(LDX_ERROR_AD_BC, LX_ITEM_AD, 2, 2, kWord),     // AD
+    {LDX_ERROR_AD_BC, 1, 0, 4, kWord},                      // A.D.
+    {LDX_ERROR_MONTH, 0, 0, 4, kName},                      // RM
+    {},                                                     // FM
+    year_of(99, 2),                                         // RR
+    year_of(9999, 4),                                       // RRRR
+    {},                                                     // FX
+    {.flags = kEra},                                        // E
+    {.flags = kEra},                                        // EE
+    {LDI_ERROR_HOUR25, 0, 24, 2},                           // HH25
+    fraction_of(9),                                         // FF
+    {LDI_ERROR_ZONE_HOUR, -15, 15, 3, kSigned},             // TZH
+    {LDI_ERROR_ZONE_MINUTE, -59, 59, 2},                    // TZM
+    {LDX_ERROR_ZONE, 0, 12, 6, kWord},                      // TZD
+    {LDX_ERROR_ZONE, 0, 64, 32, kWord | kSigned},           // TZR
+    {0, 0, 0, 1, kWord},                                    // X
+    fraction_of(1),                                         // FF1 to FF9
     fraction_of(2),
     fraction_of(3),
     fraction_of(4),
@@ -200,11 +202,11 @@ constexpr LdiAttributes Ldifcd[] = {
     fraction_of(7),
     fraction_of(8),
     fraction_of(9),
-    year_of(9999, 5, kSigned), // NYYYY
-    {}, // a literal
-    {}, // DL
-    {}, // DS
-    {.flags = kName}, // TS
+    year_of(9999, 5, kSigned),  // NYYYY
+    {},                         // a literal
+    {},                         // DL
+    {},                         // DS
+    {.flags = kName},           // TS
     {.flags = kName},
 };
 static_assert(Ldifcd[LDI_ELEMENT_AM].minimum == LX_ITEM_AM &&
@@ -243,14 +245,19 @@ static_assert([] {
 
 constexpr LdiConflict Ldipmxa[] = {
     {LDX_ERROR_DAY_OF_YEAR_WITH_DAY_NUMBER, kList<LDI_ELEMENT_DDD, LDI_ELEMENT_J>},
-    {LDX_ERROR_TWO_YEARS, kList<LDI_ELEMENT_Y, LDI_ELEMENT_YY, LDI_ELEMENT_YYY, LDI_ELEMENT_YYYY, LDI_ELEMENT_SYYYY, LDI_ELEMENT_NYYYY, LDI_ELEMENT_Y_YYY, LDI_ELEMENT_SY_YYY>},
+    {LDX_ERROR_TWO_YEARS,
+     kList<LDI_ELEMENT_Y, LDI_ELEMENT_YY, LDI_ELEMENT_YYY, LDI_ELEMENT_YYYY, LDI_ELEMENT_SYYYY,
+           LDI_ELEMENT_NYYYY, LDI_ELEMENT_Y_YYY, LDI_ELEMENT_SY_YYY>},
     {LDX_ERROR_TWO_HOURS, kList<LDI_ELEMENT_HH12, LDI_ELEMENT_HH24>},
     {LDX_ERROR_TWO_MERIDIANS, kList<LDI_ELEMENT_AM, LDI_ELEMENT_AM_DOTTED>},
     {LDX_ERROR_TWO_AD_BC, kList<LDI_ELEMENT_AD, LDI_ELEMENT_AD_DOTTED>},
-    {LDX_ERROR_TWO_MONTHS, kList<LDI_ELEMENT_MONTH, LDI_ELEMENT_MON, LDI_ELEMENT_MM, LDI_ELEMENT_RM>},
+    {LDX_ERROR_TWO_MONTHS,
+     kList<LDI_ELEMENT_MONTH, LDI_ELEMENT_MON, LDI_ELEMENT_MM, LDI_ELEMENT_RM>},
     {LDX_ERROR_TWO_WEEKDAYS, kList<LDI_ELEMENT_DAY, LDI_ELEMENT_DY, LDI_ELEMENT_D>},
     {LDX_ERROR_MERIDIAN_WITH_HH24, kList<LDI_ELEMENT_AM, LDI_ELEMENT_AM_DOTTED, LDI_ELEMENT_HH24>},
-    {LDX_ERROR_SIGNED_YEAR_WITH_AD_BC, kList<LDI_ELEMENT_SYYYY, LDI_ELEMENT_NYYYY, LDI_ELEMENT_SY_YYY, LDI_ELEMENT_AD, LDI_ELEMENT_AD_DOTTED>},
+    {LDX_ERROR_SIGNED_YEAR_WITH_AD_BC,
+     kList<LDI_ELEMENT_SYYYY, LDI_ELEMENT_NYYYY, LDI_ELEMENT_SY_YYY, LDI_ELEMENT_AD,
+           LDI_ELEMENT_AD_DOTTED>},
     {LDX_ERROR_ZONE, kList<LDI_ELEMENT_TZR, LDI_ELEMENT_TZH>},
     {LDX_ERROR_ZONE, kList<LDI_ELEMENT_TZR, LDI_ELEMENT_TZM>},
     {LDX_ERROR_ZONE, kList<LDI_ELEMENT_TZD, LDI_ELEMENT_TZH>},

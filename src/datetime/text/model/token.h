@@ -54,10 +54,10 @@ class ElementSet {
   uint64_t bits_ = 0;
 };
 
-inline constexpr ElementSet kOutputOnly = {
-    LDI_ELEMENT_CC,    LDI_ELEMENT_SCC,  LDI_ELEMENT_I,    LDI_ELEMENT_IY,
-    LDI_ELEMENT_IYY,   LDI_ELEMENT_IYYY, LDI_ELEMENT_YEAR, LDI_ELEMENT_SYEAR,
-    LDI_ELEMENT_Q,     LDI_ELEMENT_IW,   LDI_ELEMENT_WW,   LDI_ELEMENT_W};
+inline constexpr ElementSet kOutputOnly = {LDI_ELEMENT_CC,   LDI_ELEMENT_SCC,   LDI_ELEMENT_I,
+                                           LDI_ELEMENT_IY,   LDI_ELEMENT_IYY,   LDI_ELEMENT_IYYY,
+                                           LDI_ELEMENT_YEAR, LDI_ELEMENT_SYEAR, LDI_ELEMENT_Q,
+                                           LDI_ELEMENT_IW,   LDI_ELEMENT_WW,    LDI_ELEMENT_W};
 
 inline constexpr ElementSet kWholeYears = {LDI_ELEMENT_YYYY, LDI_ELEMENT_Y_YYY, LDI_ELEMENT_SYYYY,
                                            LDI_ELEMENT_SY_YYY, LDI_ELEMENT_NYYYY};
@@ -69,18 +69,18 @@ inline constexpr ElementSet kMonths = {LDI_ELEMENT_MM, LDI_ELEMENT_MONTH, LDI_EL
 // Those that can be read.
 inline constexpr ElementSet kDateElements =
     kWholeYears | kShortYears | kMonths |
-    ElementSet{LDI_ELEMENT_RRRR, LDI_ELEMENT_D,  LDI_ELEMENT_DD, LDI_ELEMENT_DDD,
-               LDI_ELEMENT_DAY,  LDI_ELEMENT_DY, LDI_ELEMENT_J,  LDI_ELEMENT_AD,
-               LDI_ELEMENT_AD_DOTTED, LDI_ELEMENT_E, LDI_ELEMENT_EE};
+    ElementSet{LDI_ELEMENT_RRRR,      LDI_ELEMENT_D,  LDI_ELEMENT_DD, LDI_ELEMENT_DDD,
+               LDI_ELEMENT_DAY,       LDI_ELEMENT_DY, LDI_ELEMENT_J,  LDI_ELEMENT_AD,
+               LDI_ELEMENT_AD_DOTTED, LDI_ELEMENT_E,  LDI_ELEMENT_EE};
 
 inline constexpr ElementSet kFractions =
     ElementSet{LDI_ELEMENT_FF} | ElementSet::range(LDI_ELEMENT_FF1, LDI_ELEMENT_FF9);
 inline constexpr ElementSet kRadixOrFraction = kFractions | ElementSet{LDI_ELEMENT_X};
 inline constexpr ElementSet kMeridians = {LDI_ELEMENT_AM, LDI_ELEMENT_AM_DOTTED};
 inline constexpr ElementSet kTimeElements =
-    kRadixOrFraction | kMeridians |
-    ElementSet{LDI_ELEMENT_HH12, LDI_ELEMENT_HH24, LDI_ELEMENT_HH25,
-               LDI_ELEMENT_MI,   LDI_ELEMENT_SS,   LDI_ELEMENT_SSSSS};
+    kRadixOrFraction | kMeridians | ElementSet{LDI_ELEMENT_HH12, LDI_ELEMENT_HH24,
+                                               LDI_ELEMENT_HH25, LDI_ELEMENT_MI,
+                                               LDI_ELEMENT_SS,   LDI_ELEMENT_SSSSS};
 
 inline constexpr ElementSet kOffsetElements = {LDI_ELEMENT_TZH, LDI_ELEMENT_TZM};
 inline constexpr ElementSet kRegionElements = {LDI_ELEMENT_TZR, LDI_ELEMENT_TZD};

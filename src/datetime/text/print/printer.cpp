@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "date/context.h"
-#include "datetime/region.h"
+#include "datetime/query_time.h"
 #include "datetime/text/local_time.h"
 
 namespace tessel::datetime {
@@ -117,8 +117,8 @@ Status Printer::write_counted_element(Token token) {
     case LDI_ELEMENT_DDD: return write_number(token, date::day_of_year(gregorian));
     case LDI_ELEMENT_J: return write_number(token, number);
     case LDI_ELEMENT_D:
-      return write_number(
-          token, date::weekday(number, date::first_day_of_week(&alphabet.handle(), alphabet.glo())));
+      return write_number(token, date::weekday(number, date::first_day_of_week(&alphabet.handle(),
+                                                                               alphabet.glo())));
     case LDI_ELEMENT_DAY: return writer_.weekday(after_sunday, NameForm::kFull, token.modifier());
     case LDI_ELEMENT_DY:
       return writer_.weekday(after_sunday, NameForm::kAbbreviated, token.modifier());
@@ -164,7 +164,8 @@ Status Printer::write_zone_element(Token token) {
   switch (token.code()) {
     case LDI_ELEMENT_TZH: return write_number(token, std::abs(local_.zone_hour), offset_sign());
     case LDI_ELEMENT_TZM: return write_number(token, std::abs(local_.zone_minute));
-    case LDI_ELEMENT_TZR: return local_.region != 0 ? write_region(token.modifier()) : write_offset();
+    case LDI_ELEMENT_TZR:
+      return local_.region != 0 ? write_region(token.modifier()) : write_offset();
     default: return local_.region != 0 ? write_abbreviation(token.modifier()) : 0;
   }
 }

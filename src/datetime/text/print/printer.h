@@ -39,7 +39,7 @@ class Printer {
   unsigned precision_;
   const ltzfile* zones_;
 
-  LdiDate local_;              // with the Gregorian date, on which all counting is done
+  LdiDate local_;               // with the Gregorian date, on which all counting is done
   date::CivilDate calendar_{};  // the same day in the handle's calendar
   sb4 era_ = LX_NO_ERA;
   char abbreviation_[12] = "";

@@ -1,0 +1,179 @@
+// The fast parser: one walk over the bytes of an ASCII-based text, with no leniency and no second
+// try. It gives up, without a message, at the first thing that is not plain.
+#include "date/context.h"
+#include "datetime/text/fixed/fixed_text.h"
+#include "datetime/text/parse/parser.h"
+
+namespace tessel::datetime {
+namespace {
+
+// Each step returns whether the text was plain.
+class PlainReader {
+ public:
+  PlainReader(const lxhnd& handle, const ParseRequest& request, ByteSpan text,
+              const date::NameCache& names)
+      : handle_(handle), request_(request), names_(names), text_(text), fields_(handle, request) {}
+
+  std::optional<Status> run(const LdiFmt* model, LdiDate& value);
+
+ private:
+  bool read_literal(ByteSpan literal);
+  bool read_element(Token token);
+  bool read_number(Token token);
+  bool read_year(Token token);
+  bool read_fraction(Token token);
+  bool read_name(int code);
+  std::optional<int> find_name(ub4 first_item, int count, bool dotted = false);
+  bool read_offset_element(Token token);
+  bool read_region_element(int code);
+
+  bool store(int code, int32_t value, size_t characters = 0) {
+    failure_ = fields_.store(code, value, characters);
+    return failure_ == 0;
+  }
+
+  const lxhnd& handle_;
+  const ParseRequest& request_;
+  const date::NameCache& names_;
+  FixedReader text_;
+  Fields fields_;
+  int zone_sign_ = 1;
+  Status failure_ = 0;  // of the reference date, which no other reading would mend
+};
+
+std::optional<Status> PlainReader::run(const LdiFmt* model, LdiDate& value) {
+  Token token(model);
+  for (; !text_.at_end(); token = token.next()) {
+    if (token.is_literal() ? read_literal(token.text()) : read_element(token)) continue;
+    return failure_ != 0 ? std::optional(failure_) : std::nullopt;
+  }
+  if (!token.is_end()) return std::nullopt;
+  const Status status = fields_.resolve();
+  return status != 0 ? status : fields_.build(value);
+}
+
+bool PlainReader::read_literal(ByteSpan literal) {
+  for (const uint8_t byte : literal) {
+    if (byte != ' ') text_.skip_blanks();
+    if (text_.at_end() || !text_.take(static_cast<char>(byte))) return false;
+  }
+  return !literal.empty();
+}
+
+bool PlainReader::read_element(Token token) {
+  const int code = token.code();
+  if (kZoneElements.contains(code)) {
+    if (!has_zone(request_.type)) return false;
+    return kOffsetElements.contains(code) ? read_offset_element(token) : read_region_element(code);
+  }
+  const bool is_held = kDateElements.contains(code)
+                           ? has_date(request_.type)
+                           : kTimeElements.contains(code) && has_time(request_.type);
+  if (!is_held) return false;
+  if (code == LDI_ELEMENT_X) {
+    if (!text_.take('.')) text_.take(static_cast<char>(handle_.numeric_characters[0]));
+    return true;
+  }
+  if (kFractions.contains(code)) return read_fraction(token);
+  if (kWholeYears.contains(code)) return read_year(token);
+  return has_attribute(token.element(), LDI_ATTRIBUTE_TEXT) ? read_name(code) : read_number(token);
+}
+
+bool PlainReader::read_number(Token token) {
+  const LdiAttributes& element = token.element();
+  const Digits number = text_.digits(element.digits);
+  const auto value = static_cast<int32_t>(number.value);
+  return number.count != 0 && value >= element.minimum && number.value <= element.maximum &&
+         store(token.code(), value, number.count);
+}
+
+// Its range is checked with the date's.
+bool PlainReader::read_year(Token token) {
+  constexpr size_t kDigits = 4;
+  const int sign = has_attribute(token.element(), LDI_ATTRIBUTE_SIGNED) ? text_.take_sign() : 1;
+  Digits year = text_.digits(kDigits);
+  if (year.count == 0) return false;
+  if (has_attribute(token.element(), LDI_ATTRIBUTE_GROUPED) && text_.take(',')) {
+    const Digits rest = text_.digits(kDigits - year.count);
+    year.value = year.value * power_of_ten(static_cast<unsigned>(rest.count)) + rest.value;
+  }
+  return store(token.code(), sign * static_cast<int32_t>(year.value));
+}
+
+bool PlainReader::read_fraction(Token token) {
+  const Digits fraction = text_.digits(LDI_MAX_PRECISION);
+  return fraction.value <= token.element().maximum &&
+         store(token.code(), static_cast<int32_t>(fraction.nanoseconds()));
+}
+
+std::optional<int> PlainReader::find_name(ub4 first_item, int count, bool dotted) {
+  const auto match = names_.find(text_.rest(), first_item, count, dotted, handle_, request_.glo);
+  if (!match) return std::nullopt;
+  text_.advance(match->length);
+  return match->index;
+}
+
+bool PlainReader::read_name(int code) {
+  const ub4 own_items = Ldifcd[code].minimum;
+  std::optional<int> index;
+  switch (code) {
+    case LDI_ELEMENT_MONTH:
+    case LDI_ELEMENT_MON:
+      index = find_name(own_items, 12);
+      if (!index) {
+        index = find_name(code == LDI_ELEMENT_MON ? LX_ITEM_MONTH : LX_ITEM_MONTH_ABBREVIATION, 12);
+      }
+      return index && store(code, *index + 1);
+    case LDI_ELEMENT_DAY:
+    case LDI_ELEMENT_DY:
+      index = find_name(own_items, 7);
+      return index && store(code, date::weekday_after_sunday(
+                                      *index, date::first_day_of_week(&handle_, request_.glo)));
+    case LDI_ELEMENT_AM:
+    case LDI_ELEMENT_AM_DOTTED: index = find_name(LX_ITEM_AM, 2, code != LDI_ELEMENT_AM); break;
+    case LDI_ELEMENT_AD:
+    case LDI_ELEMENT_AD_DOTTED: index = find_name(LX_ITEM_AD, 2, code != LDI_ELEMENT_AD); break;
+    default: break;
+  }
+  return index && store(code, *index);
+}
+
+// A sign before the hours also serves the minutes.
+bool PlainReader::read_offset_element(Token token) {
+  ZoneFields& zone = fields_.zone();
+  const bool is_hour = token.code() == LDI_ELEMENT_TZH;
+  if (is_hour && text_.take('Z')) {
+    zone.hours = zone.minutes = 0;
+    return true;
+  }
+  if (is_hour && text_.peek() == '+') zone_sign_ = 1;
+  if (text_.take_sign() < 0) zone_sign_ = -1;
+  const Digits number = text_.digits(2);
+  (is_hour ? zone.hours : zone.minutes) = zone_sign_ * static_cast<int>(number.value);
+  return number.count != 0 && number.value <= token.element().maximum;
+}
+
+bool PlainReader::read_region_element(int code) {
+  ZoneFields& zone = fields_.zone();
+  if (zone.has_offset()) return false;
+  if (code == LDI_ELEMENT_TZD) {
+    text_.word(zone.abbreviation, kLongestAbbreviation);
+    return true;
+  }
+  if (text_.at_sign() || text_.at_digit()) return false;
+  text_.word(zone.region, kLongestRegionName);
+  return true;
+}
+
+}  // namespace
+
+[[gnu::flatten]] std::optional<Status> parse_plain_text(const lxhnd& handle,
+                                                        const ParseRequest& request, ByteSpan text,
+                                                        const LdiFmt* model,
+                                                        const date::NameCache& names,
+                                                        LdiDate& value) {
+  if (text.empty() || !is_date_time_type(request.type)) return std::nullopt;
+  return PlainReader(handle, request, text, names).run(model, value);
+}
+
+}  // namespace tessel::datetime

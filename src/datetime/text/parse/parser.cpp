@@ -1,0 +1,361 @@
+// The general parser. A pass walks the model and the text side by side and never goes back more
+// than a token. A lenient pass that fails in a way that a year of the other width would explain is
+// followed by one more, with that year element read as its other form.
+#include "datetime/text/parse/parser.h"
+
+#include "datetime/text/fixed/fixed_text.h"
+#include "datetime/text/parse/token_reader.h"
+
+namespace tessel::datetime {
+namespace {
+
+// The date language, by its slot, whose month abbreviations are tried before its full names.
+constexpr ub2 kSlotPreferringAbbreviations = 25;
+
+// One element of the model that is read as another.
+struct Rewrite {
+  const LdiFmt* position = nullptr;
+  int code = LDI_ELEMENT_END;
+};
+
+const LdiFmt* find_element(const LdiFmt* model, int code) {
+  for (Token token(model); !token.is_end(); token = token.next()) {
+    if (token.code() == code) return token.position();
+  }
+  return nullptr;
+}
+
+// What may follow the first element of a part that a text leaves out; nothing if it may not.
+std::optional<ElementSet> optional_after(int first) {
+  constexpr ElementSet kAfterRadix = kFractions | kOffsetElements;
+  constexpr ElementSet kAfterSeconds = kAfterRadix | ElementSet{LDI_ELEMENT_X};
+  constexpr ElementSet kAfterMinutes = kAfterSeconds | ElementSet{LDI_ELEMENT_SS};
+  switch (first) {
+    case LDI_ELEMENT_HH12:
+    case LDI_ELEMENT_HH24:
+    case LDI_ELEMENT_SSSSS: return kAfterMinutes | ElementSet{LDI_ELEMENT_MI};
+    case LDI_ELEMENT_MI: return kAfterMinutes;
+    case LDI_ELEMENT_SS: return kAfterSeconds;
+    case LDI_ELEMENT_X: return kAfterRadix;
+    case LDI_ELEMENT_TZH:
+    case LDI_ELEMENT_TZD: return ElementSet{LDI_ELEMENT_TZM};
+    case LDI_ELEMENT_TZM: return ElementSet{};
+    case LDI_ELEMENT_TZR: return ElementSet{LDI_ELEMENT_TZD};
+    default: return kFractions.contains(first) ? std::optional(kOffsetElements) : std::nullopt;
+  }
+}
+
+bool may_be_left_out(Token token) {
+  constexpr ElementSet kPassed = kMeridians | ElementSet{LDI_ELEMENT_FM, LDI_ELEMENT_FX};
+  std::optional<ElementSet> allowed;
+  for (; !token.is_end(); token = token.next()) {
+    if (token.is_literal() || kPassed.contains(token.code())) continue;
+    if (allowed && !allowed->contains(token.code())) return false;
+    if (!allowed) allowed = optional_after(token.code());
+    if (!allowed) return false;
+  }
+  return true;
+}
+
+// "-5:30", "+05:30" or "5" under TZR. Whatever follows the minutes is dropped.
+Status read_offset_word(ZoneFields& zone) {
+  FixedReader word(byte_span(zone.region));
+  const bool is_negative = word.peek() == '-';
+  const int64_t sign = word.take_sign();
+  if (!is_negative && !word.at_digit()) return 0;  // the name of a region
+
+  const Digits hours = word.digits();
+  if (hours.count == 0 || hours.value > kMostOffsetHours) return LDI_ERROR_ZONE_HOUR;
+  int64_t minutes = 0;
+  if (!word.at_end() && !ascii::is_letter(word.peek())) {
+    word.advance();
+    minutes = sign * word.take_sign();
+    minutes *= word.digits().value;
+  }
+  if (const Status status = check_offset(0, minutes)) return status;
+  zone.hours = sign * hours.value;
+  zone.minutes = minutes;
+  zone.region[0] = 0;
+  return 0;
+}
+
+class Pass {
+ public:
+  Pass(const date::Alphabet& alphabet, const ParseRequest& request, ByteSpan text,
+       const LdiFmt* model, const date::NameCache* names)
+      : request_(request),
+        model_(model),
+        has_names_(names != nullptr),
+        input_(alphabet, text),
+        reader_(input_, state_, names),
+        fields_(alphabet.handle(), request) {}
+
+  Status run(Rewrite rewrite, LdiDate& value);
+  // After a failure: how another pass might succeed, if at all.
+  Rewrite remedy() const { return remedy_; }
+
+ private:
+  Status read_tokens(Rewrite rewrite);
+  Status end_early(Token rest);
+  Status read_literal(Token token);
+  Status read_element(int code, uint8_t modifier);
+  Status read_number(int code, uint8_t modifier, NumberReading& number);
+  NumberReading read_digits(const LdiAttributes& element);
+  Status read_fraction(int code, uint8_t modifier);
+  Status read_name(int code);
+  std::optional<int> read_either_month_name(bool abbreviations_first);
+  Status read_offset_element(int code, uint8_t modifier);
+  Status read_region_element(int code);
+  void copy_zone_word(char* target, size_t limit);
+
+  // These return `status`, having noted the remedy.
+  Status try_reading(int code, int as, Status status);
+  Status try_wider_year(Status status);
+  Status after_short_year(Status status) {
+    return has_short_year_ ? try_wider_year(status) : status;
+  }
+
+  const ParseRequest& request_;
+  const LdiFmt* model_;
+  bool has_names_;
+  date::TextInput input_;
+  ub4 state_ = LDI_PARSE_LENIENT;
+  TokenReader reader_;
+  Fields fields_;
+  int zone_sign_ = 1;
+  bool has_short_year_ = false;  // YY or RR has been read
+  Rewrite remedy_;
+};
+
+Status Pass::try_reading(int code, int as, Status status) {
+  if (reader_.is_lenient() && has_date(request_.type) && remedy_.position == nullptr) {
+    remedy_ = {find_element(model_, code), as};
+  }
+  return status;
+}
+
+Status Pass::try_wider_year(Status status) {
+  try_reading(LDI_ELEMENT_YY, LDI_ELEMENT_YYYY, status);
+  return try_reading(LDI_ELEMENT_RR, LDI_ELEMENT_RRRR, status);
+}
+
+// ---- The walk -----------------------------------------------------------------------------------
+
+Status Pass::run(Rewrite rewrite, LdiDate& value) {
+  if (const Status status = read_tokens(rewrite)) return status;
+  if (const Status status = fields_.resolve()) return status;
+  while (reader_.is_lenient() && !input_.at_end() &&
+         (input_.has_class(LX_CLASS_SPACE) || input_.at_nul())) {
+    input_.step();
+  }
+  return input_.at_end() ? fields_.build(value) : try_wider_year(LDX_ERROR_TEXT_LEFT_OVER);
+}
+
+Status Pass::read_tokens(Rewrite rewrite) {
+  for (Token token(model_); !token.is_end(); token = token.next()) {
+    if (token.code() == LDI_ELEMENT_FX) {
+      state_ ^= LDI_PARSE_LENIENT;
+      if (input_.at_end()) return end_early(token.next());
+      continue;
+    }
+    reader_.begin(token);
+    if (input_.at_end()) return end_early(token);
+    if (token.is_literal()) {
+      if (const Status status = read_literal(token)) return status;
+      continue;
+    }
+    const int code = token.position() == rewrite.position ? rewrite.code : token.code();
+    if (const Status status = read_element(code, token.modifier())) return status;
+    state_ &= ~LDI_PARSE_UNSEPARATED;
+  }
+  return 0;
+}
+
+Status Pass::end_early(Token rest) {
+  if (reader_.is_lenient() && may_be_left_out(rest)) return 0;
+  return try_reading(LDI_ELEMENT_YYYY, LDI_ELEMENT_YY, LDX_ERROR_TEXT_TOO_SHORT);
+}
+
+Status Pass::read_literal(Token token) {
+  switch (reader_.read_literal(token, TokenReader::SignAfter::kEnoughBlanks)) {
+    case TokenReader::Match::kYes: return 0;
+    case TokenReader::Match::kWildcard: return after_short_year(LDX_ERROR_LITERAL_MISMATCH);
+    default: return LDX_ERROR_LITERAL_MISMATCH;
+  }
+}
+
+Status Pass::read_element(int code, uint8_t modifier) {
+  if (kOutputOnly.contains(code) || code == LDI_ELEMENT_FM) {
+    return request_.type == LDI_DATE ? Status{LDX_ERROR_UNKNOWN_ELEMENT} : Status{LDI_ERROR_TYPE};
+  }
+  if (kOffsetElements.contains(code)) return read_offset_element(code, modifier);
+  if (kRegionElements.contains(code)) return read_region_element(code);
+  if (kRadixOrFraction.contains(code)) return read_fraction(code, modifier);
+  if (has_attribute(Ldifcd[code], LDI_ATTRIBUTE_TEXT)) return read_name(code);
+
+  if (const Status status = kShortYears.contains(code) ? fields_.fetch_reference() : 0)
+    return status;
+  NumberReading number;
+  if (const Status status = read_number(code, modifier, number)) return status;
+  has_short_year_ |= code == LDI_ELEMENT_YY || code == LDI_ELEMENT_RR;
+  return fields_.store(code, number.value, number.characters());
+}
+
+// ---- Numbers ------------------------------------------------------------------------------------
+
+// With prepared names, the signs are passed first: a minus, and a plus that cancels it.
+NumberReading Pass::read_digits(const LdiAttributes& element) {
+  if (!has_names_) return reader_.read_number(element);
+  const auto take = [&](char sign) { return input_.basic() == sign ? input_.skip(1) : 0; };
+  const size_t minus = take('-');
+  const size_t plus = take('+');
+  NumberReading number;
+  if (ascii::is_digit(input_.basic())) number = reader_.read_number(element);
+  number.signs = minus + plus;
+  if (minus > plus) {
+    number.value = -number.value;
+    state_ |= LDI_PARSE_NEGATIVE;
+  }
+  return number;
+}
+
+Status Pass::read_number(int code, uint8_t modifier, NumberReading& number) {
+  const LdiAttributes& element = Ldifcd[code];
+  number = read_digits(element);
+  if (code == LDI_ELEMENT_MM && number.characters() == 0 && reader_.is_lenient()) {
+    const std::optional<int> month = read_either_month_name(false);
+    if (!month) return after_short_year(LDX_ERROR_MONTH);
+    number.value = *month;
+  } else if (number.digits == 0 && !input_.at_end()) {
+    if (is_missing_year(code, number)) return LDX_ERROR_YEAR;
+    const bool is_lone_sign = number.signs != 0 && !has_names_;
+    return is_lone_sign ? Status{LDX_ERROR_NUMBER_EXPECTED}
+                        : after_short_year(LDX_ERROR_NUMBER_EXPECTED);
+  }
+  if (reader_.has_wrong_width(code, element, modifier, number)) return LDX_ERROR_NUMBER_WIDTH;
+  return reader_.is_in_range(code, element, number.value) ? 0 : after_short_year(element.error);
+}
+
+// X, or the digits after it.
+Status Pass::read_fraction(int code, uint8_t modifier) {
+  if (code == LDI_ELEMENT_X) {
+    const Status status = reader_.read_radix();
+    if (reader_.has(LDI_PARSE_NO_FRACTION)) reader_.give_back_blanks();
+    return status;
+  }
+  NumberReading number;
+  if (reader_.has(LDI_PARSE_NO_FRACTION)) {
+    reader_.give_back_blanks();
+    state_ &= ~LDI_PARSE_NO_FRACTION;
+  } else if (const Status status = read_number(code, modifier, number)) {
+    return status;
+  }
+  const Digits digits = {static_cast<uint32_t>(number.value), number.digits};
+  return fields_.store(code, static_cast<int32_t>(digits.nanoseconds()), number.digits);
+}
+
+// ---- Names --------------------------------------------------------------------------------------
+
+std::optional<int> Pass::read_either_month_name(bool abbreviations_first) {
+  const std::optional<int> month =
+      reader_.read_name(abbreviations_first ? LDI_ELEMENT_MON : LDI_ELEMENT_MONTH);
+  return month ? month
+               : reader_.read_name(abbreviations_first ? LDI_ELEMENT_MONTH : LDI_ELEMENT_MON);
+}
+
+Status Pass::read_name(int code) {
+  if (const Status status = reader_.check_calendar(code)) return status;
+  const lxhnd& handle = input_.alphabet().handle();
+  const bool is_month_name = code == LDI_ELEMENT_MONTH || code == LDI_ELEMENT_MON;
+  const std::optional<int> value =
+      is_month_name && reader_.is_lenient()
+          ? read_either_month_name(code == LDI_ELEMENT_MON &&
+                                   handle.date_language_slot == kSlotPreferringAbbreviations)
+          : reader_.read_name(code);
+  if (value) return fields_.store(code, *value, 0);
+
+  const bool is_dotted = code == LDI_ELEMENT_AM_DOTTED || code == LDI_ELEMENT_AD_DOTTED;
+  const bool is_final = is_dotted && date::has_dotted_names(handle) && !has_names_;
+  return is_final ? error_of_name(code) : after_short_year(error_of_name(code));
+}
+
+// ---- Zones --------------------------------------------------------------------------------------
+
+Status Pass::read_offset_element(int code, uint8_t modifier) {
+  ZoneFields& zone = fields_.zone();
+  const bool is_hour = code == LDI_ELEMENT_TZH;
+  if (is_hour && input_.basic() == 'Z' && input_.has_class(LX_CLASS_UPPER)) {
+    input_.step();
+    zone.hours = zone.minutes = 0;
+    return 0;
+  }
+  if (is_hour && input_.basic() == '-') zone_sign_ = -1;
+  NumberReading number;
+  if (const Status status = read_number(code, modifier, number)) return status;
+  if (!has_zone(request_.type)) return LDX_ERROR_UNKNOWN_ELEMENT;
+  if (is_hour) {
+    zone.hours = number.value;
+  } else {
+    zone.minutes = zone_sign_ * number.value;
+  }
+  return 0;
+}
+
+// The blank of either family of sets ends a word in both.
+void Pass::copy_zone_word(char* target, size_t limit) {
+  for (size_t bytes = 0; bytes <= limit && !input_.at_end(); input_.step()) {
+    const ByteSpan character = input_.peek();
+    const bool is_single = character.size() == 1;
+    if (is_single && (character[0] == ' ' || character[0] == date::to_ebcdic(' '))) break;
+    *target++ = is_single ? ascii_of(input_.alphabet(), character[0]) : kOtherCharacter;
+    bytes += std::max<size_t>(character.size(), 1);
+  }
+  *target = 0;
+}
+
+Status Pass::read_region_element(int code) {
+  ZoneFields& zone = fields_.zone();
+  if (code == LDI_ELEMENT_TZD) {
+    if (!has_zone(request_.type) || zone.has_offset()) return LDX_ERROR_UNKNOWN_ELEMENT;
+    copy_zone_word(zone.abbreviation, kLongestAbbreviation);
+    return 0;
+  }
+  if (!has_zone(request_.type)) return after_short_year(LDX_ERROR_UNKNOWN_ELEMENT);
+  if (zone.has_offset()) return 0;
+  copy_zone_word(zone.region, kLongestRegionName);
+  return read_offset_word(zone);
+}
+
+}  // namespace
+
+Status parse_text(const lxhnd& handle, const ParseRequest& request, ByteSpan text,
+                  const LdiFmt* model, const date::NameCache* names, LdiDate& value) {
+  if (!is_date_time_type(request.type)) return LDI_ERROR_TYPE;
+  const date::Alphabet alphabet(handle, request.glo);
+  Pass first(alphabet, request, text, model, names);
+  const Status status = first.run({}, value);
+  if (first.remedy().position == nullptr) return status;
+  return Pass(alphabet, request, text, model, names).run(first.remedy(), value);
+}
+
+}  // namespace tessel::datetime
+
+using namespace tessel::datetime;
+
+ub4 Ldistdotf(const LdiFmt* rest) {
+  return may_be_left_out(Token(rest)) ? 0 : LDI_ERROR_INCONSISTENT;
+}
+
+ub4 Ldistdyfr(const LdiFmt* model, LdiFmt* copy, ub4* state, ub1 from, ub1 to) {
+  if (*state & LDI_PARSE_REWRITTEN) return LDI_ERROR_INCONSISTENT;
+  Token end(model);
+  while (!end.is_end()) end = end.next();
+  const size_t size = end.position() + tessel::date::kItemHeadSize - model;
+  if (size > LDI_MODEL_SIZE) return LDI_ERROR_INCONSISTENT;
+  std::memmove(copy, model, size);
+  const LdiFmt* element = find_element(model, from);
+  if (element == nullptr) return LDI_ERROR_INCONSISTENT;
+  copy[element - model] = to;
+  *state |= LDI_PARSE_REWRITTEN;
+  return 0;
+}

@@ -1,0 +1,20 @@
+// The two parsers of date-time texts. Handle and text are never UTF-16, the model is not null, and
+// `value` has been cleared.
+#pragma once
+
+#include "date/parse/name_cache.h"
+#include "datetime/text/parse/fields.h"
+
+namespace tessel::datetime {
+
+// Reads any text. `names` may be null.
+Status parse_text(const lxhnd& handle, const ParseRequest& request, ByteSpan text,
+                  const LdiFmt* model, const date::NameCache* names, LdiDate& value);
+
+// Reads a text that follows its model byte for byte, in a set that `names` serves. Gives nothing
+// for any other text, which parse_text() must then decide.
+std::optional<Status> parse_plain_text(const lxhnd& handle, const ParseRequest& request,
+                                       ByteSpan text, const LdiFmt* model,
+                                       const date::NameCache& names, LdiDate& value);
+
+}  // namespace tessel::datetime

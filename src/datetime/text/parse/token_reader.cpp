@@ -1,0 +1,109 @@
+#include "datetime/text/parse/token_reader.h"
+
+#include <tesselcore/calendar.h>
+
+#include "date/parse/item_reader.h"
+
+namespace tessel::datetime {
+
+void TokenReader::begin(Token token) {
+  if (kRadixOrFraction.contains(token.code())) before_blanks_ = input_;
+  blanks_ = 0;
+  if (!is_lenient()) return;
+  state_ &= ~LDI_PARSE_NEGATIVE;
+  blanks_ = input_.skip_blanks();
+}
+
+// ---- Literals -----------------------------------------------------------------------------------
+
+TokenReader::Match TokenReader::read_literal(Token token, SignAfter rule) {
+  if (is_lenient() && input_.at_end()) return Match::kYes;
+  if (is_lenient() && token.kind() != LDI_LITERAL_QUOTED) return pass_separator(token, rule);
+  const date::TextInput start = input_;
+  if (elements_.literal({input_.alphabet(), token.text()})) return Match::kYes;
+  input_ = start;
+  return Match::kNo;
+}
+
+// A separator stands for up to as many characters that are neither letters nor digits.
+TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
+  const date::TextInput separator(input_.alphabet(), token.text());
+  const size_t length = date::TextInput(separator).skip(SIZE_MAX);
+  const Token next = token.next();
+  const char first = input_.basic();
+
+  if (first == '-' && has_attribute(Ldifcd[next.code()], LDI_ATTRIBUTE_SIGNED) &&
+      input_.next().has_class(LX_CLASS_DIGIT)) {
+    if (rule == SignAfter::kEnoughBlanks ? blanks_ < length : blanks_ != length) input_.step();
+    return Match::kYes;
+  }
+  // The wildcards of LIKE are not taken for more of a blank separator.
+  if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 && (first == '%' || first == '_')) {
+    return Match::kWildcard;
+  }
+  if (next.is_literal() || next.code() == LDI_ELEMENT_X) return Match::kYes;
+  if (length == 1 && separator.basic() == '.' && first != '.' && kFractions.contains(next.code())) {
+    state_ |= LDI_PARSE_NO_FRACTION;
+    return Match::kYes;
+  }
+  if (blanks_ == 0 && input_.at_alphanumeric()) state_ |= LDI_PARSE_UNSEPARATED;
+  for (size_t count = 0; count < length && !input_.at_alphanumeric(); ++count) input_.step();
+  return Match::kYes;
+}
+
+// ---- Numbers ------------------------------------------------------------------------------------
+
+Status TokenReader::read_radix() {
+  const ByteSpan character = input_.peek();
+  const bool is_radix = character.size() == 1 && (character[0] == handle().numeric_characters[0] ||
+                                                  (names_ != nullptr && character[0] == '.'));
+  if (!is_radix && !is_lenient()) return LDX_ERROR_LITERAL_MISMATCH;
+  locale::set_bits(state_, LDI_PARSE_NO_FRACTION, !is_radix);
+  if (is_radix) input_.step();
+  return 0;
+}
+
+NumberReading TokenReader::read_number(const LdiAttributes& element) {
+  const char first = input_.basic();
+  if (first == '-') state_ |= LDI_PARSE_NEGATIVE;
+  const size_t signs = first == '-' || first == '+' ? 1 : 0;
+  const size_t width = std::min<size_t>(unsigned_width(element), LDI_MAX_PRECISION);
+  const std::optional<date::Number> number =
+      width == 0 ? std::nullopt
+                 : elements_.number(width, has_attribute(element, LDI_ATTRIBUTE_GROUPED));
+  if (!number) return {0, signs, 0};
+  return {number->value, signs, number->characters - signs};
+}
+
+// Without a separator before it, only its width tells where a number ends.
+bool TokenReader::has_wrong_width(int code, const LdiAttributes& element, uint8_t modifier,
+                                  const NumberReading& number) const {
+  const size_t characters = number.characters();
+  const bool may_be_short =
+      kFractions.contains(code) || (code == LDI_ELEMENT_RRRR && characters == 2);
+  const bool is_checked = is_lenient() ? has(LDI_PARSE_UNSEPARATED) && !may_be_short
+                                       : (modifier & LDI_MODIFIER_PADDED) != 0;
+  // A plus sign fills the place that a signed element has for one: "+05" is how TZH is printed.
+  if (!is_checked || (number.signs == 1 && characters == element.digits)) return false;
+  return characters != (has(LDI_PARSE_NEGATIVE) ? element.digits : unsigned_width(element));
+}
+
+bool TokenReader::is_in_range(int code, const LdiAttributes& element, int32_t value) const {
+  if (value >= element.minimum && value <= int64_t{element.maximum}) return true;
+  return code == LDI_ELEMENT_MM && value == 13 && handle().calendar == LX_CALENDAR_ETHIOPIAN;
+}
+
+// ---- Names --------------------------------------------------------------------------------------
+
+// The names have the codes that they have in the models of DATE.
+static_assert(+LDI_ELEMENT_MONTH == LDX_ELEMENT_MONTH && +LDI_ELEMENT_RM == LDX_ELEMENT_RM &&
+              +LDI_ELEMENT_EE == LDX_ELEMENT_EE);
+
+std::optional<int> TokenReader::read_name(int code) { return date::read_name_of(code, elements_); }
+
+Status TokenReader::check_calendar(int code) const {
+  const bool is_era = code == LDI_ELEMENT_E || code == LDI_ELEMENT_EE;
+  return is_era && handle().calendar == LX_CALENDAR_GREGORIAN ? LDX_ERROR_CALENDAR_WITHOUT_ERAS : 0;
+}
+
+}  // namespace tessel::datetime

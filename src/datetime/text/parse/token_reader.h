@@ -1,0 +1,81 @@
+// The steps by which a text is matched against single tokens, which the general parser shares with
+// LdiGetFormatItem(). They keep the LDI_PARSE_ bits of a state word.
+#pragma once
+
+#include "date/parse/element_reader.h"
+#include "datetime/text/model/token.h"
+#include "datetime/types.h"
+
+namespace tessel::datetime {
+
+struct NumberReading {
+  int32_t value = 0;
+  size_t signs = 0;   // seen before the digits
+  size_t digits = 0;  // with group separators; 0: there was no number
+
+  size_t characters() const { return signs + digits; }
+};
+
+class TokenReader {
+ public:
+  // `names` may be null.
+  TokenReader(date::TextInput& input, ub4& state, const date::NameCache* names)
+      : input_(input),
+        before_blanks_(input),
+        state_(state),
+        names_(names),
+        elements_(input, names) {}
+
+  bool has(ub4 state_bit) const { return (state_ & state_bit) != 0; }
+  bool is_lenient() const { return has(LDI_PARSE_LENIENT); }
+
+  // Passes the blanks before a token, if the reading is lenient.
+  void begin(Token token);
+  // For X or a fraction that turned out to be absent.
+  void give_back_blanks() { input_ = before_blanks_; }
+
+  // A minus sign between a separator and a signed number is the number's own when the blanks passed
+  // have stood for the separator: for just that, or for at least that.
+  enum class SignAfter { kAsManyBlanks, kEnoughBlanks };
+  enum class Match { kYes, kNo, kWildcard };
+  Match read_literal(Token token, SignAfter rule);
+
+  // Passes the decimal character, or notes that no fraction follows.
+  Status read_radix();
+
+  // A sign without digits is not passed.
+  NumberReading read_number(const LdiAttributes& element);
+  bool has_wrong_width(int code, const LdiAttributes& element, uint8_t modifier,
+                       const NumberReading& number) const;
+  bool is_in_range(int code, const LdiAttributes& element, int32_t value) const;
+
+  // The value of the name that an element stands for, in exactly the form that it asks for.
+  std::optional<int> read_name(int code);
+  // An era cannot be read under the Gregorian calendar.
+  Status check_calendar(int code) const;
+
+ private:
+  const lxhnd& handle() const { return input_.alphabet().handle(); }
+  Match pass_separator(Token token, SignAfter rule);
+
+  date::TextInput& input_;
+  date::TextInput before_blanks_;
+  ub4& state_;
+  const date::NameCache* names_;
+  date::ElementReader elements_;
+  size_t blanks_ = 0;  // passed before the current token
+};
+
+// For a name that is not known.
+inline Status error_of_name(int code) {
+  if (code == LDI_ELEMENT_E || code == LDI_ELEMENT_EE) return LDX_ERROR_ERA;
+  return Ldifcd[code].error != 0 ? Status{Ldifcd[code].error} : Status{LDX_ERROR_UNKNOWN_ELEMENT};
+}
+
+// For a number that is not there.
+inline bool is_missing_year(int code, const NumberReading& number) {
+  constexpr ElementSet kPlainYears = kShortYears | ElementSet{LDI_ELEMENT_YYYY, LDI_ELEMENT_RRRR};
+  return number.characters() == 0 && kPlainYears.contains(code);
+}
+
+}  // namespace tessel::datetime
