@@ -6,55 +6,24 @@
 #include <utility>
 
 #include "base/ascii.h"
+#include "base/roman.h"
 #include "unicode/character_data.h"
 #include "unicode/utf16_text.h"
 
 namespace tessel::unicode {
 namespace {
 
-// Roman numerals. Unicode has sixteen capitals from U+2160 and the same sixteen small ones after
-// them: 1 to 12, then 50, 100, 500 and 1000.
-constexpr uint32_t kCapitalRomanOne = 0x2160;
-constexpr uint32_t kSmallRomanOne = 0x2170;
-constexpr uint32_t kRomanFiveThousand = 0x2181;
-constexpr uint32_t kRomanTenThousand = 0x2182;
 constexpr uint32_t kLastRomanNumeral = 0x2183;
-constexpr sb8 kLargestRomanValue = 3999;
-
-// The signs for 1, 5, 10, 50 ... 10000.
-constexpr std::u16string_view kSmallLetters = u"ivxlcdm\u2181\u2182";
-constexpr std::u16string_view kCapitalLetters = u"IVXLCDM\u2181\u2182";
-constexpr std::u16string_view kSmallSigns =
-    u"\u2170\u2174\u2179\u217C\u217D\u217E\u217F\u2181\u2182";
-constexpr std::u16string_view kCapitalSigns =
-    u"\u2160\u2164\u2169\u216C\u216D\u216E\u216F\u2181\u2182";
-static_assert(kSmallSigns[7] == kRomanFiveThousand && kSmallSigns[8] == kRomanTenThousand);
-
-// Each digit in terms of the signs for one (0), five (1) and ten (2) of its place.
-constexpr std::string_view kRomanDigits[] = {"",  "0",  "00",  "000",  "01",
-                                             "1", "10", "100", "1000", "02"};
-constexpr int kRomanPlaces[] = {1, 10, 100, 1000};
-
-lxuchar roman_sign(std::u16string_view signs, size_t place, char role) {
-  return signs[2 * place + static_cast<size_t>(role - '0')];
-}
 
 ub4 write_roman(std::span<lxuchar> out, sb8 value, ub4 flags) {
-  if (value < 1 || value > kLargestRomanValue) return LXU_NUMBER_OUT_OF_RANGE;
+  if (value < 1 || value > roman::kLargest) return LXU_NUMBER_OUT_OF_RANGE;
   const bool letters = (flags & LXU_NUMBER_ROMAN) != 0;
   const bool clock = (flags & LXU_NUMBER_ROMAN_CLOCK) != 0 && (value == 11 || value == 12);
   lxuchar units[16];
   size_t length = 0;
-  for (size_t place = clock ? 1 : std::size(kRomanPlaces); place-- > 0;) {
-    const sb8 digit = clock ? value : value / kRomanPlaces[place] % 10;
-    if (place == 0 && digit != 0 && (clock || !letters)) {
-      units[length++] = static_cast<lxuchar>(kSmallRomanOne + digit - 1);
-      break;
-    }
-    for (const char role : kRomanDigits[digit]) {
-      units[length++] = roman_sign(letters ? kSmallLetters : kSmallSigns, place, role);
-    }
-  }
+  const sb8 as_one_numeral = clock ? value : letters ? 0 : value % 10;
+  roman::spell(value, letters ? roman::kSmallLetters : roman::kSmallNumerals, as_one_numeral,
+               [&](lxuchar unit) { units[length++] = unit; });
   if (length > out.size()) return LXU_NUMBER_NO_ROOM;
   std::copy_n(units, length, out.begin());
   return static_cast<ub4>(length);
@@ -117,15 +86,15 @@ struct Term {
 // The longest Roman digit, of any place, that the text begins with.
 Term read_roman(Units text, std::u16string_view signs) {
   Term longest{.units = 0};
-  for (size_t place = 0; place < std::size(kRomanPlaces); ++place) {
-    for (size_t digit = 1; digit < std::size(kRomanDigits); ++digit) {
-      const std::string_view form = kRomanDigits[digit];
+  for (size_t place = 0; place < std::size(roman::kPlaces); ++place) {
+    for (size_t digit = 1; digit < std::size(roman::kDigitShapes); ++digit) {
+      const std::string_view form = roman::kDigitShapes[digit];
       const auto is_sign = [&](char role, lxuchar unit) {
-        return roman_sign(signs, place, role) == unit;
+        return roman::sign(signs, place, role) == unit;
       };
       if (form.size() > longest.units && form.size() <= text.size() &&
           std::equal(form.begin(), form.end(), text.begin(), is_sign)) {
-        longest = {static_cast<sb8>(digit) * kRomanPlaces[place], 1, form.size()};
+        longest = {static_cast<sb8>(digit) * roman::kPlaces[place], 1, form.size()};
       }
     }
   }
@@ -209,16 +178,18 @@ Term read_term(const lxuctx* context, Units text, ub4 flags) {
   const sb8 base = hex ? 16 : (flags & LXU_NUMBER_DECIMAL) != 0 ? 10 : 1;
   const CodePoint first = first_code_point(text);
   const sb8 value = lxu4GNumValue2(context, first.value);
-  if (first.value >= kCapitalRomanOne && first.value <= kLastRomanNumeral) {
-    const Term roman = read_roman(text, first.value < kSmallRomanOne ? kCapitalSigns : kSmallSigns);
-    return roman.value >= 0 ? roman : Term{value};
+  if (first.value >= roman::kCapitalOne && first.value <= kLastRomanNumeral) {
+    const Term term = read_roman(
+        text, first.value < roman::kSmallOne ? roman::kCapitalNumerals : roman::kSmallNumerals);
+    return term.value >= 0 ? term : Term{value};
   }
   if (value >= 0) return {value, base, first.units};
   if (hex) return {ascii::hex_value(first.value), base};
   if ((flags & LXU_NUMBER_ROMAN) == 0) return {};
-  Term roman = read_roman(text, ascii::is_upper(first.value) ? kCapitalLetters : kSmallLetters);
-  roman.base = base;
-  return roman;
+  Term term = read_roman(
+      text, ascii::is_upper(first.value) ? roman::kCapitalLetters : roman::kSmallLetters);
+  term.base = base;
+  return term;
 }
 
 ub4 read_number(const lxuctx* context, Units text, ub4 flags, sb8& result) {

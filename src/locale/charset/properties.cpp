@@ -2,8 +2,10 @@
 #include <tesselcore/charset.h>
 
 #include "base/ascii.h"
+#include "base/byte_order.h"
 #include "base/character_code.h"
 #include "locale/format/charset.h"
+#include "locale/format/gb18030_ranges.h"
 #include "locale/objects.h"
 
 namespace tessel::locale {
@@ -161,12 +163,7 @@ boolean lxcdone2(const void* text, size_t length, size_t available, const lxhnd*
 }
 
 void lxcgbunLinear(ub4 linear, void* out) {
-  const ub4 index = linear - kFirstGb18030Linear;
-  auto* bytes = static_cast<uint8_t*>(out);
-  bytes[0] = static_cast<uint8_t>(0x81 + index / 12600);
-  bytes[1] = static_cast<uint8_t>('0' + index / 1260 % 10);
-  bytes[2] = static_cast<uint8_t>(0x81 + index / 10 % 126);
-  bytes[3] = static_cast<uint8_t>('0' + index % 10);
+  store_big<uint32_t>(out, gb18030_code_of_index(linear - kFirstGb18030Linear));
 }
 
 size_t lxBomDetect(const void* text, size_t length, ub2* id, lxglo* glo) {

@@ -2,33 +2,22 @@
 
 #include <tesselcore/text_numeral.h>
 
+#include "base/roman.h"
 #include "text/outcome.h"
 #include "text/reader.h"
 
 namespace tessel::text {
 namespace {
 
-constexpr int kLargest = 3999;
 constexpr int kMonths = 12;
 
-// Unicode has the numerals 1 to 12, then 50, 100, 500 and 1000, as capitals and again as small
-// letters; then 1000, 5000 and 10000 in an older form.
-constexpr uint32_t kCapitalNumerals = 0x2160;
-constexpr uint32_t kSmallNumerals = 0x2170;
-constexpr uint32_t kOldNumerals = 0x2180;
+// The values of the numeral characters and of the letters.
 constexpr uint32_t kNumeralsInRow = 16;
 constexpr int kRowValues[kNumeralsInRow] = {1, 2,  3,  4,  5,  6,   7,   8,
                                             9, 10, 11, 12, 50, 100, 500, 1000};
 constexpr int kOldValues[] = {1000, 5000, 10000};
-
-// The letters by value, and their places in a row of numeral characters.
 constexpr std::string_view kLetters = "ivxlcdm";
 constexpr int kLetterValues[] = {1, 5, 10, 50, 100, 500, 1000};
-constexpr uint32_t kLetterPlaces[] = {0, 4, 9, 12, 13, 14, 15};
-
-// A decimal digit in the letters for one, five and ten of its position.
-constexpr std::string_view kDigitShapes[] = {"",  "0",  "00",  "000",  "01",
-                                             "1", "10", "100", "1000", "02"};
 
 // One character of a numeral being read.
 struct Symbol {
@@ -46,12 +35,12 @@ Symbol symbol_of(const Charset& charset, ByteSpan character) {
     return {letter == std::string_view::npos ? 0 : kLetterValues[letter]};
   }
   if (!charset.is_unicode()) return {};
-  if (value - kCapitalNumerals < 2 * kNumeralsInRow) {
+  if (value - roman::kCapitalOne < 2 * kNumeralsInRow) {
     return {kRowValues[value % kNumeralsInRow],
-            value < kSmallNumerals ? Symbol::kCapital : Symbol::kSmall};
+            value < roman::kSmallOne ? Symbol::kCapital : Symbol::kSmall};
   }
-  if (value - kOldNumerals >= std::size(kOldValues)) return {};
-  return {kOldValues[value - kOldNumerals], Symbol::kOld};
+  if (value - roman::kOldThousand >= std::size(kOldValues)) return {};
+  return {kOldValues[value - roman::kOldThousand], Symbol::kOld};
 }
 
 // The symbols that are read as one decimal digit, such as "viii" or "cm".
@@ -117,7 +106,8 @@ int64_t read_month(const Charset& charset, AnyReader& reader, lxglo& glo) {
 
 size_t write_roman(const Charset& charset, int64_t value, bool as_numeral_characters,
                    TextWriter& writer, lxglo& glo) {
-  if (value < 1 || value > kLargest) return locale::fail(glo, LX_NUMERAL_STATUS_OUT_OF_RANGE);
+  if (value < 1 || value > roman::kLargest)
+    return locale::fail(glo, LX_NUMERAL_STATUS_OUT_OF_RANGE);
   locale::clear_warning(glo);
   size_t count = 0;
   bool fitted = true;
@@ -129,14 +119,8 @@ size_t write_roman(const Charset& charset, int64_t value, bool as_numeral_charac
   // With numeral characters, the units are one character, and so are all of 11 and 12.
   int64_t single = 0;
   if (as_numeral_characters) single = value == 11 || value == 12 ? value : value % 10;
-  value -= single;
-  for (int position = 3, weight = 1000; position >= 0; --position, weight /= 10) {
-    for (const char offset : kDigitShapes[value / weight % 10]) {
-      const size_t letter = 2 * position + (offset - '0');
-      put(as_numeral_characters ? kSmallNumerals + kLetterPlaces[letter] : kLetters[letter]);
-    }
-  }
-  if (single != 0) put(kSmallNumerals + single - 1);
+  roman::spell(value, as_numeral_characters ? roman::kSmallNumerals : roman::kSmallLetters, single,
+               put);
   return fitted ? count : locale::fail(glo, LX_STATUS_OUTPUT_TOO_SMALL);
 }
 
