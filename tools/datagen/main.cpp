@@ -5,6 +5,7 @@
 #include "builtin.h"
 #include "language_data.h"
 #include "support/files.h"
+#include "zones/zone_files.h"
 
 namespace tessel::datagen {
 namespace {
@@ -12,6 +13,7 @@ namespace {
 constexpr char kUsage[] =
     "usage: datagen COMMAND CATALOGUES TARGET [--big-endian] [--ebcdic]\n"
     "  nls      writes the language data below the install root TARGET\n"
+    "  zones    writes the time-zone files below the install root TARGET\n"
     "  builtin  writes the compiled-in objects as the C++ source TARGET";
 
 void run(const std::vector<std::string>& arguments) {
@@ -31,6 +33,8 @@ void run(const std::vector<std::string>& arguments) {
   const std::string& target = arguments[2];
   if (command == "nls") {
     write_language_data(catalogue, dialect, target);
+  } else if (command == "zones") {
+    write_zone_files(catalogue, target);
   } else if (command == "builtin") {
     write_file(target, builtin_source(catalogue));
   } else {

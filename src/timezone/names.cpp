@@ -1,0 +1,101 @@
+// The versions of an image, and the names and ids of its zones.
+#include <tesselcore/byte_string.h>
+#include <tesselcore/sort.h>
+
+#include <cstring>
+
+#include "timezone/image.h"
+
+namespace tessel::timezone {
+namespace {
+
+bool is_ebcdic(const lxhnd* handle, lxglo* glo) {
+  return handle != nullptr && glo != nullptr && lxhebc(handle, glo);
+}
+
+ub4 get_header_field(const ltzfile* zones, ub2 ImageHeader::*field, ub2* out) {
+  if (const ub4 status = check_image(zones)) return status;
+  if (out == nullptr) return LTZ_MISSING;
+  *out = Image(zones).header().*field;
+  return LTZ_OK;
+}
+
+int compare_with_entry(void* image, const void* name, const void* entry) {
+  return compare_names(static_cast<const char*>(name),
+                       static_cast<const Image*>(image)->text(load<NameEntry>(entry).name));
+}
+
+}  // namespace
+
+ub4 copy_text(const lxhnd* handle, lxglo* glo, const char* text, char* out, ub4 size) {
+  const size_t length = std::strlen(text);
+  if (length >= size) return LTZ_TOO_SMALL;
+  std::memcpy(out, text, length + 1);
+  ltzAscEbcConvert(handle, glo, out, length);
+  return LTZ_OK;
+}
+
+}  // namespace tessel::timezone
+
+using namespace tessel;
+using namespace tessel::timezone;
+
+ub4 ltzGetFileVersion(const ltzfile* zones, ub2* version) {
+  return get_header_field(zones, &ImageHeader::layout_version, version);
+}
+
+ub4 ltzGetFileContentVer(const ltzfile* zones, ub2* version) {
+  return get_header_field(zones, &ImageHeader::content_version, version);
+}
+
+ub4 ltzGetFileID(const ltzfile* zones, ub2* kind) {
+  return get_header_field(zones, &ImageHeader::kind, kind);
+}
+
+sword ltzCmp(const char* first, const char* second) { return compare_names(first, second); }
+
+ub4 ltzID(const lxhnd* handle, lxglo* glo, const ltzfile* zones, char* name, ub2* id) {
+  if (const ub4 status = check_image(zones)) return status;
+  if (name == nullptr || id == nullptr) return LTZ_MISSING;
+  ltzAscEbcConvertR(handle, glo, name, std::strlen(name));
+  Image image(zones);
+  const ImageHeader header = image.header();
+  const void* entry = lsrbsx(name, image.at(header.names), header.name_count, sizeof(NameEntry),
+                             compare_with_entry, &image);
+  if (entry == nullptr) return LTZ_NOT_FOUND;
+  *id = load<NameEntry>(entry).id;
+  return LTZ_OK;
+}
+
+ub4 ltzName(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id, char* name, ub4 size) {
+  if (const ub4 status = check_image(zones)) return status;
+  if (name == nullptr) return LTZ_MISSING;
+  if (!is_zone_id(id)) return LTZ_BAD_ID;
+  const Image image(zones);
+  const ub4 position = image.zone(id).name;
+  if (position == 0 || *image.text(position) == '\0') return LTZ_NOT_FOUND;
+  return copy_text(handle, glo, image.text(position), name, size);
+}
+
+ub2 ltzPriZonesFromSyn(ub2 id) { return primary_id(id); }
+
+ub2 ltzPriFromSynUpg(ub2 id) {
+  const Synonym* synonym = find_synonym(id);
+  return synonym != nullptr ? synonym->upgraded_id : id;
+}
+
+ub4 ltzCheckZoneExists(const LdiDate* value, const ltzfile* first, const ltzfile* second) {
+  const ub2 id = value->region;
+  if (!is_zone_id(id)) return LTZ_BAD_ID;
+  if (find_synonym(id) != nullptr) return LTZ_OK;
+  const bool in_both = Image(first).zone(id).count != 0 && Image(second).zone(id).count != 0;
+  return in_both ? LTZ_OK : LTZ_NOT_FOUND;
+}
+
+void ltzAscEbcConvert(const lxhnd* handle, lxglo* glo, char* text, size_t length) {
+  if (is_ebcdic(handle, glo)) slsta2e(text, text, length);
+}
+
+void ltzAscEbcConvertR(const lxhnd* handle, lxglo* glo, char* text, size_t length) {
+  if (is_ebcdic(handle, glo)) slste2a(text, text, length);
+}

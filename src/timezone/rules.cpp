@@ -1,0 +1,180 @@
+// A UTC instant is found by one binary search. A wall-clock time cannot be searched for, because
+// wall clocks jump both ways; but no offset reaches 24 hours, so the search finds the rules of a
+// day earlier, and a short walk goes on from there in 64-bit seconds.
+#include "timezone/rules.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace tessel::timezone {
+namespace {
+
+// ltzGet() has no size argument, and refuses only what cannot be an abbreviation.
+constexpr ub4 kAssumedAbbreviationRoom = 10'000;
+
+// The loop's only branch is on the count, so the times cause no mispredictions.
+ub4 search(Image image, const ZoneEntry& zone, int64_t key) {
+  const ub1* const first = image.time_bytes(zone.first);
+  const ub1* found = first;
+  for (size_t count = zone.count; count > 1;) {
+    const size_t half = count / 2;
+    const ub1* const probe = found + half * sizeof(LdiDate);
+    found = time_key(probe) <= key ? probe : found;
+    count -= half;
+  }
+  return zone.first + static_cast<ub4>(found - first) / sizeof(LdiDate);
+}
+
+int64_t key_of_day_before(const LdiDate& time) {
+  constexpr int64_t kOneDay = int64_t{1} << 24;
+  if (time.day > 1 && time.year != date::kReformYear) return time_key(&time) - kOneDay;
+  const int32_t day_before = date::day_number(civil_date_of(time)) - 1;
+  const date::CivilDate civil = date::civil_date(std::max(day_before, date::kFirstDayNumber));
+  LdiDate moved = time;
+  moved.year = static_cast<sb2>(civil.year);
+  moved.month = static_cast<ub1>(civil.month);
+  moved.day = static_cast<ub1>(civil.day);
+  return time_key(&moved);
+}
+
+ub4 start_query(const ltzfile* zones, ub2 id, const LdiDate& time, ZoneEntry& zone) {
+  return time.type == LDI_TIMESTAMP ? find_rules(zones, id, zone) : ub4{LTZ_UNUSABLE};
+}
+
+// Where a caller wants the rules; any of the three may be null.
+struct RuleOutputs {
+  const lxhnd* handle;
+  lxglo* glo;
+  sb4* offset;
+  char* abbreviation;
+  ub4 size;
+  ub1* daylight;
+
+  ub4 fill(Image image, ub4 transition) const {
+    const OffsetRow row = image.row_of(transition);
+    if (offset != nullptr) *offset = row.offset;
+    if (abbreviation != nullptr) {
+      const ub4 status = copy_text(handle, glo, image.text(row.abbreviation), abbreviation, size);
+      if (status != LTZ_OK) return status;
+    }
+    if (daylight != nullptr) *daylight = image.flag_of(transition);
+    return LTZ_OK;
+  }
+};
+
+ub4 rules_at_instant(const ltzfile* zones, ub2 id, const LdiDate& instant,
+                     const RuleOutputs& outputs, ub4& transition) {
+  ZoneEntry zone;
+  if (const ub4 status = start_query(zones, id, instant, zone)) return status;
+  const Image image(zones);
+  transition = transition_at(image, zone, instant);
+  return outputs.fill(image, transition);
+}
+
+ub4 report_placement(const Placement& placement, ub1* ambiguous) {
+  if (ambiguous == nullptr) return LTZ_OK;
+  if (placement.skipped) return LTZ_GAP;
+  *ambiguous = placement.repeated() ? 1 : 0;
+  return LTZ_OK;
+}
+
+// A parser may have taken the sign of a numeric abbreviation for a separator.
+bool is_abbreviation(const char* given, const char* stored) {
+  const bool is_signed = *stored == '+' || *stored == '-';
+  return std::strcmp(given, stored) == 0 || (is_signed && std::strcmp(given, stored + 1) == 0);
+}
+
+}  // namespace
+
+ub4 transition_at(Image image, const ZoneEntry& zone, const LdiDate& instant) {
+  return search(image, zone, time_key(&instant));
+}
+
+Placement place_wall_clock(Image image, const ZoneEntry& zone, const LdiDate& reading, ub4 hint) {
+  const ub4 last = zone.first + zone.count - 1;
+  const int64_t day_before = key_of_day_before(reading);
+  const bool hint_helps =
+      hint > zone.first && hint <= last && time_key(image.time_bytes(hint)) > day_before;
+  ub4 current = hint_helps ? hint - 1 : search(image, zone, day_before);
+  const int64_t wall_clock = seconds_of(reading);
+  for (; current < last; ++current) {
+    const ub4 next = current + 1;
+    // The offset under which the reading would be the very instant of the change.
+    const int64_t lead = wall_clock - seconds_of(image.time_of(next));
+    const sb4 old_offset = image.row_of(current).offset;
+    if (lead < image.row_of(next).offset) return {current, current, lead >= old_offset};
+    if (lead < old_offset) return {current, next, false};
+  }
+  return {last, last, false};
+}
+
+}  // namespace tessel::timezone
+
+using namespace tessel::timezone;
+
+ub4 ltzGet(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id, const LdiDate* instant,
+           sb4* offset, char* abbreviation, ub1* daylight) {
+  return ltzGet1(handle, glo, zones, id, instant, offset, abbreviation, kAssumedAbbreviationRoom,
+                 daylight);
+}
+
+ub4 ltzGet1(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id, const LdiDate* instant,
+            sb4* offset, char* abbreviation, ub4 size, ub1* daylight) {
+  ub4 transition;
+  return rules_at_instant(zones, id, *instant, {handle, glo, offset, abbreviation, size, daylight},
+                          transition);
+}
+
+ub4 ltzGetIndex(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
+                const LdiDate* instant, sb4* offset, char* abbreviation, ub4 size, ub1* daylight,
+                ub4* transition) {
+  if (transition == nullptr) return LTZ_MISSING;
+  return rules_at_instant(zones, id, *instant, {handle, glo, offset, abbreviation, size, daylight},
+                          *transition);
+}
+
+ub4 ltzGetLocal(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
+                const LdiDate* reading, sb4* offset, char* abbreviation, ub4 size, ub1* daylight,
+                ub1* ambiguous) {
+  return ltzGetLocalByIndex(handle, glo, zones, id, reading, offset, abbreviation, size, daylight,
+                            ambiguous, nullptr, 0);
+}
+
+ub4 ltzGetLocalByIndex(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
+                       const LdiDate* reading, sb4* offset, char* abbreviation, ub4 size,
+                       ub1* daylight, ub1* ambiguous, sb4* overlap, ub4 hint) {
+  ZoneEntry zone;
+  if (const ub4 status = start_query(zones, id, *reading, zone)) return status;
+  const Image image(zones);
+  const Placement placement = place_wall_clock(image, zone, *reading, hint);
+  const bool prefers_earlier = placement.repeated() && offset != nullptr && *offset != 0 &&
+                               *offset == image.row_of(placement.earlier).offset;
+  const RuleOutputs outputs{handle, glo, offset, abbreviation, size, daylight};
+  const ub4 chosen = prefers_earlier ? placement.earlier : placement.later;
+  if (const ub4 status = outputs.fill(image, chosen)) return status;
+  if (placement.repeated() && ambiguous != nullptr && overlap != nullptr) {
+    *overlap = static_cast<sb4>(int64_t{image.row_of(placement.earlier).offset} -
+                                image.row_of(placement.later).offset);
+  }
+  return report_placement(placement, ambiguous);
+}
+
+ub4 ltzGetLocalA(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
+                 const LdiDate* reading, char* abbreviation, sb4* offset, ub1* daylight,
+                 ub1* ambiguous) {
+  ZoneEntry zone;
+  if (const ub4 status = start_query(zones, id, *reading, zone)) return status;
+  const Image image(zones);
+  const Placement placement = place_wall_clock(image, zone, *reading);
+  ub4 chosen = placement.later;
+  if (abbreviation != nullptr && *abbreviation != '\0') {
+    ltzAscEbcConvertR(handle, glo, abbreviation, std::strlen(abbreviation));
+    if (is_abbreviation(abbreviation, image.abbreviation_of(placement.earlier))) {
+      chosen = placement.earlier;
+    } else if (!is_abbreviation(abbreviation, image.abbreviation_of(placement.later))) {
+      return LTZ_WRONG_ABBREVIATION;
+    }
+  }
+  RuleOutputs{handle, glo, offset, nullptr, 0, daylight}.fill(image, chosen);
+  return report_placement(placement, ambiguous);
+}
