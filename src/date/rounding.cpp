@@ -1,6 +1,6 @@
 // Truncating and rounding a date to the unit of a format element. Rounding moves a date that is
 // past the middle of its unit into the next one and then truncates.
-#include <tesselcore/date_format.h>
+#include "date/rounding.h"
 
 #include "base/array_form.h"
 #include "date/arithmetic.h"
@@ -9,61 +9,6 @@
 
 namespace tessel::date {
 namespace {
-
-enum class Unit {
-  kNone,
-  kCentury,
-  kYear,
-  kIsoYear,
-  kQuarter,
-  kMonth,
-  kIsoWeek,
-  kWeekOfYear,
-  kWeekOfMonth,
-  kWeek,
-  kDay,
-  kHour,
-  kMinute
-};
-
-constexpr Unit unit_of(ub4 code) {
-  switch (code) {
-    case LDX_ELEMENT_CC:
-    case LDX_ELEMENT_SCC: return Unit::kCentury;
-    case LDX_ELEMENT_Y:
-    case LDX_ELEMENT_YY:
-    case LDX_ELEMENT_YYY:
-    case LDX_ELEMENT_YYYY:
-    case LDX_ELEMENT_SYYYY:
-    case LDX_ELEMENT_NYYYY:
-    case LDX_ELEMENT_YEAR:
-    case LDX_ELEMENT_SYEAR:
-    case LDX_ELEMENT_RR:
-    case LDX_ELEMENT_RRRR: return Unit::kYear;
-    case LDX_ELEMENT_I:
-    case LDX_ELEMENT_IY:
-    case LDX_ELEMENT_IYY:
-    case LDX_ELEMENT_IYYY: return Unit::kIsoYear;
-    case LDX_ELEMENT_Q: return Unit::kQuarter;
-    case LDX_ELEMENT_MM:
-    case LDX_ELEMENT_MONTH:
-    case LDX_ELEMENT_MON:
-    case LDX_ELEMENT_RM: return Unit::kMonth;
-    case LDX_ELEMENT_IW: return Unit::kIsoWeek;
-    case LDX_ELEMENT_WW: return Unit::kWeekOfYear;
-    case LDX_ELEMENT_W: return Unit::kWeekOfMonth;
-    case LDX_ELEMENT_D:
-    case LDX_ELEMENT_DAY:
-    case LDX_ELEMENT_DY: return Unit::kWeek;
-    case LDX_ELEMENT_DD:
-    case LDX_ELEMENT_DDD:
-    case LDX_ELEMENT_J: return Unit::kDay;
-    case LDX_ELEMENT_HH24:
-    case LDX_ELEMENT_HH12: return Unit::kHour;
-    case LDX_ELEMENT_MI: return Unit::kMinute;
-    default: return Unit::kNone;
-  }
-}
 
 Error set_midnight(ldxdate& date, CivilDate day) {
   if (!is_valid_year(day.year)) return LDX_ERROR_YEAR;
@@ -160,8 +105,7 @@ void move_to_unit(ldxctx& context, ldxdate& result, ldxdate date, ub4 code, bool
   const Unit unit = unit_of(code & 0xFF);
   int first_day = kSunday;
   if (unit == Unit::kWeek) first_day = territory_first_day(context);
-  Error error = round ? advance_half_unit(date, unit) : kOk;
-  if (error == kOk) error = truncate(date, unit, first_day);
+  const Error error = move_to_start(date, unit, round, first_day);
   if (error == kOk) result = date;
   raise_if(&context, error);
 }
@@ -181,6 +125,12 @@ Error find_unit(ldxctx& context, ByteSpan text, ub4& code) {
 }
 
 }  // namespace
+
+Error move_to_start(ldxdate& date, Unit unit, bool round, int first_day_of_week) {
+  const Error error = round ? advance_half_unit(date, unit) : kOk;
+  return error == kOk ? truncate(date, unit, first_day_of_week) : error;
+}
+
 }  // namespace tessel::date
 
 using namespace tessel;

@@ -22,7 +22,8 @@ class DeltaBuilder {
 
   // Fills all of the record but its versions and its marker.
   ub4 build(Links links) {
-    delta_.earliest = {.year = 9999, .month = 12, .day = 31, .hour = 23, .minute = 59, .second = 59};
+    delta_.earliest = {
+        .year = 9999, .month = 12, .day = 31, .hour = 23, .minute = 59, .second = 59};
     std::memset(delta_.affected, 0, sizeof delta_.affected);
     const bool links_follow = links == Links::kFollowTheirZone;
     for (ub2 id = 1; id <= LDI_MAX_REGION; ++id) {
@@ -74,7 +75,8 @@ class DeltaBuilder {
       if (position == ours.count) return mark_from(id, their.time);
       const Transition our = image_.transition(ours.first + position);
       const Lead lead = lead_of(our, their);
-      if (lead != Lead::kNeither) return mark_from(id, lead == Lead::kFirst ? our.time : their.time);
+      if (lead != Lead::kNeither)
+        return mark_from(id, lead == Lead::kFirst ? our.time : their.time);
     }
     if (ours.count > common) return mark_from(id, image_.time_of(ours.first + common));
     return LTZ_OK;

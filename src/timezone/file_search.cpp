@@ -83,7 +83,8 @@ ub4 pick_entry(SldirHandle*& listing, const char* directory, Wanted wanted, Foun
     if (!join(directory, entry.name, file.path)) return LDI_FILE_BAD_PATH;
     if (file.inspect() != LDI_FILE_OK) continue;
     const bool right_kind = file.kind == wanted.kind;
-    const bool exact = (wanted.mode & LDI_SCAN_EXACT) && right_kind && file.version == wanted.version;
+    const bool exact =
+        (wanted.mode & LDI_SCAN_EXACT) && right_kind && file.version == wanted.version;
     const bool newer = (wanted.mode & LDI_SCAN_NEWEST) && right_kind && file.version > best.version;
     const bool larger = (wanted.mode & LDI_SCAN_LARGEST) && file.size > best.size;
     if (exact || newer || larger) best = file;

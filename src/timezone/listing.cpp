@@ -169,9 +169,13 @@ const char* ltzStep(const ltzfile* zones, ub2 index) {
   return image.text(image.name(index).name);
 }
 
-const char* ltzStepA(const ltzfile* zones, ltzStepAState* state) { return next_pair(zones, *state); }
+const char* ltzStepA(const ltzfile* zones, ltzStepAState* state) {
+  return next_pair(zones, *state);
+}
 
-const char* ltzStepB(const ltzfile* zones, ltzStepBState* state) { return next_pair(zones, *state); }
+const char* ltzStepB(const ltzfile* zones, ltzStepBState* state) {
+  return next_pair(zones, *state);
+}
 
 ub4 ltzGetTransArray(const ltzfile* zones, ub2 id, ub1** array, ub4* size) {
   return make_transition_array<ub1>(zones, id, *array, *size);

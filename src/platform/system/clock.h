@@ -13,11 +13,21 @@ struct LocalTime {
   uint32_t microseconds;
 };
 
+inline bool read_clock(timeval& now) { return gettimeofday(&now, nullptr) == 0; }
+
+// Both take seconds since 1970, and fail when the year does not fit.
+inline bool to_local_time(std::time_t seconds, std::tm& fields) {
+  return localtime_r(&seconds, &fields) != nullptr;
+}
+inline bool to_utc(std::time_t seconds, std::tm& fields) {
+  return gmtime_r(&seconds, &fields) != nullptr;
+}
+
 inline bool read_local_time(LocalTime& time) {
   timeval now;
-  if (gettimeofday(&now, nullptr) != 0) return false;
+  if (!read_clock(now)) return false;
   time.microseconds = static_cast<uint32_t>(now.tv_usec);
-  return localtime_r(&now.tv_sec, &time.fields) != nullptr;
+  return to_local_time(now.tv_sec, time.fields);
 }
 
 }  // namespace tessel::platform

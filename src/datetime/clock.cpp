@@ -1,0 +1,85 @@
+// The present as a date-time value. Only here does the system's own time zone count.
+#include "platform/system/clock.h"
+
+#include <tesselcore/datetime.h>
+
+#include "datetime/region.h"
+
+namespace tessel::datetime {
+namespace {
+
+constexpr ub8 kLazyDateMarker = 0x534C44494C415A59;
+
+LdiDate fields_of(const std::tm& time) {
+  LdiDate value{};
+  set_date(value, {static_cast<sb2>(time.tm_year) + 1900, time.tm_mon + 1, time.tm_mday});
+  set_time(value, {time.tm_hour, time.tm_min, time.tm_sec}, 0);
+  return value;
+}
+
+// To the minute; 0 for one that no value could hold.
+sb4 system_offset(const LdiDate& local, const LdiDate& utc) {
+  const int64_t offset = (seconds_of(local) - local.second) - (seconds_of(utc) - utc.second);
+  return offset > -16 * 3600 && offset <= 15 * 3600 ? static_cast<sb4>(offset) : 0;
+}
+
+// All fields, whatever the type holds.
+bool break_down(std::time_t seconds, ub4 type, const LdiTZInter* session, LdiDate& value) {
+  std::tm local;
+  std::tm utc;
+  if (!has_zone(type)) {
+    if (!platform::to_local_time(seconds, local)) return false;
+    value = fields_of(local);
+    return true;
+  }
+  if (!platform::to_utc(seconds, utc)) return false;
+  value = fields_of(utc);
+  if (session != nullptr) {
+    set_zone(value, *session);
+    return true;
+  }
+  if (!platform::to_local_time(seconds, local)) return false;
+  set_offset(value, system_offset(fields_of(local), value));
+  return true;
+}
+
+}  // namespace
+}  // namespace tessel::datetime
+
+using namespace tessel;
+using namespace tessel::datetime;
+
+ub4 sLdiInitLazyDt(LdiLazyDate* reading) {
+  *reading = {.marker = kLazyDateMarker};
+  timeval now;
+  if (!platform::read_clock(now)) return LDI_ERROR_INCONSISTENT;
+  reading->seconds = now.tv_sec;
+  reading->microseconds = now.tv_usec;
+  return 0;
+}
+
+ub4 sLdiGetLazyDt(const LdiLazyDate* reading, LdiDate* out, ub4 type, const LdiTZInter* session,
+                  const ltzfile* zones) {
+  *out = {};
+  if (reading->marker != kLazyDateMarker) return LDI_ERROR_INCONSISTENT;
+  out->type = static_cast<LdiDateType>(type);
+  if (type < LDI_DATE || type > LDI_TIMESTAMP_TZ) return LDI_ERROR_TYPE;
+  LdiDate value;
+  if (!break_down(reading->seconds, type, session, value)) return LDI_ERROR_INCONSISTENT;
+  value.nanoseconds = static_cast<ub4>(reading->microseconds) * 1000;
+  // Even a TIME is looked up on the day of the reading, which it then keeps.
+  value.type = LDI_TIMESTAMP_TZ;
+  if (const Status status = refresh_offset(zones, value)) return status;
+  if (!has_date(type) && value.region == 0) set_date(value, {});
+  *out = plain_fields(with_type(value, out->type));
+  return 0;
+}
+
+ub4 sLdiGetDate(LdiDate* out, ub4 type, const LdiTZInter* session, const ltzfile* zones) {
+  LdiLazyDate now;
+  if (const Status status = sLdiInitLazyDt(&now)) {
+    *out = {};
+    return status;
+  }
+  return sLdiGetLazyDt(&now, out, type, session, zones);
+}

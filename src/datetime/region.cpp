@@ -1,0 +1,75 @@
+#include "datetime/region.h"
+
+#include "platform/system/clock.h"
+
+namespace tessel::datetime {
+namespace {
+
+using timezone::Image;
+
+// The date fields of a TIME mean nothing, and are often zero: that would give the oldest rules.
+LdiDate as_timestamp(const LdiDate& value) {
+  LdiDate timestamp = with_type(plain_fields(value), LDI_TIMESTAMP);
+  timeval now;
+  if ((value.type == LDI_TIME || value.type == LDI_TIME_TZ) && platform::read_clock(now)) {
+    const auto days = static_cast<int32_t>(now.tv_sec / date::kSecondsPerDay);
+    set_date(timestamp, date::civil_date(date::kUnixEpochDay + days));
+  }
+  return timestamp;
+}
+
+Rules rules_of(Image image, ub4 transition) {
+  return {image.row_of(transition).offset, image.flag_of(transition),
+          image.abbreviation_of(transition)};
+}
+
+}  // namespace
+
+Status find_instant(const ltzfile* zones, ub2 region, const LdiDate& value, Rules& rules) {
+  timezone::ZoneEntry zone;
+  if (const ub4 status = timezone::find_rules(zones, region, zone)) return zone_error(status);
+  const Image image(zones);
+  rules = rules_of(image, timezone::transition_at(image, zone, as_timestamp(value)));
+  return 0;
+}
+
+Status find_wall_clock(const ltzfile* zones, ub2 region, const LdiDate& value, WallClock& found) {
+  timezone::ZoneEntry zone;
+  if (const ub4 status = timezone::find_rules(zones, region, zone)) return zone_error(status);
+  const Image image(zones);
+  const timezone::Placement place = timezone::place_wall_clock(image, zone, as_timestamp(value));
+  found = {rules_of(image, place.earlier), rules_of(image, place.later), place.repeated(),
+           place.skipped};
+  return 0;
+}
+
+Status find_own_wall_clock(const ltzfile* zones, const LdiDate& value, WallClock& found) {
+  LdiDate wall_clock = as_timestamp(value);
+  // At the ends of the range the date stays as it is, and the rules are those of the next day too.
+  to_wall_clock(wall_clock);
+  return find_wall_clock(zones, value.region, wall_clock, found);
+}
+
+Status refresh_offset(const ltzfile* zones, LdiDate& value) {
+  if (value.region == 0) return 0;
+  if (has_zone(value.type)) {
+    Rules rules;
+    if (const Status status = find_instant(zones, value.region, value, rules)) return status;
+    set_offset(value, rules.offset);
+  } else {
+    WallClock found;
+    if (const Status status = find_wall_clock(zones, value.region, value, found)) return status;
+    set_offset(value, found.preferring(offset_of(value)).offset);
+  }
+  return 0;
+}
+
+Status refresh_offset(const ltzfile* zones, const LdiDate& wall_clock, LdiTZInter& zone) {
+  if (zone.region == 0) return 0;
+  WallClock found;
+  if (const Status status = find_wall_clock(zones, zone.region, wall_clock, found)) return status;
+  set_offset(zone, found.later.offset);
+  return 0;
+}
+
+}  // namespace tessel::datetime
