@@ -69,7 +69,8 @@ sword lfipthad(lfictx* context, lfipath* path, const void* subdirectory, size_t 
 sword lfifpo(lfictx* context, lfipath* path);
 
 /* Makes a path that reads its directories now, into a hash table of `table_size` slots or for 0 a
- * usual number, and tries first where it saw a file; frees such a path. */
+ * usual number, and tries first where it saw a file; frees such a path, which is to be done before
+ * the runtime ends. */
 lfipath* lfimkcache(lfictx* context, const void* text, ub4 kind, ub4 table_size);
 sword lfifcache(lfictx* context, lfipath* path);
 

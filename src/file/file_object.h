@@ -1,31 +1,21 @@
 // A file object: one use of a file.
 #pragma once
 
-#include <cstdio>
-
+#include "file/buffer.h"
 #include "file/service.h"
-
-namespace tessel::file {
-
-// Bits of lfifile::open_type, access and record_format.
-inline constexpr uint16_t kOpenInput = 0x1;
-inline constexpr uint16_t kOpenOutput = 0x2;
-inline constexpr uint16_t kAccessSequential = 0x1;
-inline constexpr uint16_t kFormatStandardStream = 0x4;
-inline constexpr uint16_t kFormatWriteAsIs = 0x20;
-
-}  // namespace tessel::file
 
 struct lfifile {
   tessel::file::Link link;
-  bool open = false;
-  bool standard = false;  // one of the process's three streams, which are never closed
-  FILE* stream = nullptr;
-  uint16_t open_type = 0;
-  uint16_t access = 0;
-  uint16_t record_format = 0;
-  uint64_t block_size = 0;  // bytes
+  tessel::file::Options options;
+  uint32_t permissions = 0;  // of a file that the open creates; 0: the default
   uint32_t caller_value = 0;
+  char caller_text[16] = {};
+
+  bool open = false;
+  lfiname* name = nullptr;  // null for a standard stream, which is always open
+  tessel::file::Channel channel;
+  tessel::Owned<tessel::file::Buffer> buffer;  // a standard stream gets one at its first use
+  tessel::file::OwnedText temporary_name;      // of a protected file
   pthread_mutex_t mutex = PTHREAD_MUTEX_INITIALIZER;
 };
 
@@ -33,10 +23,16 @@ namespace tessel::file {
 
 enum class StandardStream { kInput, kOutput, kError };
 
-// Null when memory runs out.
+// On no list. Null when memory runs out.
 lfifile* make_standard_file(StandardStream which);
 
-// Frees such an object, if it is not null, and leaves its stream open.
-sword free_standard_file(const Step& step, lfifile* file);
+// A closed file on the service's list, or null.
+lfifile* make_file(const Step& step, Options options, uint32_t caller_value,
+                   const char* caller_text);
+
+sword open_file(const Step& step, lfifile& file, lfiname& name);
+
+// As lficls().
+sword close_file(const Step& step, lfifile* file);
 
 }  // namespace tessel::file

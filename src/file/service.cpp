@@ -1,18 +1,14 @@
 #include "file/service.h"
 
-#include <tesselcore/file.h>
-
 #include "base/owned_memory.h"
 #include "file/file_object.h"
+#include "runtime/error/mark_rule.h"
 #include "runtime/link_list.h"
 
 namespace tessel::file {
 namespace {
 
 namespace link_list = runtime::link_list;
-using platform::LockGuard;
-
-constexpr uint32_t kNotInList = 7;  // a secondary code
 
 // What a handle's file slot points at.
 struct ProgramFiles {
@@ -52,19 +48,16 @@ sword stop_service(lpmctx& process) {
   auto* service = reinterpret_cast<FileService*>(process.files);
   lfictx& context = service->root.context;
   lfisvst& state = service->state;
+  state.stopping = true;
   if (!end_all<lfifile, lficls>(context, state.files) ||
       !end_all<lfiname, lfifno>(context, state.names) ||
       !end_all<lfipath, lfifpo>(context, state.paths)) {
     return -1;
   }
   lfisvc& shared = service->shared;
-  ub1 marked = 0;
-  sword result = 0;
-  for (lfifile** stream :
-       {&shared.standard_input, &shared.standard_output, &shared.standard_error}) {
-    if (free_standard_file({&context, &marked}, std::exchange(*stream, nullptr)) != 0) result = -1;
+  for (lfifile* stream : {shared.standard_input, shared.standard_output, shared.standard_error}) {
+    destroy(stream);  // they hold no unwritten bytes, and stay open for the process
   }
-  if (result != 0) return result;
   lwemfaf(process.error_environment, state.facility);
   destroy(service);
   process.files = nullptr;
@@ -116,14 +109,20 @@ Link* ObjectList::next(Link* current) {
   return link_list::next(ends_, current);
 }
 
-bool NameLanguage::bind(lfisvst& state) {
-  {
-    const LockGuard lock(state.mutex);
-    if (state.data.area() == nullptr && !state.data.take_shared()) return false;
-    data_.bind_like(*state.data.area());
-  }
+bool NameLanguage::bind(const Step& step) {
+  lfisvst& state = step.state();
   handle_ = state.language != nullptr ? state.language : &own_handle_;
-  return state.language != nullptr || runtime::build_language(nullptr, own_handle_, data_.area());
+  const bool bound = bind_data(state) && (state.language != nullptr ||
+                                          runtime::build_language(nullptr, own_handle_, area()));
+  if (!bound) step.fail(kErrorLanguage, "lfilic()'s call to lxlinit failed");
+  return bound;
+}
+
+bool NameLanguage::bind_data(lfisvst& state) {
+  const LockGuard lock(state.mutex);
+  if (state.data.area() == nullptr && !state.data.take_shared()) return false;
+  data_.bind_like(*state.data.area());
+  return true;
 }
 
 }  // namespace tessel::file

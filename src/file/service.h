@@ -1,44 +1,18 @@
-// What every operation of the file layer stands on: the service's state, its lists of objects, its
-// language, and the way in which errors are reported.
+// What every operation of the file layer stands on: the service's state, its lists of objects and
+// its language.
 //
 // Locks are taken in this order: a file's, a name's, a path's, and last a list's or the service's.
 #pragma once
 
-#include <tesselcore/file_service.h>
-
+#include "file/step.h"
 #include "platform/threads/guards.h"
-#include "runtime/error/mark_rule.h"
 #include "runtime/language_data.h"
+#include "runtime/owned_text.h"
 
 namespace tessel::file {
 
-// The messages of the facility LFI that the service itself records.
-enum : uint32_t {
-  kErrorOutOfMemory = 2,
-  kErrorInternal = 3,
-  kErrorCallFailed = 4,
-  kErrorBadArgument = 6,
-  kErrorMutex = 8,
-};
-
-// A step of a public operation, with what it needs to report. Every report returns LFI_FAILED.
-struct Step {
-  lfictx* context;
-  ub1* marked;
-
-  lfisvst& state() const { return *context->service->state; }
-
-  // With pairs of a type code and a value.
-  template <typename... Arguments>
-  sword fail(uint32_t number, Arguments... arguments) const {
-    lfirec(context, marked, number, 0, arguments..., LSFEND);
-    return LFI_FAILED;
-  }
-  sword fail_internal(uint32_t secondary_code, const char* text) const {
-    lfirec(context, marked, kErrorInternal, secondary_code, LSFTXTP, text, LSFEND);
-    return LFI_FAILED;
-  }
-};
+using platform::LockGuard;
+using runtime::OwnedText;
 
 // Every file, name and path object begins with one.
 struct Link {
@@ -70,13 +44,15 @@ class ObjectList {
 // The language of file names for one operation, with a global area whose status is its own.
 class NameLanguage {
  public:
-  // False when there is no language data.
-  [[nodiscard]] bool bind(lfisvst& state);
+  // False, and reported, when there is no language data.
+  [[nodiscard]] bool bind(const Step& step);
 
   const lxhnd* handle() const { return handle_; }
   lxglo* area() const { return data_.area(); }
 
  private:
+  bool bind_data(lfisvst& state);
+
   runtime::LanguageData data_;
   const lxhnd* handle_ = nullptr;
   lxhnd own_handle_;
@@ -94,4 +70,6 @@ struct lfisvst {
   tessel::runtime::LanguageData data;
   const lxhnd* language = nullptr;  // null: each operation reads the environment
   lxhnd own_language;
+
+  bool stopping = false;  // the program contexts are gone
 };

@@ -1,0 +1,94 @@
+#include "file/channel.h"
+
+#include <tesselcore/os_calls.h>
+
+#include <utility>
+
+#include "platform/system/file_system.h"
+
+namespace tessel::file {
+
+static_assert(LFI_FROM_START == SEEK_SET && LFI_FROM_POSITION == SEEK_CUR &&
+              LFI_FROM_END == SEEK_END);
+
+sword remove_file(const Step& step, const char* path) {
+  return platform::remove_file(path) ? 0 : step.fail_system(kErrorRemove, "slfirf");
+}
+
+sword Channel::close(const Step& step) {
+  const int descriptor = std::exchange(descriptor_, -1);
+  if (FILE* stream = std::exchange(stream_, nullptr)) {
+    return ssOswFclose(stream) == 0 ? 0 : step.fail_system(kErrorStreamClose, "slficl");
+  }
+  return ssOswClose(descriptor) == 0 ? 0 : step.fail_system(kErrorClose, "slficl");
+}
+
+int64_t Channel::read_some(MutableByteSpan buffer) const {
+  return platform::read_some(descriptor_, buffer);
+}
+
+int64_t Channel::write_some(const Step& step, ByteSpan bytes) {
+  const ssize_t count = platform::write_some(descriptor_, bytes);
+  if (std::cmp_not_equal(count, bytes.size())) note_lost_data();
+  return count >= 0 ? count : step.fail_system(kErrorWrite, "slfiwb");
+}
+
+sword Channel::write_all(const Step& step, ByteSpan bytes) {
+  if (platform::write_fully(descriptor_, bytes)) return 0;
+  note_lost_data();
+  return step.fail_system(kErrorWrite, "slfiwl");
+}
+
+sword Channel::seek_record(const Step& step, uint64_t record, uint64_t record_size) const {
+  int64_t offset = 0;
+  if (__builtin_mul_overflow(record, record_size, &offset)) {
+    errno = EOVERFLOW;
+  } else if (platform::seek(descriptor_, offset, SEEK_SET) >= 0) {
+    return 0;
+  }
+  return step.fail_system(kErrorSeek, "slfisk");
+}
+
+int64_t Channel::read_stream(const Step& step, MutableByteSpan buffer) {
+  const size_t count = std::fread(buffer.data(), 1, buffer.size(), stream_);
+  if (count != 0) return static_cast<int64_t>(count);
+  return std::feof(stream_) ? LFI_END_OF_FILE : step.fail_system(kErrorStreamRead, "slfirdb");
+}
+
+int Channel::read_byte() {
+  for (;;) {
+    const int byte = std::getc(stream_);
+    if (byte != EOF) return byte;
+    if (std::feof(stream_)) return LFI_END_OF_FILE;
+    if (errno != EINTR) return LFI_FAILED;
+    std::clearerr(stream_);
+  }
+}
+
+sword Channel::write_stream(const Step& step, ByteSpan bytes, const char* routine) {
+  if (std::fwrite(bytes.data(), 1, bytes.size(), stream_) == bytes.size()) return 0;
+  return step.fail_system(kErrorStreamWrite, routine);
+}
+
+sword Channel::seek_stream(const Step& step, int origin, uint64_t distance, bool forward) {
+  const auto offset = static_cast<int64_t>(distance);
+  if (offset < 0) {
+    errno = EOVERFLOW;
+  } else if (fseeko(stream_, forward ? offset : -offset, origin) == 0) {
+    return 0;
+  }
+  return step.fail_system(kErrorStreamSeek, "slfiskb");
+}
+
+sword Channel::tell_stream(const Step& step, uint64_t& position) {
+  const off_t offset = ftello(stream_);
+  if (offset < 0) return step.fail(kErrorStreamPosition, "slfipstl");
+  position = offset;
+  return 0;
+}
+
+sword Channel::flush(const Step& step) {
+  return stream_ == nullptr || std::fflush(stream_) == 0 ? 0 : step.fail_system(kErrorStreamFlush);
+}
+
+}  // namespace tessel::file

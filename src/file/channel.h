@@ -1,0 +1,79 @@
+// The system's side of an open file: a descriptor, or for block mode and the standard streams a
+// stream of the C library. Its operations report the system's failures; a result that is not a
+// count is 0 or LFI_FAILED.
+#pragma once
+
+#include <cstdio>
+
+#include "base/bytes.h"
+#include "file/step.h"
+
+namespace tessel::file {
+
+inline constexpr uint32_t kPermissionBits = 0777;
+
+// The three words and the block size of lfifini().
+struct Options {
+  uint16_t open_type = 0;
+  uint16_t access = 0;
+  uint16_t format = 0;
+  uint64_t block_size = 0;
+
+  // Whether any of these bits is set.
+  bool has(uint16_t open_type_bits) const { return (open_type & open_type_bits) != 0; }
+  bool has_format(uint16_t bits) const { return (format & bits) != 0; }
+
+  bool is_random() const { return (access & LFIOPTY_RANDOM) != 0; }
+  bool writes() const { return has(LFIOPTY_OUTPUT | LFIOPTY_APPEND); }
+  // The LFIOPTY_* bits of input, output and append.
+  uint16_t direction() const {
+    return open_type & (LFIOPTY_INPUT | LFIOPTY_OUTPUT | LFIOPTY_APPEND);
+  }
+};
+
+// Checks that the directory of a file is in canonical form; an empty one is the current.
+sword check_real_path(const Step& step, std::string_view directory);
+
+sword remove_file(const Step& step, const char* path);
+
+class Channel {
+ public:
+  enum class Opened { kYes, kNameTaken, kFailed };
+
+  Channel() = default;
+  explicit Channel(FILE* standard_stream) : stream_(standard_stream) {}
+
+  // Output without LFIOPTY_OVERWRITE creates the file or finds its name taken, which is not
+  // reported. The umask applies to `permissions`, unless the file is protected.
+  Opened open(const Step& step, const char* path, const Options& options, uint32_t permissions);
+  sword close(const Step& step);
+
+  // Whether bytes that were meant for the file may be missing from it.
+  bool has_lost_data() const { return lost_data_ || (stream_ != nullptr && std::ferror(stream_)); }
+  void note_lost_data() { lost_data_ = true; }
+
+  // Descriptors. One read gives a count, 0 at the end, or -1 with nothing reported.
+  int64_t read_some(MutableByteSpan buffer) const;
+  int64_t write_some(const Step& step, ByteSpan bytes);
+  sword write_all(const Step& step, ByteSpan bytes);
+  sword seek_record(const Step& step, uint64_t record, uint64_t record_size) const;
+
+  // Streams. Reading gives LFI_END_OF_FILE at the end; read_byte() does not report a failure.
+  int64_t read_stream(const Step& step, MutableByteSpan buffer);
+  int read_byte();
+  sword write_stream(const Step& step, ByteSpan bytes, const char* routine);
+  sword seek_stream(const Step& step, int origin, uint64_t distance, bool forward);
+  sword tell_stream(const Step& step, uint64_t& position);
+
+  // Does nothing for a descriptor.
+  sword flush(const Step& step);
+
+ private:
+  sword prepare(const Step& step, const Options& options, uint32_t permissions);
+
+  int descriptor_ = -1;
+  FILE* stream_ = nullptr;
+  bool lost_data_ = false;
+};
+
+}  // namespace tessel::file

@@ -1,0 +1,206 @@
+// Line mode: a stream of bytes that is made of whole lines. A file's terminator is the caller's
+// line feed on this system, so lines pass unchanged; the last one is given a line feed if need be.
+#include "file/lines.h"
+
+namespace tessel::file {
+namespace {
+
+// What a file's buffer holds beyond one block.
+constexpr size_t kGatheredSize = 1024;
+
+sword fail_to_refill(const Step& step) {
+  step.fail(kErrorFilling);
+  return step.fail(kErrorRefill, "lfibrdl()");
+}
+
+class LineInput final : public Buffer {
+ public:
+  // Lines are gathered at the start of the area; the rest is the reader's.
+  static size_t area_size(size_t block_size) {
+    return block_size + kGatheredSize + LineReader::area_size(block_size);
+  }
+
+  LineInput(Owned<uint8_t> area, Channel& channel, const Options& options, const LineScanner& lines)
+      : area_(std::move(area)),
+        reader_(area_.get() + options.block_size + kGatheredSize, channel, options.block_size,
+                lines) {}
+
+  int64_t read(const Step& step, MutableByteSpan out) override {
+    size_t done = 0;
+    while (done < out.size() && !at_end_) {
+      if (held_.empty() && gather(step) != 0) return fail_to_refill(step);
+      done += deliver(held_, out.subspan(done));
+    }
+    return done != 0 ? static_cast<int64_t>(done) : LFI_END_OF_FILE;
+  }
+
+ private:
+  sword gather(const Step& step) {
+    size_t fill = 0;
+    while (fill <= kGatheredSize) {
+      ByteSpan line;
+      const sword result = reader_.next(step, line);
+      if (result == LFI_FAILED) return result;
+      if (result == LFI_END_OF_FILE) break;
+      copy_bytes(area_.get() + fill, line);
+      fill += line.size();
+    }
+    held_ = {area_.get(), fill};
+    at_end_ = fill == 0;
+    return 0;
+  }
+
+  const Owned<uint8_t> area_;
+  LineReader reader_;
+  ByteSpan held_;
+  bool at_end_ = false;
+};
+
+// It takes nothing from the stream beyond the line that it delivers, since the host may read too.
+class StandardInput final : public Buffer {
+ public:
+  static size_t area_size(size_t block_size) {
+    return block_size + LX_MAX_CHARACTER_BYTES + LineScanner::kMaxEndingSize;
+  }
+
+  StandardInput(Owned<uint8_t> area, Channel& channel, const Options& options,
+                const LineScanner& lines)
+      : area_(std::move(area)),
+        channel_(channel),
+        piece_size_(options.block_size - lines.terminator().size()),
+        lines_(lines) {}
+
+  int64_t read(const Step& step, MutableByteSpan out) override {
+    if (held_.empty() && !at_end_ && !read_line()) {
+      step.fail(kErrorCallFailed, "lfibgl()");
+      return fail_to_refill(step);
+    }
+    return held_.empty() ? LFI_END_OF_FILE : static_cast<int64_t>(deliver(held_, out));
+  }
+
+ private:
+  // A line, or a piece of one that ends with the character at the piece size.
+  bool read_line() {
+    uint8_t* line = area_.get();
+    size_t size = 0;
+    if (lines_.encoding().shifted()) line[size++] = lines_.encoding().shift_bytes().out;
+    const size_t start = size;
+    for (size_t scanned = 0; size < piece_size_ || scanned < size;) {
+      const int byte = channel_.read_byte();
+      if (byte == LFI_FAILED) return false;
+      if (byte == LFI_END_OF_FILE) break;
+      line[size++] = byte;
+      if (lines_.find_terminator({line, size}, scanned)) {
+        held_ = {line, size};
+        return true;
+      }
+    }
+    at_end_ = size == start;
+    if (!at_end_) held_ = {line, size + lines_.write_ending(line + size)};
+    return true;
+  }
+
+  const Owned<uint8_t> area_;
+  Channel& channel_;
+  const size_t piece_size_;
+  LineScanner lines_;
+  ByteSpan held_;
+  bool at_end_ = false;
+};
+
+// A file gets whole lines only. A standard stream gets everything at once, so that a prompt is
+// seen, and an unfinished line is held on to only in order to measure it.
+class LineOutput final : public Buffer {
+ public:
+  static size_t capacity_of(const Options& options) {
+    return options.block_size + (options.has_format(LFIRF_STDSTREAM) ? 0 : kGatheredSize);
+  }
+
+  LineOutput(Owned<uint8_t> area, Channel& channel, const Options& options,
+             const LineScanner& lines)
+      : area_(std::move(area)),
+        capacity_(capacity_of(options)),
+        channel_(channel),
+        block_size_(options.block_size),
+        is_standard_(options.has_format(LFIRF_STDSTREAM)),
+        lines_(lines) {}
+
+  int64_t write(const Step& step, ByteSpan bytes) override {
+    for (ByteSpan rest = bytes; !rest.empty();) {
+      fill_ += deliver(rest, {area_.get() + fill_, capacity_ - fill_});
+      if ((is_standard_ || fill_ == capacity_) && flush(step) != 0) return LFI_FAILED;
+    }
+    return std::ssize(bytes);
+  }
+
+  sword flush(const Step& step) override {
+    if (send_lines(step) == 0) return 0;
+    channel_.note_lost_data();
+    fill_ = scanned_ = sent_ = 0;
+    lines_.reset();
+    return LFI_FAILED;
+  }
+
+  sword finish(const Step& step) override {
+    if (flush(step) != 0) return LFI_FAILED;
+    if (fill_ == sent_) return 0;
+    return send_up_to(step, fill_ + lines_.write_ending(area_.get() + fill_));
+  }
+
+ private:
+  sword send_lines(const Step& step) {
+    size_t end = 0;  // of the lines that are whole and fit
+    bool fits = true;
+    while (fits && lines_.find_terminator({area_.get(), fill_}, scanned_)) {
+      scanned_ += lines_.terminator().size();
+      fits = scanned_ - end <= block_size_;
+      if (fits) end = scanned_;
+    }
+    if (send_up_to(step, end) != 0) return LFI_FAILED;
+    if (scanned_ - end > block_size_) return step.fail(kErrorLineTooLong, "lfibfll()");
+    if (fill_ - end >= block_size_) return step.fail(kErrorLineTooLong, "lfibfl()");
+
+    copy_bytes(area_.get(), {area_.get() + end, fill_ - end});
+    fill_ -= end;
+    scanned_ -= end;
+    sent_ -= end;
+    return is_standard_ ? send_up_to(step, fill_) : 0;
+  }
+
+  sword send_up_to(const Step& step, size_t end) {
+    if (end <= sent_) return 0;
+    const ByteSpan bytes(area_.get() + sent_, end - sent_);
+    sent_ = end;
+    return is_standard_ ? channel_.write_stream(step, bytes, "slfiws")
+                        : channel_.write_all(step, bytes);
+  }
+
+  const Owned<uint8_t> area_;  // with room for a line's ending behind the capacity
+  const size_t capacity_;
+  Channel& channel_;
+  const size_t block_size_;
+  const bool is_standard_;
+  LineScanner lines_;
+
+  // Offsets in the area, which begins with a line.
+  size_t fill_ = 0;
+  size_t scanned_ = 0;
+  size_t sent_ = 0;
+};
+
+}  // namespace
+
+Owned<Buffer> make_line_buffer(Channel& channel, const Options& options, const LineScanner& lines) {
+  if (options.writes()) {
+    const size_t size = LineOutput::capacity_of(options) + LineScanner::kMaxEndingSize;
+    return make_with_area<LineOutput>(size, channel, options, lines);
+  }
+  if (options.has_format(LFIRF_STDSTREAM)) {
+    const size_t size = StandardInput::area_size(options.block_size);
+    return make_with_area<StandardInput>(size, channel, options, lines);
+  }
+  return make_with_area<LineInput>(LineInput::area_size(options.block_size), channel, options,
+                                   lines);
+}
+
+}  // namespace tessel::file

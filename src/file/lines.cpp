@@ -1,0 +1,106 @@
+#include "file/lines.h"
+
+#include <tesselcore/convert.h>
+
+#include "file/service.h"
+#include "text/charset.h"
+
+namespace tessel::file {
+
+using text::EncodingKind;
+
+std::optional<LineScanner> LineScanner::of_service(const Step& step) {
+  NameLanguage language;
+  if (!language.bind(step)) return std::nullopt;
+  lxglo* area = language.area();
+  alignas(lxuchar) uint8_t newline[LX_MAX_CHARACTER_BYTES];
+  const size_t size = lxgcnv(newline, lxhdtchid(language.handle(), area), sizeof newline, "\n",
+                             lxhci2h(LX_CHARSET_US7ASCII, area), 1, area);
+  if (size == 0 || locale::status(*area) != LX_STATUS_OK) {
+    step.fail(kErrorLanguage, "lfilic()'s lxgcnv() for tslfirsl_lfipli");
+    return std::nullopt;
+  }
+  return LineScanner(text::Charset(*language.handle(), *area).encoding(),
+                     text::Character(ByteSpan(newline, size)));
+}
+
+bool LineScanner::find_terminator(ByteSpan text, size_t& at) {
+  // Without a shift state, the first such byte is the terminator unless a character reaches it.
+  if (terminator_.size() == 1 && encoding_.kind() != EncodingKind::kShift) {
+    const size_t position = as_text(text).find(static_cast<char>(*terminator_.data()), at);
+    const bool found = position != std::string_view::npos;
+    if (encoding_.kind() == EncodingKind::kSingleByte ||
+        (found && !may_be_trail_byte(text, at, position))) {
+      at = found ? position : text.size();
+      return found;
+    }
+  }
+  for (;;) {
+    at += encoding_.pass_shifts(text.subspan(at));
+    const size_t width = encoding_.width(text.subspan(at));
+    if (width == 0) return false;
+    if (same_bytes(text.subspan(at, width), terminator_)) return true;
+    at += width;
+  }
+}
+
+// No character is announced with more than four bytes.
+bool LineScanner::may_be_trail_byte(ByteSpan text, size_t start, size_t position) const {
+  for (size_t back = std::min<size_t>(position - start, 3); back != 0; --back) {
+    if (encoding_.announced_width(text.subspan(position - back)) > back) return true;
+  }
+  return false;
+}
+
+size_t LineScanner::write_ending(uint8_t* place) const {
+  size_t size = 0;
+  if (encoding_.shifted()) place[size++] = encoding_.shift_bytes().in;
+  return size + text::copy_character(place + size, terminator_);
+}
+
+sword LineReader::next(const Step& step, ByteSpan& line) {
+  for (;;) {
+    if (scanner_.find_terminator({area_, fill_}, scanned_)) {
+      scanned_ += terminator_size();
+      if (!std::exchange(skipping_, false)) return take_line(step, scanned_, line);
+      start_ = scanned_;
+      continue;
+    }
+    if (!skipping_ && fill_ - start_ > block_size_) {
+      skipping_ = true;
+      return step.fail(kErrorLineTooLong, "lfibgl()");
+    }
+    if (skipping_) start_ = scanned_;
+    const int64_t count = read_more();
+    if (count < 0) return step.fail(kErrorCallFailed, "lfibgl()");
+    if (count == 0) return take_last_line(step, line);
+  }
+}
+
+// What is held is at most a block, or a cut character, so there is always room.
+int64_t LineReader::read_more() {
+  copy_bytes(area_, {area_ + start_, fill_ - start_});
+  scanned_ -= start_;
+  fill_ -= std::exchange(start_, 0);
+  const int64_t count = channel_.read_some({area_ + fill_, block_size_ + kReadAhead - fill_});
+  if (count > 0) fill_ += count;
+  return count;
+}
+
+sword LineReader::take_line(const Step& step, size_t end, ByteSpan& line) {
+  line = {area_ + start_, end - start_};
+  start_ = scanned_ = std::min(end, fill_);
+  return line.size() <= block_size_ ? 0 : step.fail(kErrorLineTooLong, "lfibgl()");
+}
+
+sword LineReader::take_last_line(const Step& step, ByteSpan& line) {
+  if (skipping_ || start_ == fill_) return LFI_END_OF_FILE;
+  const text::AnyEncoding& encoding = scanner_.encoding();
+  if (scanned_ != fill_ || (encoding.shifted() && area_[fill_ - 1] == encoding.shift_bytes().out)) {
+    start_ = scanned_ = fill_;
+    return step.fail(kErrorLineCut, "lfibgl()");
+  }
+  return take_line(step, fill_ + scanner_.write_ending(area_ + fill_), line);
+}
+
+}  // namespace tessel::file

@@ -1,0 +1,88 @@
+// Lines in the character set of the service's language, for text mode and line mode. A line ends in
+// that set's line feed, which is never found inside another character, and in single-byte mode.
+#pragma once
+
+#include <optional>
+
+#include "file/buffer.h"
+#include "text/character.h"
+#include "text/encoding.h"
+
+namespace tessel::file {
+
+// Walks a text that may arrive in pieces, and keeps its shift state.
+class LineScanner {
+ public:
+  // The most that write_ending() writes.
+  static constexpr size_t kMaxEndingSize = LX_MAX_CHARACTER_BYTES + 1;
+
+  // Nothing, which is reported, when there is no language.
+  static std::optional<LineScanner> of_service(const Step& step);
+
+  const text::AnyEncoding& encoding() const { return encoding_; }
+  ByteSpan terminator() const { return terminator_; }
+
+  // Moves `at`, a character boundary, to the next terminator; or, for false, past the last whole
+  // character.
+  bool find_terminator(ByteSpan text, size_t& at);
+
+  // Ends a line where the walk stands: with a shift-in byte if one is due, and the terminator.
+  size_t write_ending(uint8_t* place) const;
+
+  void reset() { encoding_ = {encoding_.kind(), encoding_.classes(), encoding_.shift_bytes()}; }
+
+ private:
+  LineScanner(const text::AnyEncoding& encoding, const text::Character& terminator)
+      : encoding_(encoding), terminator_(terminator) {}
+
+  bool may_be_trail_byte(ByteSpan text, size_t start, size_t position) const;
+
+  text::AnyEncoding encoding_;
+  text::Character terminator_;
+};
+
+// Reads the lines of a descriptor, through an area of which it hands out pieces.
+class LineReader {
+ public:
+  static size_t area_size(size_t block_size) {
+    return block_size + kReadAhead + LineScanner::kMaxEndingSize;
+  }
+
+  LineReader(uint8_t* area, Channel& channel, size_t block_size, const LineScanner& scanner)
+      : area_(area), channel_(channel), block_size_(block_size), scanner_(scanner) {}
+
+  size_t terminator_size() const { return scanner_.terminator().size(); }
+
+  // The next line with its terminator, which a last line is given; valid until the next call.
+  // Returns 0, LFI_END_OF_FILE or LFI_FAILED. A line beyond the block size fails and is skipped.
+  sword next(const Step& step, ByteSpan& line);
+
+ private:
+  // Lines are short next to the cost of a system call.
+  static constexpr size_t kReadAhead = 32768;
+
+  int64_t read_more();
+  sword take_line(const Step& step, size_t end, ByteSpan& line);
+  sword take_last_line(const Step& step, ByteSpan& line);
+
+  uint8_t* const area_;
+  Channel& channel_;
+  const size_t block_size_;
+  LineScanner scanner_;
+
+  // Offsets in the area, in ascending order.
+  size_t start_ = 0;
+  size_t scanned_ = 0;
+  size_t fill_ = 0;
+  bool skipping_ = false;  // the rest of a line that was too long
+};
+
+// Moves the front of `held` to the front of `out`, as far as both reach, and returns the count.
+inline size_t deliver(ByteSpan& held, MutableByteSpan out) {
+  const size_t count = std::min(held.size(), out.size());
+  copy_bytes(out.data(), held.first(count));
+  held = held.subspan(count);
+  return count;
+}
+
+}  // namespace tessel::file

@@ -1,0 +1,54 @@
+#include "file/native_text.h"
+
+#include <tesselcore/convert.h>
+
+#include "text/charset.h"
+#include "text/reader.h"
+
+namespace tessel::file {
+
+bool NativeText::take(const Step& step, const char* routine, const void* text, size_t length) {
+  NameLanguage language;
+  if (!language.bind(step)) return false;
+  const text::Charset charset(*language.handle(), *language.area());
+  const ByteSpan source = text::before_nul(text::input_span(text, length), charset.nul_width());
+  if (!charset.in_units()) {
+    encoding_ = charset.encoding();
+    bytewise_ = locale::has_flag(*language.handle(), LX_HANDLE_BYTEWISE_COMPARE);
+  }
+  if ((charset.in_units() ? convert(source, language) : copy(source)) && bytes_.push_back('\0')) {
+    return true;
+  }
+  step.fail(kErrorOutOfMemory, routine);
+  return false;
+}
+
+bool NativeText::convert(ByteSpan units, const NameLanguage& language) {
+  if (units.empty()) return true;
+  if (!bytes_.resize(units.size())) return false;
+  lxglo* area = language.area();
+  bytes_.truncate(lxgcnv(bytes_.data(), lxhci2h(LX_CHARSET_US7ASCII, area), bytes_.size(),
+                         units.data(), lxhdtchid(language.handle(), area), units.size(), area));
+  return true;
+}
+
+bool NativeText::copy(ByteSpan text) {
+  if (!bytes_.append(as_text(text))) return false;
+  if (!encoding_.shift_bytes().used) return true;
+  text::Reader reader(encoding_, text);
+  while (!reader.next().empty()) continue;
+  return !reader.shifted() || bytes_.push_back(static_cast<char>(encoding_.shift_bytes().in));
+}
+
+size_t NativeText::scan(std::string_view text, char separator, bool first) const {
+  size_t found = std::string_view::npos;
+  text::Reader reader(encoding_, byte_span(text));
+  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+    if (character.size() != 1 || character[0] != separator) continue;
+    found = reader.offset();
+    if (first) break;
+  }
+  return found;
+}
+
+}  // namespace tessel::file

@@ -1,0 +1,39 @@
+// A caller's name or path as the system takes it: bytes, among which "/", "." and ":" count only
+// where they are characters of their own and not part of a longer one.
+#pragma once
+
+#include "file/service.h"
+#include "text/encoding.h"
+
+namespace tessel::file {
+
+class NativeText {
+ public:
+  // Takes a text in the service's language, up to its terminator or `length` bytes. UTF-16 becomes
+  // ASCII, and a text that ends shifted is closed. A lack of memory is reported under `routine`.
+  [[nodiscard]] bool take(const Step& step, const char* routine, const void* text,
+                          size_t length = SIZE_MAX);
+
+  // Terminated.
+  std::string_view view() const { return {bytes_.data(), bytes_.size() - 1}; }
+
+  // Whether the language's texts are handled byte by byte, which has rules of its own.
+  bool is_bytewise() const { return bytewise_; }
+
+  // In any text of the same language: the offset of the first or last such character, or npos.
+  size_t find(std::string_view text, char separator) const { return scan(text, separator, true); }
+  size_t find_last(std::string_view text, char separator) const {
+    return scan(text, separator, false);
+  }
+
+ private:
+  bool convert(ByteSpan units, const NameLanguage& language);
+  bool copy(ByteSpan text);
+  size_t scan(std::string_view text, char separator, bool first) const;
+
+  SmallVector<char, 256> bytes_;
+  text::AnyEncoding encoding_{text::EncodingKind::kSingleByte, nullptr};
+  bool bytewise_ = true;
+};
+
+}  // namespace tessel::file

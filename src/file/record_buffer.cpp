@@ -1,0 +1,144 @@
+// Record mode: only whole records move, through a window on the file. With random access the window
+// is read before it is written to, so that the records around the written ones are kept.
+#include <algorithm>
+
+#include "file/buffer.h"
+
+namespace tessel::file {
+namespace {
+
+constexpr size_t kLeastWindowSize = 1024;
+
+class RecordBuffer final : public Buffer {
+ public:
+  RecordBuffer(Owned<uint8_t> window, size_t capacity, Channel& channel, const Options& options)
+      : window_(std::move(window)),
+        capacity_(capacity),
+        channel_(channel),
+        record_size_(options.block_size),
+        is_random_(options.is_random()) {}
+
+  int64_t read(const Step& step, MutableByteSpan out) override {
+    const size_t wanted = whole_records(out.size());
+    if (wanted == 0) return 0;
+    size_t done = 0;
+    while (done < wanted) {
+      if (position_ >= fill_) {
+        if (refill(step) != 0) return step.fail(kErrorFilling);
+        if (fill_ == 0) break;
+      }
+      const size_t count = std::min(wanted - done, fill_ - position_);
+      copy_bytes(&out[done], {window_.get() + position_, count});
+      position_ += count;
+      done += count;
+    }
+    return done != 0 ? static_cast<int64_t>(done) : LFI_END_OF_FILE;
+  }
+
+  int64_t write(const Step& step, ByteSpan bytes) override {
+    const size_t size = whole_records(bytes.size());
+    for (size_t done = 0; done < size;) {
+      if (make_room(step) != 0) return LFI_FAILED;
+      // After a seek past the end of the file.
+      if (position_ > fill_) std::fill(window_.get() + fill_, window_.get() + position_, 0);
+      const size_t count = std::min(size - done, capacity_ - position_);
+      copy_bytes(window_.get() + position_, bytes.subspan(done, count));
+      position_ += count;
+      fill_ = std::max(fill_, position_);
+      is_dirty_ = true;
+      done += count;
+    }
+    return static_cast<int64_t>(size);
+  }
+
+  // Moves the window to the position, empty.
+  sword flush(const Step& step) override {
+    if (is_dirty_ && write_window(step) != 0) return LFI_FAILED;
+    first_record_ += position_ / record_size_;
+    fill_ = position_ = written_ = 0;
+    is_dirty_ = false;
+    return 0;
+  }
+
+  sword seek_record(const Step& step, uint64_t record) override {
+    if (record >= first_record_ && record - first_record_ < capacity_ / record_size_) {
+      position_ = (record - first_record_) * record_size_;
+      return 0;
+    }
+    if (flush(step) != 0) return step.fail(kErrorPositioning);
+    first_record_ = record;
+    return 0;
+  }
+
+ private:
+  size_t whole_records(size_t size) const { return size - size % record_size_; }
+
+  sword make_room(const Step& step) {
+    if (!is_random_) {
+      return position_ < capacity_ || flush(step) == 0 ? 0 : step.fail(kErrorFlushingRecords);
+    }
+    if ((fill_ != 0 && position_ < capacity_) || refill(step) == 0) return 0;
+    channel_.note_lost_data();
+    return step.fail(kErrorCallFailed, "lfibwrr()");
+  }
+
+  sword write_window(const Step& step) {
+    if (is_random_ && channel_.seek_record(step, first_record_, record_size_) != 0) {
+      return LFI_FAILED;
+    }
+    const ByteSpan bytes(window_.get() + written_, fill_ - written_);
+    const int64_t count = channel_.write_some(step, bytes);
+    if (count == std::ssize(bytes)) return 0;
+    if (!is_random_ && count > 0) written_ += count;
+    const auto held = static_cast<sb4>(fill_);
+    return step.fail_with(kErrorShortWrite, kNoCode, LSFSB4, &held);
+  }
+
+  sword refill(const Step& step) {
+    if (flush(step) != 0) return step.fail(kErrorFlushingRecords);
+    if (at_end_) return 0;
+    if (is_random_ && channel_.seek_record(step, first_record_, record_size_) != 0) {
+      return LFI_FAILED;
+    }
+    // A pipe or a device may stop in the middle of a record.
+    size_t held = 0;
+    int64_t count = 0;
+    do {
+      count = channel_.read_some({window_.get() + held, capacity_ - held});
+      if (count < 0) return fail_to_read(step);
+      held += count;
+    } while (count != 0 && held != whole_records(held));
+    fill_ = whole_records(held);
+    at_end_ = count == 0 && !is_random_;
+    return 0;
+  }
+
+  sword fail_to_read(const Step& step) const {
+    step.fail_system(kErrorRead, "slfirb");
+    const auto asked = static_cast<ub4>(capacity_);
+    return step.fail_with(kErrorReadingRecords, kNoCode, LSFUB4, &asked);
+  }
+
+  const Owned<uint8_t> window_;
+  const size_t capacity_;  // this and the other sizes: bytes of whole records
+  Channel& channel_;
+  const size_t record_size_;
+  const bool is_random_;
+
+  uint64_t first_record_ = 0;  // of the window
+  size_t fill_ = 0;
+  size_t position_ = 0;
+  size_t written_ = 0;  // any bytes that a short write took, which the next must not repeat
+  bool is_dirty_ = false;
+  bool at_end_ = false;
+};
+
+}  // namespace
+
+Owned<Buffer> make_record_buffer(Channel& channel, const Options& options) {
+  const size_t capacity =
+      std::max<size_t>(kLeastWindowSize / options.block_size, 1) * options.block_size;
+  return make_with_area<RecordBuffer>(capacity, capacity, channel, options);
+}
+
+}  // namespace tessel::file

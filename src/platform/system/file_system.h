@@ -1,0 +1,63 @@
+// Plain calls on the file system, for modules that keep no error record. False leaves errno.
+#pragma once
+
+#include <dirent.h>
+#include <sys/stat.h>
+
+#include "platform/system/descriptor.h"
+
+namespace tessel::platform {
+
+using FileStatus = struct stat;
+
+inline bool get_status(const char* path, FileStatus& status) { return ::stat(path, &status) == 0; }
+inline bool get_status(int descriptor, FileStatus& status) {
+  return ::fstat(descriptor, &status) == 0;
+}
+// Of a symbolic link itself.
+inline bool get_link_status(const char* path, FileStatus& status) {
+  return ::lstat(path, &status) == 0;
+}
+
+inline bool is_own_file(const FileStatus& status) { return status.st_uid == ::geteuid(); }
+
+inline bool set_permissions(const char* path, mode_t bits) { return ::chmod(path, bits) == 0; }
+inline bool set_permissions(int descriptor, mode_t bits) { return ::fchmod(descriptor, bits) == 0; }
+
+inline bool set_length(const char* path, int64_t length) { return ::truncate(path, length) == 0; }
+inline bool set_length(int descriptor, int64_t length) {
+  return ::ftruncate(descriptor, length) == 0;
+}
+
+inline bool remove_file(const char* path) { return ::unlink(path) == 0; }
+
+inline bool get_current_directory(std::span<char> path) {
+  return ::getcwd(path.data(), path.size()) != nullptr;
+}
+
+// The names in a directory, but for "." and "..".
+class DirectoryNames {
+ public:
+  explicit DirectoryNames(const char* path) : directory_(::opendir(path)) {}
+  DirectoryNames(const DirectoryNames&) = delete;
+  DirectoryNames& operator=(const DirectoryNames&) = delete;
+  ~DirectoryNames() {
+    if (is_open()) ::closedir(directory_);
+  }
+
+  bool is_open() const { return directory_ != nullptr; }
+
+  // Valid until the next call. Empty at the end, and after a failure.
+  std::string_view next() {
+    while (const dirent* entry = ::readdir(directory_)) {
+      const std::string_view name = entry->d_name;
+      if (name != "." && name != "..") return name;
+    }
+    return {};
+  }
+
+ private:
+  DIR* directory_;
+};
+
+}  // namespace tessel::platform
