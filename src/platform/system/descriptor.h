@@ -36,7 +36,8 @@ inline size_t read_fully(int descriptor, MutableByteSpan buffer) {
   return done;
 }
 
-inline bool write_fully(int descriptor, ByteSpan bytes) {
+// Takes what it has written off `bytes`, also when it fails.
+inline bool write_rest(int descriptor, ByteSpan& bytes) {
   while (!bytes.empty()) {
     const ssize_t count = write_some(descriptor, bytes);
     if (count == 0) errno = ENOSPC;
@@ -45,6 +46,8 @@ inline bool write_fully(int descriptor, ByteSpan bytes) {
   }
   return true;
 }
+
+inline bool write_fully(int descriptor, ByteSpan bytes) { return write_rest(descriptor, bytes); }
 
 // The new position, or -1.
 inline int64_t seek(int descriptor, int64_t offset, int origin) {

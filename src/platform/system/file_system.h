@@ -31,6 +31,8 @@ inline bool set_length(int descriptor, int64_t length) {
 
 inline bool remove_file(const char* path) { return ::unlink(path) == 0; }
 
+inline bool make_directory(const char* path, mode_t bits) { return ::mkdir(path, bits) == 0; }
+
 inline bool get_current_directory(std::span<char> path) {
   return ::getcwd(path.data(), path.size()) != nullptr;
 }

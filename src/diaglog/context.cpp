@@ -1,0 +1,195 @@
+// Making and ending contexts, the default one included.
+#include "diaglog/context.h"
+
+#include <tesselcore/locale.h>
+#include <tesselcore/timezone_file.h>
+
+#include <utility>
+
+#include "base/byte_writer.h"
+#include "diaglog/internal_errors.h"
+#include "diaglog/write_buffer.h"
+
+namespace tessel::diaglog {
+namespace {
+
+constinit ldmctx* the_default_context = nullptr;
+constinit sldmrepository* the_default_repository = nullptr;
+
+// The arguments of zirInit().
+struct Settings {
+  const char* charset;
+  lxhnd* handle;
+  lxglo* glo;
+  const ldmmemcb* memory;
+  void* memory_context;
+  ub4 buffer_size;
+  const ltzfile* zones;
+  ub4 dole_size;
+};
+
+void read_options(const ldmoption* option, Settings& settings) {
+  for (; option != nullptr && option->key != ZIR_OPTION_END; ++option) {
+    if (option->key == ZIR_OPTION_ZONES) {
+      settings.zones = static_cast<const ltzfile*>(option->value.pointer);
+    } else if (option->key == ZIR_OPTION_POOL_BLOCK_SIZE) {
+      settings.dole_size = option->value.number;
+    }
+  }
+}
+
+ub4 check(const Settings& settings) {
+  const bool has_handle = settings.handle != nullptr;
+  if (has_handle != (settings.glo != nullptr) || (has_handle && settings.charset != nullptr)) {
+    return ZIR_BAD_LANGUAGE_ARGUMENTS;
+  }
+  const ldmmemcb* memory = settings.memory;
+  if (memory != nullptr && (memory->allocate == nullptr || memory->free == nullptr)) {
+    return ZIR_BAD_CALLBACKS;
+  }
+  return ZIR_OK;
+}
+
+bool build_handle(const char* charset, lxhnd& handle, lxglo& glo) {
+  const char* mapped = lxhnamemap(charset, LX_MAP_FROM_IANA_CHARSET, &glo);
+  const std::string_view name = mapped != nullptr ? mapped : charset;
+  const bool is_utf16 = name == "UTF16";  // which no locale text can name
+
+  char room[111];
+  ByteWriter locale(room, sizeof room);
+  locale.put('.');
+  if (!locale.append(is_utf16 ? "UTF8" : name)) return false;
+  if (lxhLaToId(room, locale.size(), &handle, LX_LOCALE_STRICT, &glo) == nullptr) return false;
+  return !is_utf16 || lxhnmod(&handle, LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, &glo) != 0;
+}
+
+ub4 choose_output_set(ldmctx& context, const Settings& settings) {
+  context.glo = settings.glo;
+  context.handle = settings.handle;
+  if (settings.handle == nullptr) {
+    ub4 status = 0;
+    lxlobl* list = lxlinit(nullptr, 1, &status);
+    if (list == nullptr) return ZIR_NO_LANGUAGE_DATA;
+    context.glo = &context.own_glo;
+    context.handle = &context.own_handle;
+    lxinitc(context.glo, list, nullptr, 0);
+    const char* charset = settings.charset != nullptr ? settings.charset : "US7ASCII";
+    if (!build_handle(charset, *context.handle, *context.glo)) return ZIR_BAD_CHARSET;
+  }
+  const text::Charset output_set(*context.handle, *context.glo);
+  context.nul_width = output_set.nul_width();
+  context.is_escape_switched = output_set.object().has(locale::kCharsetEscapeSwitched);
+  if (locale::has_built_in_charset(*context.handle)) {
+    context.unicode = lxuGetCtx(nullptr, nullptr, ".UTF8");
+    if (context.unicode == nullptr) return ZIR_BAD_CHARSET;
+  }
+  return ZIR_OK;
+}
+
+ub4 read_default_zones(ldmctx& context) {
+  ub4 size = 0;
+  if (ldigtzd(&size) != 0) return ZIR_NO_TIME_DATA;
+  void* image = context.pool->allocate(size);
+  if (image == nullptr) return ZIR_OUT_OF_MEMORY;
+  ub4 size_read = size;
+  if (ldirtzd(image, &size_read) != 0 || size_read != size) return ZIR_NO_TIME_DATA;
+  context.zones = static_cast<const ltzfile*>(image);
+  return ZIR_OK;
+}
+
+ub4 set_up(ldmctx& context, const Settings& settings) {
+  if (const ub4 error = sldmInit(&context.system, context.pool->memory())) return error;
+
+  context.buffer.size =
+      settings.buffer_size != 0 ? settings.buffer_size : ub4{ZIR_DEFAULT_BUFFER_SIZE};
+  context.buffer.bytes = static_cast<uint8_t*>(context.pool->allocate(context.buffer.size));
+  if (context.buffer.bytes == nullptr) return ZIR_OUT_OF_MEMORY;
+
+  if (const ub4 error = choose_output_set(context, settings)) return error;
+  if (!encode_vocabulary(context) || !prepare_escaper(context)) return ZIR_OUT_OF_MEMORY;
+
+  context.zones = settings.zones;
+  if (context.zones == nullptr) {
+    if (const ub4 error = read_default_zones(context)) return error;
+  }
+  if (const ub4 error = context.timestamps.prepare(context)) return error;
+  return prepare_internal_errors(context);
+}
+
+// The context may be partly set up.
+void release(ldmctx& context) {
+  if (context.repository != nullptr) write_out(*context.repository);
+  sldmTerm(&context.system);
+  if (context.glo == &context.own_glo) lxlterm(context.glo);
+  if (context.unicode != nullptr) lxuFreCtx(nullptr, context.unicode);
+  context.pool->destroy();
+}
+
+// Ends `context`, which may be null, and the default context if that has a repository. While there
+// is no default context its variables are only read, so threads may end contexts of their own.
+void terminate(ldmctx* context) {
+  const bool is_default = context != nullptr && context == the_default_context;
+  if (is_default || the_default_repository != nullptr) {
+    if (the_default_repository != nullptr) write_out(*the_default_repository);
+    the_default_repository = nullptr;
+    release(*std::exchange(the_default_context, nullptr));
+  }
+  if (context != nullptr && !is_default) release(*context);
+}
+
+// After a failure `context` is what there is to be released, if anything.
+ub4 create(const Settings& settings, ldmctx*& context) {
+  if (const ub4 error = check(settings)) return error;
+  Pool* pool = settings.memory != nullptr
+                   ? Pool::create(*settings.memory, settings.memory_context, settings.dole_size)
+                   : Pool::create({}, nullptr, settings.dole_size);
+  if (pool == nullptr) return ZIR_NO_POOL;
+  context = pool->make<ldmctx>();
+  if (context == nullptr) {
+    pool->destroy();
+    return ZIR_OUT_OF_MEMORY;
+  }
+  context->pool = pool;
+  return set_up(*context, settings);
+}
+
+}  // namespace
+
+sldmrepository* default_repository() { return the_default_repository; }
+
+}  // namespace tessel::diaglog
+
+using namespace tessel::diaglog;
+
+ldmctx* zirInit(ub4* error, const char* charset, lxhnd* handle, lxglo* glo, const ldmmemcb* memory,
+                void* memory_context, ub4 buffer_size, const ldmoption* const* options) {
+  ldmctx* context = nullptr;
+  if (error != nullptr) {
+    Settings settings{charset, handle, glo, memory, memory_context, buffer_size};
+    if (options != nullptr) read_options(*options, settings);
+    *error = create(settings, context);
+    if (*error == ZIR_OK) return context;
+  }
+  terminate(context);
+  return nullptr;
+}
+
+ub4 zirTerm(ldmctx* context) {
+  if (context == nullptr) return ZIR_NULL_POINTER;
+  terminate(context);
+  return ZIR_OK;
+}
+
+ldmctx* zirCreateDefCtx() {
+  if (the_default_context != nullptr) return the_default_context;
+  ub4 error = ZIR_OK;
+  the_default_context = zirInit(&error, nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr);
+  if (the_default_context == nullptr) return nullptr;
+  error = zirOpen(the_default_context, &the_default_repository, nullptr, nullptr, 0, 0);
+  return error == ZIR_OK ? the_default_context : nullptr;
+}
+
+ub4 zirGetLastError(ldmctx* context) {
+  if (context == nullptr) return ZIR_NULL_POINTER;
+  return std::exchange(context->last_error, ZIR_OK);
+}

@@ -1,0 +1,18 @@
+// The directory of a repository: the names of its files, and the limit on their total size.
+#pragma once
+
+#include <tesselcore/diaglog_system.h>
+
+namespace tessel::diaglog {
+
+using Path = char[SLDM_PATH_SIZE];
+
+bool find_default_directory(Path& path);
+
+// Stores the path of the rotated file with this number in the repository. False when too long.
+bool name_rotated_file(sldmrepository& repository, uint64_t number);
+
+// Removes the oldest rotated file, if the log files leave no room for another full segment.
+bool prune(const sldmrepository& repository);
+
+}  // namespace tessel::diaglog

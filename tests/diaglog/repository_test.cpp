@@ -1,0 +1,156 @@
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "diaglog/fixtures.h"
+
+namespace tessel::test {
+namespace {
+
+using testing::ElementsAre;
+
+// While it lives, writes stop short at this size of a file, and then fail.
+class FileSizeLimit {
+ public:
+  explicit FileSizeLimit(rlim_t bytes) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
+    getrlimit(RLIMIT_FSIZE, &before_);
+    const rlimit limit{bytes, before_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &limit);
+  }
+  ~FileSizeLimit() {
+    setrlimit(RLIMIT_FSIZE, &before_);
+    std::signal(SIGXFSZ, handler_);
+  }
+
+ private:
+  void (*handler_)(int);
+  rlimit before_;
+};
+
+class Repository : public testing::Test {
+ protected:
+  // How many messages it takes until the file grows.
+  size_t messages_until_written(const Context& context, sldmrepository* repository) {
+    const size_t before = logged_texts(folder_).size();
+    size_t count = 0;
+    for (; count < 100 && logged_texts(folder_).size() == before; ++count)
+      context.log(repository, "x");
+    return count;
+  }
+
+  // Nothing can be logged while a directory has the file's name.
+  void block() { std::filesystem::create_directory(folder_.path("log.xml")); }
+  void unblock() { std::filesystem::remove(folder_.path("log.xml")); }
+
+  const TemporaryFolder folder_;
+};
+
+TEST_F(Repository, ChecksItsLimitsAndItsPath) {
+  const Context context;
+  const std::string long_name(1024, 'n');
+  const struct {
+    const char* name;
+    ub4 bus_stop_kib;
+    ub4 expected;
+  } cases[] = {{"a", 50, ZIR_BAD_LIMITS},
+               {"no/parent", 0, ZIR_DIRECTORY_FAILED},
+               {long_name.c_str(), 0, ZIR_PATH_TOO_LONG},
+               {"new", 0, ZIR_OK}};
+  sldmrepository* repository = nullptr;
+  for (const auto& c : cases) {
+    EXPECT_EQ(zirOpen(context, &repository, folder_.path().c_str(), c.name, 100, c.bus_stop_kib),
+              c.expected);
+    EXPECT_EQ(repository != nullptr, c.expected == ZIR_OK);
+  }
+  EXPECT_THAT(file_names(folder_.path()), ElementsAre("new"));
+  EXPECT_EQ(zirSetMaxSizes(repository, 0, 63), ZIR_BAD_LIMITS);
+  EXPECT_EQ(zirGetMaxSegmentSize(repository), 100);
+  EXPECT_EQ(zirGetMaxBusStopSize(repository), 640);
+}
+
+TEST_F(Repository, GathersMessagesByTheSizesOfBufferAndSegment) {
+  const struct {
+    ub4 buffer_size;
+    ub4 segment_kib;
+    size_t expected;
+  } cases[] = {{0, 0, 17}, {4096, 0, 9}, {0, 2, 5}, {1, 0, 1}};
+  for (const auto& c : cases) {
+    const Context context(nullptr, c.buffer_size);
+    sldmrepository* repository = context.open(folder_, c.segment_kib);
+    EXPECT_EQ(messages_until_written(context, repository), c.expected);
+    EXPECT_EQ(messages_until_written(context, repository), c.expected);
+  }
+}
+
+TEST_F(Repository, GathersFewerAfterALongMessage) {
+  const Context context;
+  sldmrepository* repository = context.open(folder_);
+  const std::string text(20000, 'x');  // two doublings
+  context.log(repository, text);
+  EXPECT_EQ(zirFlush(repository), 0);
+  EXPECT_THAT(logged_texts(folder_), ElementsAre(text));
+  EXPECT_EQ(messages_until_written(context, repository), 5);
+}
+
+TEST_F(Repository, SharesTheBufferWithOthersOfItsContext) {
+  const TemporaryFolder other_folder;
+  {
+    const Context context;
+    sldmrepository* first = context.open(folder_);
+    sldmrepository* second = context.open(other_folder);
+    context.log(first, "a");
+    context.log(second, "b");
+    context.log(first, "c");
+    EXPECT_EQ(zirClose(second), 0);
+    context.log(first, "d");
+  }
+  EXPECT_THAT(logged_texts(folder_), ElementsAre("a", "c", "d"));
+  EXPECT_THAT(logged_texts(other_folder), ElementsAre("b"));
+}
+
+TEST_F(Repository, KeepsWhatCouldNotBeWritten) {
+  const Context context;
+  sldmrepository* repository = context.open(folder_, 1);
+  block();
+  EXPECT_EQ(context.log(repository, "a", true), ZIR_OPEN_FAILED);
+  unblock();
+  const std::string text(1200, 'b');
+  {
+    const FileSizeLimit limit(1000);
+    EXPECT_EQ(context.log(repository, text, true), ZIR_WRITE_FAILED);
+  }
+  // The rest passes the segment limit, but rotating now would part a message.
+  EXPECT_EQ(context.log(repository, "c", true), 0);
+  EXPECT_EQ(context.log(repository, "d", true), 0);
+  EXPECT_THAT(logged_texts(folder_), ElementsAre("a", text, "c", "d"));
+  EXPECT_EQ(file_names(folder_.path()).size(), 2);
+}
+
+TEST_F(Repository, ReportsWhatClosingLoses) {
+  const Context context;
+  sldmrepository* repository = context.open(folder_);
+  context.log(repository, "lost");
+  block();
+  EXPECT_EQ(zirClose(repository), ZIR_OPEN_FAILED);
+  unblock();
+  EXPECT_EQ(context.log(context.open(folder_), "next", true), ZIR_OPEN_FAILED);  // not cleared yet
+  EXPECT_THAT(logged_texts(folder_), ElementsAre("next"));
+}
+
+TEST_F(Repository, WritesALongMessageWithoutMemoryWholeOrNotAtAll) {
+  Ration ration;
+  const Context context(nullptr, 0, &Ration::kCallbacks, &ration);
+  sldmrepository* repository = context.open(folder_, 4);
+  const std::string text(10000, 'x');
+  context.log(repository, "a");
+  ration.left = 0;
+  block();
+  EXPECT_EQ(context.log(repository, text), ZIR_OPEN_FAILED);
+  unblock();
+  EXPECT_EQ(context.log(repository, text), ZIR_OUT_OF_MEMORY);
+  EXPECT_EQ(zirClose(repository), 0);
+  EXPECT_THAT(logged_texts(folder_), ElementsAre("a", text));
+}
+
+}  // namespace
+}  // namespace tessel::test

@@ -1,0 +1,153 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <tesselcore/os_calls.h>
+
+#include <chrono>
+#include <functional>
+#include <thread>
+
+#include "diaglog/fixtures.h"
+
+namespace {
+
+// While set, it stands in for the library's open().
+std::function<int(const char* path, int flags, ub4 permissions)> open_hook;
+
+}  // namespace
+
+int ssOswOpen(const char* path, int flags, ub4 permissions) {
+  return open_hook ? open_hook(path, flags, permissions) : ss_osw_wopen(path, flags, permissions);
+}
+
+namespace tessel::test {
+namespace {
+
+using testing::ElementsAre;
+
+class System : public testing::Test {
+ protected:
+  void SetUp() override { ASSERT_EQ(sldmOpen(&repository_, nullptr, folder_.path().c_str()), 0); }
+  void TearDown() override { open_hook = nullptr; }
+
+  ub4 write(const std::string& bytes) {
+    return sldmWrite(&repository_, bytes.data(), bytes.size());
+  }
+  std::string content(const char* name) const { return read_file(folder_.path(name)); }
+
+  void add_file(const char* name, size_t size, time_t changed) const {
+    const timespec times[] = {{changed, 0}, {changed, 0}};
+    utimensat(AT_FDCWD, folder_.write(name, std::string(size, 'x')).c_str(), times, 0);
+  }
+
+  const TemporaryFolder folder_;
+  sldmrepository repository_{.segment_kib = 64, .bus_stop_kib = 640};
+};
+
+TEST_F(System, RotatesAtTheLimitToTheFirstFreeNumber) {
+  add_file("log.xml", 65 * 1024 - 2, 1000);
+  EXPECT_EQ(write("a"), 0);
+  EXPECT_THAT(file_names(folder_.path()), ElementsAre("log.xml"));
+
+  add_file("log.xml", 65 * 1024 - 1, 1000);
+  add_file("log1000.xml", 1, 1000);
+  add_file("log1001.xml", 2, 1000);
+  EXPECT_EQ(write("b"), 0);
+  EXPECT_EQ(content("log.xml"), "b");
+  EXPECT_EQ(content("log1000.xml") + content("log1001.xml"), "xxx");
+  EXPECT_EQ(content("log1002.xml").size(), 65 * 1024 - 1);
+  EXPECT_EQ(std::filesystem::status(folder_.path("log.xml")).permissions(),
+            std::filesystem::perms{0600});
+}
+
+TEST_F(System, PrunesOnlyTheOldestOfItsOwnFiles) {
+  for (const char* name :
+       {"notes.txt", "log1.xml.bak", "log1a.xml", "blog1.xml", "log2.xml/inner"}) {
+    add_file(name, 700 * 1024, 1);
+  }
+  std::filesystem::create_symlink("notes.txt", folder_.path("log3.xml"));
+  add_file("log7.xml", 576 * 1024, 20);
+  add_file("log8.xml", 1023, 10);
+  add_file("log9.xml", 1023, 10);
+  EXPECT_EQ(write("a"), 0);
+  Texts names = file_names(folder_.path());
+  EXPECT_EQ(names.size(), 10);
+
+  add_file("log9.xml", 1024, 10);
+  std::filesystem::remove(folder_.path("log.xml"));
+  EXPECT_EQ(write("a"), 0);
+  std::erase(names, "log8.xml");
+  EXPECT_EQ(file_names(folder_.path()), names);
+}
+
+TEST_F(System, WaitsForDescriptorsAndForRoomOnTheDisk) {
+  const std::string path = folder_.write("log.xml", "");
+  int refusals = 3;
+  std::jthread cleaner;
+  open_hook = [&](const char*, int flags, ub4) {
+    EXPECT_EQ(flags & (O_DSYNC | O_APPEND), O_DSYNC | O_APPEND);
+    errno = EMFILE;
+    if (refusals-- > 0) return -1;
+    const int full = open("/dev/full", O_WRONLY);
+    cleaner = std::jthread([=] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(30));
+      const int file = open(path.c_str(), flags);
+      dup2(file, full);
+      close(file);
+    });
+    return full;
+  };
+  EXPECT_EQ(write("patience"), 0);
+  EXPECT_EQ(content("log.xml"), "patience");
+}
+
+TEST_F(System, KeepsTheFileWhenRotationFails) {
+  add_file("log.xml", 65 * 1024, 1000);
+  open_hook = [](const char* path, int flags, ub4 permissions) {
+    errno = EROFS;
+    return (flags & O_CREAT) != 0 ? -1 : open(path, flags, permissions);
+  };
+  EXPECT_EQ(write("a"), ZIR_ROTATION_FAILED);
+  EXPECT_EQ(repository_.descriptor, -1);
+  EXPECT_EQ(content("log.xml").size(), 65 * 1024);
+}
+
+TEST_F(System, MakesUniqueIds) {
+  const Context context;
+  char process[8];
+  std::snprintf(process, sizeof process, "%04X", getpid() & 0xFFFF);
+  const std::string id = static_cast<const char*>(zirCreateInstanceId(context));
+  EXPECT_THAT(id, testing::MatchesRegex("[0-9A-F]{12}-" + std::string(process) +
+                                        "-E106-[0-9A-F][13579BDF][0-9A-F]{10}"));
+  const auto now = std::chrono::steady_clock::now().time_since_epoch();
+  EXPECT_NEAR(std::stoull(id, nullptr, 16), now / std::chrono::microseconds(1), 60e6);
+  EXPECT_NE(static_cast<const char*>(zirCreateInstanceId(context)), id);
+}
+
+TEST_F(System, FallsBackOnTheHardwareAddress) {
+  open_hook = [](const char*, int, ub4) { return open("/dev/null", O_RDONLY); };
+  sldmctx system{};
+  ub1 id[SLDM_UID_SIZE];
+  EXPECT_EQ(sldmrand(&system, id, sizeof id), SLDM_FAILED);
+  const ExactBuffer address(4);
+  const ub4 found = sldmhostid(&system, address.data(), address.size());
+  ASSERT_EQ(sldmui(&system, id), found);
+  if (found != 0) GTEST_SKIP() << "no network interface";
+  EXPECT_EQ(id[9] & 0xF, 4);
+  EXPECT_EQ(std::string(id + 10, id + 14), address.text());
+}
+
+TEST_F(System, LooksUpHosts) {
+  char address[64];
+  char name[256] = "127.0.0.1";
+  EXPECT_EQ(sldmGetHostInfo(name, address, sizeof address, name, sizeof name), 0);
+  EXPECT_STREQ(address, "127.0.0.1");
+  EXPECT_STRNE(name, address);
+  EXPECT_EQ(sldmGetHostInfo("127.0.0.1", address, 4, name, sizeof name), ZIR_HOST_LOOKUP_FAILED);
+  EXPECT_EQ(sldmGetHostInfo("", address, sizeof address, name, sizeof name), ZIR_HOST_UNKNOWN);
+  EXPECT_EQ(
+      sldmGetHostInfo(std::string(257, 'h').c_str(), address, sizeof address, name, sizeof name),
+      ZIR_HOST_NAME_TOO_LONG);
+}
+
+}  // namespace
+}  // namespace tessel::test
