@@ -7,16 +7,6 @@
 namespace tessel::test {
 namespace {
 
-std::vector<std::string> all_names(ub4 group) {
-  const Locale locale;
-  std::vector<std::string> names;
-  for (ub2 id = 1; id < 200; ++id) {
-    if (const char* name = lxhid2name(group, id, locale.glo())) names.emplace_back(name);
-  }
-  EXPECT_GT(names.size(), 40U);
-  return names;
-}
-
 void expect_round_trip(DateContext& dates, const ldxdate& date, const char* model) {
   const std::string text = dates.print(date, model);
   EXPECT_EQ(dates.parse(text, model), date_text(date)) << model << ": " << text;

@@ -27,6 +27,16 @@ std::string date_text(const ldxdate& date) {
 
 std::string error_text(int error) { return "error " + std::to_string(error); }
 
+std::vector<std::string> all_names(ub4 group) {
+  const Locale locale;
+  std::vector<std::string> names;
+  for (ub2 id = 1; id < 200; ++id) {
+    if (const char* name = lxhid2name(group, id, locale.glo())) names.emplace_back(name);
+  }
+  if (names.size() < 40) throw std::runtime_error("the language data is incomplete");
+  return names;
+}
+
 DateContext::DateContext(std::string_view locale, std::string_view calendar) : Locale(locale) {
   if (!calendar.empty()) set(LX_ITEM_CALENDAR, calendar);
   const int error = error_of(

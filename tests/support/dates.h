@@ -26,6 +26,9 @@ std::string date_text(const ldxdate& date);
 // "error 1839".
 std::string error_text(int error);
 
+// Every shipped language (LX_ITEM_LANGUAGE_NAME) or territory (LX_ITEM_TERRITORY).
+std::vector<std::string> all_names(ub4 group);
+
 using Model = std::vector<ldxfmt>;
 
 class DateContext : public Locale {

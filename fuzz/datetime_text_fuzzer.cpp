@@ -1,0 +1,156 @@
+// Compiles a format model from the input, then measures, unparses, prints and parses by it; or reads
+// and writes a literal, an interval or a zone.
+#include <tesselcore/text_cursor.h>
+
+#include <memory>
+
+#include "support/datetime_texts.h"
+#include "support/fuzz_input.h"
+
+namespace tessel::test {
+namespace {
+
+constexpr std::pair<const char*, const char*> kSettings[] = {
+    {"AMERICAN_AMERICA.AL32UTF8", ""},     {"CZECH_GERMANY.ISO-8859-2", ""},
+    {"GERMAN_GERMANY.IBM273", "Persian"},  {"JAPANESE_JAPAN.IBM930", ""},
+    {"JAPANESE_JAPAN.IBM930", "Japanese Imperial"}, {"AMERICAN_AMERICA.GB18030", ""},
+    {"AMERICAN_AMERICA.GB18030", "Ethiopian"}, {"THAI_THAILAND.UTFE", "Thai Buddha"},
+    {"FRENCH_FRANCE.AL16UTF16", ""},       {"AMERICAN_AMERICA.AL16UTF16", "Arabic Hijrah"}};
+
+DateTimeTexts& texts_for(uint8_t choice) {
+  static std::unique_ptr<DateTimeTexts> all[std::size(kSettings)];
+  const size_t index = choice % std::size(kSettings);
+  if (!all[index]) all[index] = std::make_unique<DateTimeTexts>(kSettings[index].first, kSettings[index].second);
+  return *all[index];
+}
+
+// Whatever was read is a value, apart from the hour 24 of HH25 and the minute marker.
+void check_value(LdiDate value) {
+  if (value.type == LDI_TIME || value.type == LDI_TIME_TZ) value.year = value.month = value.day = 1;
+  FUZZ_CHECK(value.hour <= 24 && value.minute < 120 && value.second < 60);
+  FUZZ_CHECK(value.nanoseconds <= 999'999'999);
+  const ldxdate day = {value.year, static_cast<sb1>(value.month), static_cast<sb1>(value.day)};
+  FUZZ_CHECK(ldxchk(nullptr, &day, LDX_FORM_INTERNAL) == 0);
+}
+
+class Run {
+ public:
+  explicit Run(FuzzInput input)
+      : input_(input),
+        texts_(texts_for(input_.byte())),
+        choices_(input_.byte()),
+        type_(input_.byte() % 15),
+        precision_(input_.byte() % 11),
+        out_(input_.byte()),
+        units_(2 * out_.size()) {}
+
+  void go() { choices_ & 1 ? use_model() : use_fixed_text(); }
+
+ private:
+  // Random bytes seldom spell anything in EBCDIC or UTF-16, so they may be taken for UTF-8.
+  ExactBuffer in_set(std::string_view bytes) const {
+    return ExactBuffer(choices_ & 2 ? texts_.encode(bytes) : std::string(bytes));
+  }
+
+  void use_model() {
+    const auto value = input_.value<LdiDate>();
+    const ExactBuffer compiled(2 * input_.byte());
+    const ExactBuffer text = in_set(input_.counted());
+    ub4 size = 0;
+    const ub4 status = choices_ & 4 ? LdiParseForInputType(handle_, glo_, text.chars(), text.size(),
+                                                           compiled.data(), compiled.size(), &size, type_)
+                                    : LdiParseForOutput(handle_, glo_, text.chars(), text.size(),
+                                                        compiled.data(), compiled.size(), &size);
+    if (status != 0) return;
+    const ExactBuffer model(compiled.text(size));
+    sb4 longest;
+    FUZZ_CHECK(LdiMaxSize(handle_, glo_, model.data(), 0, nullptr, &longest) == 0);
+    LdiUnparse(handle_, glo_, model.data(), out_.chars(), out_.size());
+    LdiUnparseU(handle_, model.data(), units_.as<lxuchar>(), out_.size());
+    print(value, model.data());
+    parse(in_set(input_.rest()), model.data(), choices_ & 8 ? value : *texts_.reference);
+  }
+
+  void print(const LdiDate& value, const LdiFmt* model) {
+    ub4 length = 0;
+    LdiDateToString(handle_, glo_, &value, precision_, model, out_.chars(), out_.size(), &length,
+                    &session_, nullptr, installed_zones());
+    FUZZ_CHECK(length <= out_.size());
+    LdiDateToStringU(handle_, &value, precision_, model, units_.as<lxuchar>(), out_.size(), &length,
+                     &session_, nullptr, installed_zones());
+    LdiDateToLiteral(handle_, glo_, &value, precision_, out_.chars(), out_.size(), &length, &session_,
+                     installed_zones());
+  }
+
+  void parse(const ExactBuffer& text, const LdiFmt* model, const LdiDate& reference) {
+    LdiDate value;
+    if (LdiDateFromString(handle_, glo_, 0, text.chars(), text.size(), model, type_, &session_,
+                          &reference, &value, nullptr, installed_zones()) == 0) {
+      check_value(value);
+      print(value, model);
+    }
+    if (LdiDateFromString1(handle_, glo_, texts_.context(), 1, text.chars(), text.size(), model, type_,
+                           nullptr, nullptr, &value, nullptr, installed_zones(), &texts_.route) == 0) {
+      check_value(value);
+    }
+    LdiDateFromStringU(handle_, 0, text.as<lxuchar>(), text.size() / 2, model, type_, &session_,
+                       &reference, &value, nullptr, installed_zones());
+
+    lxmcur cursor;
+    lxmcpen(text.data(), text.size(), &cursor, handle_, glo_);
+    ub4 state = LDI_PARSE_LENIENT;
+    for (ub4 code; *model != LDI_ELEMENT_END;) {
+      LdiGetFormatItem(handle_, glo_, &cursor, text.chars() + text.size(), &model, &state, nullptr, &code);
+      FUZZ_CHECK(cursor.position <= text.data() + text.size());
+    }
+  }
+
+  void use_fixed_text() {
+    const ExactBuffer text = in_set(input_.rest());
+    LdiDate value;
+    if (LdiDateFromLiteral(handle_, glo_, 0, text.chars(), text.size(), type_, &value,
+                           installed_zones()) == 0) {
+      check_value(value);
+    }
+    LdiInter interval;
+    if (LdiInterFromTZ(handle_, glo_, text.chars(), text.size(), &interval, installed_zones()) == 0) {
+      LdiInterToTZ(handle_, glo_, &interval, out_.chars(), out_.size());
+    }
+    if (LdiInterFromString(handle_, glo_, text.chars(), text.size(), 0, type_, &interval) == 0) {
+      expect_round_trip(interval, false);
+      expect_round_trip(interval, true);
+    }
+    ub1 unit;
+    LdiPrecisionCode(handle_, glo_, text.chars(), text.size(), &unit);
+  }
+
+  void expect_round_trip(const LdiInter& interval, bool as_duration) {
+    ub4 length;
+    if (as_duration ? LdiInterToStringISO(handle_, glo_, &interval, 9, out_.chars(), out_.size(), &length)
+                    : LdiInterToString(handle_, glo_, &interval, precision_, 9, out_.chars(), out_.size(), &length)) {
+      return;
+    }
+    LdiInter again;
+    FUZZ_CHECK(LdiInterFromString(handle_, glo_, out_.chars(), length, 0, type_, &again) == 0);
+    FUZZ_CHECK(text_of(again) == text_of(interval));
+  }
+
+  FuzzInput input_;
+  DateTimeTexts& texts_;
+  lxhnd* handle_ = texts_.handle();
+  lxglo* glo_ = texts_.glo();
+  uint8_t choices_;
+  ub1 type_;
+  ub1 precision_;
+  ExactBuffer out_;
+  ExactBuffer units_;
+  LdiTZInter session_ = zone_of(choices_ & 16 ? "-05:00 America/New_York" : "+05:30");
+};
+
+}  // namespace
+}  // namespace tessel::test
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  tessel::test::Run({data, size}).go();
+  return 0;
+}

@@ -1,0 +1,264 @@
+// Parsing by a model: the general parser, and the fast one before it.
+#include "sets.h"
+#include "support/host_allocator.h"
+
+namespace tessel::test {
+namespace {
+
+struct Case {
+  const char* text;
+  const char* model;
+  const char* value;
+};
+
+// Both entry points come to the same value or error.
+void expect_values(DateTimeTexts& texts, LdiDateType type, std::initializer_list<Case> cases) {
+  for (const auto& [text, model, value] : cases) {
+    EXPECT_EQ(texts.parse(text, model, type), value) << text << " by " << model;
+    EXPECT_EQ(texts.parse_fast(text, model, type), value) << text << " by " << model << ", fast";
+  }
+}
+
+void expect_in_every_set(LdiDateType type, std::initializer_list<Case> cases) {
+  in_every_kind_of_set([&](DateTimeTexts& texts) { expect_values(texts, type, cases); });
+}
+
+TEST(Parse, ReadsTheElementsOfADate) {
+  expect_in_every_set(LDI_DATE, {{"7", "Y", "2037-06-01"},
+                                 {"99", "YY", "2099-06-01"},
+                                 {"123", "YYY", "2123-06-01"},
+                                 {"49", "RR", "2049-06-01"},
+                                 {"50", "RRRR", "1950-06-01"},
+                                 {"0024", "RRRR", "24-06-01"},
+                                 {"2,024/2", "Y,YYY-MM", "2024-02-01"},
+                                 {"15 -44", "DD SYYYY", "-44-06-15"},
+                                 {"15-44", "DD-SYYYY", "44-06-15"},
+                                 {"44 b.c.", "YYYY A.D.", "-44-06-01"},
+                                 {"1 sep", "DD MONTH", "2031-09-01"},
+                                 {"1 September", "DD MON", "2031-09-01"},
+                                 {"1-Jan", "DD-MM", "2031-01-01"},
+                                 {"viii", "RM", "2031-08-01"},
+                                 {"2024 366", "YYYY DDD", "2024-12-31"},
+                                 {"Monday 2445030", "DAY J", "1982-03-01"},
+                                 {"1500-02-29", "YYYY-MM-DD", "1500-02-29"},
+                                 {"1582-10-10", "YYYY-MM-DD", "1582-10-15"},
+                                 {"1900-02-29", "YYYY-MM-DD", "error 1839"},
+                                 {"0", "YYYY", "error 1841"},
+                                 {"x", "YYYY", "error 1841"},
+                                 {"x", "SYYYY", "error 1858"},
+                                 {"XIII", "RM", "error 1843"},
+                                 {"13", "MM", "error 1843"},
+                                 {"Son", "DY", "error 1846"},
+                                 {"32", "DD", "error 1847"},
+                                 {"2025 366", "YYYY DDD", "error 1848"},
+                                 {"CE", "AD", "error 1856"},
+                                 {"2445030 1983", "J YYYY", "error 1831"},
+                                 {"60 4", "DDD MM", "error 1833"},
+                                 {"60 2", "DDD DD", "error 1834"},
+                                 {"1 2445030", "D J", "error 1835"},
+                                 {"1", "IW", "error 1821"},
+                                 {"H", "E", "error 1822"}});
+}
+
+TEST(Parse, IsLenientUntilFX) {
+  expect_in_every_set(LDI_DATE, {{" 1 . 2  2026 ", "DD/MM/YYYY", "2026-02-01"},
+                                 {"01022026", "DD/MM/YYYY", "2026-02-01"},
+                                 {"012", "DD/MM", "error 1862"},
+                                 {"01JAN", "DD/MM", "error 1862"},
+                                 {"01--02", "DD/MM", "error 1843"},
+                                 {"01%02", "DD MM", "2031-02-01"},
+                                 {"01 %02", "DD MM", "error 1861"},
+                                 {"01 OF 02", "DD\"of\"MM", "2031-02-01"},
+                                 {"01 o", "DD\"of\"MM", "error 1861"},
+                                 {"01-02", "DD-MM-YYYY", "error 1840"},
+                                 {"01x", "DD", "error 1830"},
+                                 {"01-02-2026", "FXDD-MM-YYYY", "2026-02-01"},
+                                 {"1-2", "FXFMDD-MM", "2031-02-01"},
+                                 {"1-02", "FXDD-MM", "error 1862"},
+                                 {"01/02", "FXDD-MM", "error 1861"},
+                                 {"SEPTEMBER", "FXMON", "error 1830"},
+                                 {"01", "FXDDFX", "2031-06-01"},
+                                 {"01", "DDFX", "error 1840"}});
+  DateTimeTexts texts;
+  EXPECT_EQ(texts.parse("01 ", "FXDD", LDI_DATE), "error 1830");
+  EXPECT_EQ(texts.parse({"01 \0", 4}, "DD", LDI_DATE), "2031-06-01");
+  EXPECT_EQ(texts.parse("1" + std::string(254, ' '), "DD", LDI_DATE), "2031-06-01");
+  EXPECT_EQ(texts.parse("1" + std::string(255, ' '), "DD", LDI_DATE), "error 1877");
+}
+
+TEST(Parse, TriesAYearOfTheOtherWidthOnce) {
+  expect_in_every_set(LDI_DATE, {{"01-02-2026", "DD-MM-YY", "2026-02-01"},
+                                 {"1926-02-01", "RR-MM-DD", "1926-02-01"},
+                                 {"260102", "YYYYMMDD", "2026-01-02"},
+                                 {"01-02-2026", "FXDD-MM-YY", "error 1830"},
+                                 {"2026-02-32", "YY-MM-DD", "error 1847"}});
+  // This model compiles to more than a default one may have.
+  std::string model = "YY";
+  while (model.size() < 200) model += "- ";
+  EXPECT_EQ(DateTimeTexts().parse("1926 2", model + "MM", LDI_DATE), "1926-02-01");
+}
+
+TEST(Parse, ReadsTheElementsOfATime) {
+  expect_in_every_set(LDI_TIME, {{"10", "HH24:MI:SSXFF AM", "10:00:00"},
+                                 {"12:15 AM", "HH:MI AM", "00:15:00"},
+                                 {"12:15 p.m.", "HH:MI A.M.", "12:15:00"},
+                                 {"24:00", "HH25:MI", "24:00:00"},
+                                 {"13 PM", "HH25 AM", "13:00:00"},
+                                 {"3661 01", "SSSSS MI", "01:01:01"},
+                                 {"7.000001", "SSXFF", "00:00:07.000001"},
+                                 {"7.12", "SS.FF3", "00:00:07.12"},
+                                 {"7.+5", "SSXFF", "00:00:07.5"},
+                                 {"7.+123456789", "SSXFF", "00:00:07.123456789"},
+                                 {"7 PM 3", "SS.FF AM HH", "15:00:07"},
+                                 {"7 3", "SSXFF HH", "03:00:07"},
+                                 {"07.12", "FXSS.FF3", "error 1862"},
+                                 {"07,1", "FXSSXFF1", "error 1861"},
+                                 {"7.-5", "SSXFF", "error 1880"},
+                                 {"24:30", "HH25:MI", "error 1879"},
+                                 {"0", "HH", "error 1849"},
+                                 {"3600 02", "SSSSS HH24", "error 1836"},
+                                 {"3600 02", "SSSSS MI", "error 1837"},
+                                 {"3600 02", "SSSSS SS", "error 1838"},
+                                 {"10", "MI HH25", "error 1840"},
+                                 {"10 01", "MI TZH", "error 1821"},
+                                 {"1", "IW", "error 1866"}});
+  DateTimeTexts german("GERMAN_GERMANY.ISO-8859-1");
+  expect_values(german, LDI_TIME, {{"7,5", "SSXFF", "00:00:07.5"}, {"1/7,5", "MI:SSXFF", "00:01:07.5"}});
+}
+
+TEST(Parse, ReadsOffsets) {
+  in_every_kind_of_set([](DateTimeTexts& texts) {
+    texts.session = zone_of("+05:30");
+    expect_values(texts, LDI_TIME_TZ,
+                  {{"10", "HH24 TZH:TZM", "04:30:00 +05:30"},
+                   {"10 +07", "HH24 TZH", "02:30:00 +07:30"},
+                   {"10-07:00", "HH24 TZH:TZM", "03:00:00 +07:00"},
+                   {"10 -00:45", "HH24 TZH:TZM", "10:45:00 -00:45"},
+                   {"10+02:00", "FXHH24TZH:TZM", "08:00:00 +02:00"},
+                   {"10Z", "HH24TZH", "10:00:00 +00:00"},
+                   {"10 Z", "HH24 TZR", "10:00:00 +00:00"},
+                   {"10 -05:30", "HH24 TZR", "15:30:00 -05:30"},
+                   {"10+01:15", "FXHH24TZR", "08:45:00 +01:15"},
+                   {"10 -5", "HH24 TZR", "15:00:00 -05:00"},
+                   {"10 Asia/Tokyo", "HH24 TZR", "01:00:00 +09:00 Asia/Tokyo"},
+                   {"10 -0530", "HH24 TZR", "error 1874"},
+                   {"10 16", "HH24 TZH", "error 1874"},
+                   {"10 1:60", "HH24 TZR", "error 1875"},
+                   {"10 1:00 CET", "HH24 TZR TZD", "error 1821"}});
+    expect_values(texts, LDI_TIMESTAMP_TZ,
+                  {{"9999-12-31 23 -05:00", "YYYY-MM-DD HH24 TZR", "error 1841"}});
+    texts.session.type = LDI_YEAR_TO_MONTH;
+    expect_values(texts, LDI_TIME_TZ, {{"10", "HH24", "10:00:00 +00:00"}});
+  });
+}
+
+TEST(Parse, PlacesALocalTimeInItsRegion) {
+  const char* model = "YYYY-MM-DD HH24:MI TZR TZD";
+  in_every_kind_of_set([&](DateTimeTexts& texts) {
+    texts.session = zone_of("+01:00 Europe/Paris");
+    expect_values(
+        texts, LDI_TIMESTAMP_TZ,
+        {{"2024-07-01 12:00", model, "2024-07-01 10:00:00 +02:00 Europe/Paris"},
+         {"2024-10-27 02:30 europe/paris", model, "2024-10-27 01:30:00 +01:00 Europe/Paris"},
+         {"2024-10-27 02:30 Europe/Paris CEST", model, "2024-10-27 00:30:00 +02:00 Europe/Paris"},
+         {"2024-07-01 12:00 Europe/Paris CET", model, "error 1857"},
+         {"2024-03-31 02:30 Europe/Paris", model, "error 1878"},
+         {"2024-07-01 12:00 Europe/Lutetia", model, "error 1882"}});
+    expect_values(texts, LDI_TIMESTAMP_LTZ,
+                  {{"2024-07-01 12:00", model, "2024-07-01 12:00:00 +02:00 Europe/Paris"},
+                   {"2024-10-27 02:30", model, "2024-10-27 02:90:00 +01:00 Europe/Paris"},
+                   {"2024-07-01 12:00 UTC", model, "error 1821"}});
+    texts.refuses_ambiguous = true;
+    expect_values(texts, LDI_TIMESTAMP_LTZ, {{"2024-10-27 02:30", model, "error 1883"}});
+    expect_values(
+        texts, LDI_TIMESTAMP_TZ,
+        {{"2024-10-27 02:30 Europe/Paris", model, "error 1883"},
+         {"2024-10-27 02:30 Europe/Paris CET", model, "2024-10-27 01:30:00 +01:00 Europe/Paris"}});
+  });
+}
+
+TEST(Parse, TakesWhatIsMissingFromTheReference) {
+  DateTimeTexts texts;
+  texts.reference = stored(LDI_TIMESTAMP_TZ, "2049-12-31 20:00:00 +05:00");
+  expect_values(texts, LDI_TIMESTAMP, {{"9", "DD", "2050-01-09 00:00:00"}, {"49", "RR", "2149-01-01 00:00:00"}});
+  texts.reference.reset();
+  expect_values(texts, LDI_DATE, {{"2024-2", "RRRR-MM", "2024-02-01"},
+                                  {"24-2", "RRRR-MM", "error 1841"},
+                                  {"2", "MM", "error 1841"},
+                                  {"2024", "YYYY", "error 1843"}});
+}
+
+TEST(Parse, ConvertsFromTheHandlesCalendar) {
+  DateTimeTexts persian(".AL32UTF8", "Persian");
+  expect_values(persian, LDI_DATE, {{"2460381", "J", "2024-03-11"},
+                                    {"2460381 1402-12-21", "J YYYY-MM-DD", "2024-03-11"},
+                                    {"Mon 21 Esfand 1402", "Dy DD Month YYYY", "2024-03-11"},
+                                    {"Sun 21 Esfand 1402", "Dy DD Month YYYY", "error 1835"},
+                                    {"1402-07-31", "YYYY-MM-DD", "error 1847"}});
+  DateTimeTexts japanese(".IBM930", "Japanese Imperial");
+  expect_values(japanese, LDI_DATE, {{"平成01年02月", "EEYY\"年\"MM\"月\"", "1989-02-01"},
+                                     {"6-3-11", "YYYY-MM-DD", "2024-03-11"},
+                                     {"2445030", "J", "1982-03-01"},
+                                     {"S64-01-08", "EYY-MM-DD", "error 1864"},
+                                     {"X64", "EYY", "error 1865"}});
+  DateTimeTexts ethiopian(".AL32UTF8", "Ethiopian");
+  expect_values(ethiopian, LDI_DATE, {{"2015-13-06", "YYYY-MM-DD", "2023-09-11"}});
+}
+
+TEST(FastParser, HandsOverWhatIsNotPlain) {
+  const std::tuple<const char*, const char*, ub1> cases[] = {
+      {"  01-JAN-2020 ", "DD-MON-YYYY", LDI_ROUTE_FAST},
+      {"Wednesday 1 -january-2,020 a.d.", "DAY DD-MON-SY,YYY B.C.", LDI_ROUTE_FAST},
+      {"1:2:3.4 PM Asia/Tokyo JST", "HH:MI:SSXFF AM TZR TZD", LDI_ROUTE_FAST},
+      {"3-01:30", "SSXFFTZH:TZM", LDI_ROUTE_FAST},
+      {"31-APR", "DD-MON", LDI_ROUTE_FAST},  // an error of the completion
+      {"01/JAN", "DD-MON", LDI_ROUTE_HANDED_OVER},
+      {"01- JAN", "DD-MON", LDI_ROUTE_HANDED_OVER},
+      {"01", "FXDD", LDI_ROUTE_HANDED_OVER},
+      {"01", "DD HH24", LDI_ROUTE_HANDED_OVER},
+      {"01x", "DD", LDI_ROUTE_HANDED_OVER},
+      {"0102", "DD\"\"MM", LDI_ROUTE_HANDED_OVER},
+      {"400", "DDD", LDI_ROUTE_HANDED_OVER},
+      {"IX", "RM", LDI_ROUTE_HANDED_OVER},
+      {"+90", "TZH", LDI_ROUTE_HANDED_OVER},
+      {"+01:00", "TZR", LDI_ROUTE_HANDED_OVER},
+      {"  ", "DD", LDI_ROUTE_HANDED_OVER}};
+  DateTimeTexts texts;
+  for (const auto& [text, model, route] : cases) {
+    EXPECT_EQ(texts.parse_fast(text, model, LDI_TIMESTAMP_TZ), texts.parse(text, model, LDI_TIMESTAMP_TZ));
+    EXPECT_EQ(texts.route, route) << text << " by " << model;
+  }
+  EXPECT_EQ(texts.parse_fast(std::string(256, ' '), "DD", LDI_DATE), "error 1877");
+  std::array<ub4, 3> counts;
+  LdiDFSGetStat(texts.context(), counts.data());
+  EXPECT_EQ(counts, (std::array<ub4, 3>{0, 5, 11}));
+  LdiDFSResetStat(texts.context());
+  LdiDFSGetStat(texts.context(), counts.data());
+  EXPECT_EQ(counts, (std::array<ub4, 3>{}));
+}
+
+TEST(FastParser, ServesOnlySetsThatItCanReadAsBytes) {
+  const std::tuple<const char*, const char*, ub1> cases[] = {
+      {"AMERICAN.AL32UTF8", "", LDI_ROUTE_FAST},     {"CZECH.ISO-8859-2", "", LDI_ROUTE_FAST},
+      {"CZECH.AL32UTF8", "", LDI_ROUTE_GENERAL},     {"AMERICAN.IBM037", "", LDI_ROUTE_GENERAL},
+      {"AMERICAN.AL16UTF16", "", LDI_ROUTE_GENERAL}, {"AMERICAN", "Persian", LDI_ROUTE_GENERAL}};
+  for (const auto& [locale, calendar, route] : cases) {
+    DateTimeTexts texts(locale, calendar);
+    EXPECT_EQ(texts.parse_fast("7", "MI", LDI_TIME), "00:07:00");
+    EXPECT_EQ(texts.route, route) << locale;
+  }
+}
+
+TEST(FastParser, ReportsALackOfMemory) {
+  const Locale locale;
+  for_each_allocation_failure([&] {
+    LdiParseContext* context = nullptr;
+    const ub4 status = LdiParseContextInit(locale.handle(), locale.glo(), &context);
+    EXPECT_EQ(status, context != nullptr ? 0U : 1891U);
+    LdiParseContextTerm(&context);
+    return status == 0;
+  });
+}
+
+}  // namespace
+}  // namespace tessel::test
