@@ -11,7 +11,8 @@ namespace {
 constexpr size_t kSamples = 1024;
 constexpr char kRegion[] = "America/New_York";
 
-// One moment in each form that the contenders take. cctz is given its zone, where our text names it.
+// One moment in each form that the contenders take. cctz is given its zone, where our text names
+// it.
 struct Sample {
   LdiDate value;
   cctz::time_point<std::chrono::microseconds> time;
@@ -23,7 +24,8 @@ std::vector<Sample> make_samples(const cctz::time_zone& zone) {
   std::mt19937 random(1);
   std::vector<Sample> samples(kSamples);
   for (Sample& sample : samples) {
-    sample.time += std::chrono::seconds(random() / 2) + std::chrono::microseconds(random() % 1000000);
+    sample.time +=
+        std::chrono::seconds(random() / 2) + std::chrono::microseconds(random() % 1000000);
     const std::string utc = cctz::format("%F %H:%M:%E6S ", sample.time, cctz::utc_time_zone());
     sample.value = test::stored(LDI_TIMESTAMP_TZ, utc + kRegion);
     sample.local_text = cctz::format("%F %H:%M:%E6S", sample.time, zone);
@@ -49,8 +51,8 @@ void add_comparisons() {
   compare("LdiDateToString", "cctz::format", 1, each([](const Sample& sample) {
             char text[64];
             ub4 length;
-            return LdiDateToString(texts.handle(), texts.glo(), &sample.value, 6, model.data(), text,
-                                   sizeof text, &length, nullptr, nullptr, zones);
+            return LdiDateToString(texts.handle(), texts.glo(), &sample.value, 6, model.data(),
+                                   text, sizeof text, &length, nullptr, nullptr, zones);
           }),
           each([with_name = directives + " " + kRegion](const Sample& sample) {
             return cctz::format(with_name, sample.time, zone);
@@ -60,7 +62,8 @@ void add_comparisons() {
     cctz::time_point<std::chrono::microseconds> time;
     return cctz::parse(directives, sample.local_text, zone, &time);
   });
-  compare("LdiDateFromString1", "cctz::parse", 1, each([context = texts.context()](const Sample& sample) {
+  compare("LdiDateFromString1", "cctz::parse", 1,
+          each([context = texts.context()](const Sample& sample) {
             LdiDate value;
             ub1 route;
             return LdiDateFromString1(texts.handle(), texts.glo(), context, 0, sample.text.data(),

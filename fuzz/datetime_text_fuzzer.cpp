@@ -1,5 +1,5 @@
-// Compiles a format model from the input, then measures, unparses, prints and parses by it; or reads
-// and writes a literal, an interval or a zone.
+// Compiles a format model from the input, then measures, unparses, prints and parses by it; or
+// reads and writes a literal, an interval or a zone.
 #include <tesselcore/text_cursor.h>
 
 #include <memory>
@@ -11,16 +11,22 @@ namespace tessel::test {
 namespace {
 
 constexpr std::pair<const char*, const char*> kSettings[] = {
-    {"AMERICAN_AMERICA.AL32UTF8", ""},     {"CZECH_GERMANY.ISO-8859-2", ""},
-    {"GERMAN_GERMANY.IBM273", "Persian"},  {"JAPANESE_JAPAN.IBM930", ""},
-    {"JAPANESE_JAPAN.IBM930", "Japanese Imperial"}, {"AMERICAN_AMERICA.GB18030", ""},
-    {"AMERICAN_AMERICA.GB18030", "Ethiopian"}, {"THAI_THAILAND.UTFE", "Thai Buddha"},
-    {"FRENCH_FRANCE.AL16UTF16", ""},       {"AMERICAN_AMERICA.AL16UTF16", "Arabic Hijrah"}};
+    {"AMERICAN_AMERICA.AL32UTF8", ""},
+    {"CZECH_GERMANY.ISO-8859-2", ""},
+    {"GERMAN_GERMANY.IBM273", "Persian"},
+    {"JAPANESE_JAPAN.IBM930", ""},
+    {"JAPANESE_JAPAN.IBM930", "Japanese Imperial"},
+    {"AMERICAN_AMERICA.GB18030", ""},
+    {"AMERICAN_AMERICA.GB18030", "Ethiopian"},
+    {"THAI_THAILAND.UTFE", "Thai Buddha"},
+    {"FRENCH_FRANCE.AL16UTF16", ""},
+    {"AMERICAN_AMERICA.AL16UTF16", "Arabic Hijrah"}};
 
 DateTimeTexts& texts_for(uint8_t choice) {
   static std::unique_ptr<DateTimeTexts> all[std::size(kSettings)];
   const size_t index = choice % std::size(kSettings);
-  if (!all[index]) all[index] = std::make_unique<DateTimeTexts>(kSettings[index].first, kSettings[index].second);
+  if (!all[index])
+    all[index] = std::make_unique<DateTimeTexts>(kSettings[index].first, kSettings[index].second);
   return *all[index];
 }
 
@@ -57,10 +63,11 @@ class Run {
     const ExactBuffer compiled(2 * input_.byte());
     const ExactBuffer text = in_set(input_.counted());
     ub4 size = 0;
-    const ub4 status = choices_ & 4 ? LdiParseForInputType(handle_, glo_, text.chars(), text.size(),
-                                                           compiled.data(), compiled.size(), &size, type_)
-                                    : LdiParseForOutput(handle_, glo_, text.chars(), text.size(),
-                                                        compiled.data(), compiled.size(), &size);
+    const ub4 status = choices_ & 4
+                           ? LdiParseForInputType(handle_, glo_, text.chars(), text.size(),
+                                                  compiled.data(), compiled.size(), &size, type_)
+                           : LdiParseForOutput(handle_, glo_, text.chars(), text.size(),
+                                               compiled.data(), compiled.size(), &size);
     if (status != 0) return;
     const ExactBuffer model(compiled.text(size));
     sb4 longest;
@@ -78,8 +85,8 @@ class Run {
     FUZZ_CHECK(length <= out_.size());
     LdiDateToStringU(handle_, &value, precision_, model, units_.as<lxuchar>(), out_.size(), &length,
                      &session_, nullptr, installed_zones());
-    LdiDateToLiteral(handle_, glo_, &value, precision_, out_.chars(), out_.size(), &length, &session_,
-                     installed_zones());
+    LdiDateToLiteral(handle_, glo_, &value, precision_, out_.chars(), out_.size(), &length,
+                     &session_, installed_zones());
   }
 
   void parse(const ExactBuffer& text, const LdiFmt* model, const LdiDate& reference) {
@@ -89,8 +96,9 @@ class Run {
       check_value(value);
       print(value, model);
     }
-    if (LdiDateFromString1(handle_, glo_, texts_.context(), 1, text.chars(), text.size(), model, type_,
-                           nullptr, nullptr, &value, nullptr, installed_zones(), &texts_.route) == 0) {
+    if (LdiDateFromString1(handle_, glo_, texts_.context(), 1, text.chars(), text.size(), model,
+                           type_, nullptr, nullptr, &value, nullptr, installed_zones(),
+                           &texts_.route) == 0) {
       check_value(value);
     }
     LdiDateFromStringU(handle_, 0, text.as<lxuchar>(), text.size() / 2, model, type_, &session_,
@@ -100,7 +108,8 @@ class Run {
     lxmcpen(text.data(), text.size(), &cursor, handle_, glo_);
     ub4 state = LDI_PARSE_LENIENT;
     for (ub4 code; *model != LDI_ELEMENT_END;) {
-      LdiGetFormatItem(handle_, glo_, &cursor, text.chars() + text.size(), &model, &state, nullptr, &code);
+      LdiGetFormatItem(handle_, glo_, &cursor, text.chars() + text.size(), &model, &state, nullptr,
+                       &code);
       FUZZ_CHECK(cursor.position <= text.data() + text.size());
     }
   }
@@ -113,7 +122,8 @@ class Run {
       check_value(value);
     }
     LdiInter interval;
-    if (LdiInterFromTZ(handle_, glo_, text.chars(), text.size(), &interval, installed_zones()) == 0) {
+    if (LdiInterFromTZ(handle_, glo_, text.chars(), text.size(), &interval, installed_zones()) ==
+        0) {
       LdiInterToTZ(handle_, glo_, &interval, out_.chars(), out_.size());
     }
     if (LdiInterFromString(handle_, glo_, text.chars(), text.size(), 0, type_, &interval) == 0) {
@@ -126,8 +136,10 @@ class Run {
 
   void expect_round_trip(const LdiInter& interval, bool as_duration) {
     ub4 length;
-    if (as_duration ? LdiInterToStringISO(handle_, glo_, &interval, 9, out_.chars(), out_.size(), &length)
-                    : LdiInterToString(handle_, glo_, &interval, precision_, 9, out_.chars(), out_.size(), &length)) {
+    if (as_duration
+            ? LdiInterToStringISO(handle_, glo_, &interval, 9, out_.chars(), out_.size(), &length)
+            : LdiInterToString(handle_, glo_, &interval, precision_, 9, out_.chars(), out_.size(),
+                               &length)) {
       return;
     }
     LdiInter again;

@@ -7,6 +7,13 @@ namespace {
 
 using timezone::Image;
 
+Rules rules_of(Image image, ub4 transition) {
+  return {image.row_of(transition).offset, image.flag_of(transition),
+          image.abbreviation_of(transition)};
+}
+
+}  // namespace
+
 // The date fields of a TIME mean nothing, and are often zero: that would give the oldest rules.
 LdiDate as_timestamp(const LdiDate& value) {
   LdiDate timestamp = with_type(plain_fields(value), LDI_TIMESTAMP);
@@ -17,13 +24,6 @@ LdiDate as_timestamp(const LdiDate& value) {
   }
   return timestamp;
 }
-
-Rules rules_of(Image image, ub4 transition) {
-  return {image.row_of(transition).offset, image.flag_of(transition),
-          image.abbreviation_of(transition)};
-}
-
-}  // namespace
 
 Status find_instant(const ltzfile* zones, ub2 region, const LdiDate& value, Rules& rules) {
   timezone::ZoneEntry zone;

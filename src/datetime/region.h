@@ -33,6 +33,9 @@ struct WallClock {
   }
 };
 
+// The time at which the rules are asked about a value.
+LdiDate as_timestamp(const LdiDate& value);
+
 // The fields are a UTC instant, or a wall-clock time.
 Status find_instant(const ltzfile* zones, ub2 region, const LdiDate& value, Rules& rules);
 Status find_wall_clock(const ltzfile* zones, ub2 region, const LdiDate& value, WallClock& found);

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/ascii.h"
+
 namespace tessel::timezone {
 namespace {
 
@@ -78,10 +80,15 @@ ub4 report_placement(const Placement& placement, ub1* ambiguous) {
   return LTZ_OK;
 }
 
-// A parser may have taken the sign of a numeric abbreviation for a separator.
-bool is_abbreviation(const char* given, const char* stored) {
-  const bool is_signed = *stored == '+' || *stored == '-';
-  return std::strcmp(given, stored) == 0 || (is_signed && std::strcmp(given, stored + 1) == 0);
+// A parser may have taken the sign of a numeric abbreviation for a separator, and TZD prints "ChST"
+// in capitals.
+bool is_abbreviation(std::string_view given, std::string_view stored) {
+  if (stored.starts_with('+') || stored.starts_with('-')) {
+    return given == stored || given == stored.substr(1);
+  }
+  return given == stored ||
+         std::equal(given.begin(), given.end(), stored.begin(), stored.end(),
+                    [](char capital, char letter) { return capital == ascii::to_upper(letter); });
 }
 
 }  // namespace

@@ -17,7 +17,8 @@ TEST(Literal, IsRead) {
       {"1582-10-10 12:00:00+02:00", LDI_TIMESTAMP, "5: 1582-10-15 10:00:00 +02:00"},
       {"10:00:00 -15:59", LDI_TIME, "4: 01:59:00 -15:59"},
       {"10:00:00 asia/tokyo", LDI_TIME, "4: 01:00:00 +09:00 Asia/Tokyo"},
-      {"2024-10-27 02:30:00 Europe/Paris CEST", LDI_TIMESTAMP, "5: 2024-10-27 00:30:00 +02:00 Europe/Paris"},
+      {"2024-10-27 02:30:00 Europe/Paris CEST", LDI_TIMESTAMP,
+       "5: 2024-10-27 00:30:00 +02:00 Europe/Paris"},
       {"2024-10-27 02:30:00 Europe/Paris", LDI_TIMESTAMP, "error 1883"},
       {"2024-03-31 02:30:00 Europe/Paris", LDI_TIMESTAMP, "error 1878"},
       {"9999-12-31 23:00:00-05:00", LDI_TIMESTAMP, "error 1841"},
@@ -46,7 +47,8 @@ TEST(Literal, IsRead) {
       {"1:00:00 UTC UTC x", LDI_TIME, "error 1861"}};
   in_every_kind_of_set([&](DateTimeTexts& texts) {
     texts.refuses_ambiguous = true;
-    for (const auto& [text, type, value] : cases) EXPECT_EQ(texts.from_literal(text, type), value) << text;
+    for (const auto& [text, type, value] : cases)
+      EXPECT_EQ(texts.from_literal(text, type), value) << text;
   });
   EXPECT_EQ(DateTimeTexts("", "Ethiopian").from_literal("2015-13-01", LDI_DATE), "error 1843");
 }
@@ -57,7 +59,8 @@ TEST(Literal, IsWritten) {
       {LDI_TIMESTAMP, "-44-03-15 12:00:00.123999", "-0044-03-15 12:00:00.123"},
       {LDI_TIME_TZ, "00:10:00 -00:30", "23:40:00.000-00:30"},
       {LDI_TIMESTAMP_LTZ, "2024-01-01 03:75:00", " 2024-01-01 03:15:00.000+00:00"},
-      {LDI_TIMESTAMP_TZ, "2024-11-03 05:30:00 America/New_York", " 2024-11-03 01:30:00.000 America/New_York EDT"}};
+      {LDI_TIMESTAMP_TZ, "2024-11-03 05:30:00 America/New_York",
+       " 2024-11-03 01:30:00.000 America/New_York EDT"}};
   in_every_kind_of_set([&](DateTimeTexts& texts) {
     const bool is_utf16 = texts.handle()->flags & LX_HANDLE_AL16UTF16;
     for (const auto& [type, fields, text] : cases) {
@@ -78,7 +81,8 @@ TEST(Literal, IsWritten) {
 // The five fields; or, alone, an error.
 using Fields = std::array<sb4, 5>;
 
-Fields read_interval(const Locale& locale, std::string_view text, LdiInterType type, ub1 precision = 10) {
+Fields read_interval(const Locale& locale, std::string_view text, LdiInterType type,
+                     ub1 precision = 10) {
   const ExactBuffer input(locale.encode(text));
   LdiInter read;
   const ub4 status = LdiInterFromStringPrec(locale.handle(), locale.glo(), input.chars(),
@@ -114,9 +118,11 @@ TEST(IntervalText, IsRead) {
       {LDI_YEAR_TO_MONTH, {"P", "PT", "+P1Y", "- P1Y", "P2M1Y", "P1Y ", "p1y", "P1.5Y"}},
       {LDI_DAY_TO_SECOND, {"P1DT", "P1Y", "PT1M1H", "PT1M2M", "PT5", "PT1.5M", "PT1.S", "PT1S2"}}};
   in_every_kind_of_set([&](DateTimeTexts& texts) {
-    for (const auto& [text, type, fields] : cases) EXPECT_EQ(read_interval(texts, text, type), fields) << text;
+    for (const auto& [text, type, fields] : cases)
+      EXPECT_EQ(read_interval(texts, text, type), fields) << text;
     for (const auto& [type, examples] : malformed) {
-      for (const char* text : examples) EXPECT_EQ(read_interval(texts, text, type)[0], 1867) << text;
+      for (const char* text : examples)
+        EXPECT_EQ(read_interval(texts, text, type)[0], 1867) << text;
     }
     EXPECT_EQ(read_interval(texts, std::string(256, '0'), LDI_DAY)[0], 1877);
     EXPECT_EQ(read_interval(texts, "-99:0", LDI_HOUR_TO_MINUTE, 2), (Fields{0, -99}));
@@ -135,11 +141,21 @@ TEST(IntervalText, IsWritten) {
     const char *sql, *iso;
   };
   const Case cases[] = {
-      {LDI_DAY_TO_SECOND, {5, 3, 7, 9, 123456789}, 2, 6, "+05 03:07:09.123456", "P5DT3H7M9.123456S"},
+      {LDI_DAY_TO_SECOND,
+       {5, 3, 7, 9, 123456789},
+       2,
+       6,
+       "+05 03:07:09.123456",
+       "P5DT3H7M9.123456S"},
       {LDI_DAY_TO_SECOND, {-1, 0, -3}, 12, 12, "-000000001 00:03:00.000000000", "-P1DT3M"},
       {LDI_DAY_TO_SECOND, {0, 0, 0, 0, -500000000}, 0, 3, "-0 00:00:00.500", "-PT0.500S"},
       {LDI_DAY_TO_SECOND, {0, 0, 0, 0, -500000000}, 0, 0, "+0 00:00:00", "PT0S"},
-      {LDI_DAY_TO_SECOND, {INT32_MIN, 0, 0, 0, 5}, 1, 8, "-2147483648 00:00:00.00000000", "-P2147483648D"},
+      {LDI_DAY_TO_SECOND,
+       {INT32_MIN, 0, 0, 0, 5},
+       1,
+       8,
+       "-2147483648 00:00:00.00000000",
+       "-P2147483648D"},
       {LDI_YEAR_TO_MONTH, {123, 0}, 2, 9, "+123-00", "P123Y"},
       {LDI_YEAR_TO_MONTH, {0, -5}, 2, 9, "-00-05", "-P5M"},
       {LDI_YEAR_TO_MONTH, {}, 0, 0, "+0-00", "P0M"},
@@ -169,13 +185,18 @@ TEST(IntervalText, IsWritten) {
 }
 
 TEST(ZoneText, IsReadAndWrittenBack) {
-  const std::pair<std::string, std::string> cases[] = {
-      {"05:30", "+05:30\0"s},         {" - 0 : 3xyz", "-00:03\0"s},
-      {"-15:59", "-15:59\0"s},        {" -asia/kathmandu ", "+05:45\0"s},
-      {"+15:01", "error 1875"},       {"+05: ", "error 1875"},
-      {"0:4294967296", "error 1873"}, {"-16:00", "error 1874"},
-      {"+05", "error 1861"},          {"UTC x", "error 1878"},
-      {"", "error 1882"},             {std::string(65, 'x'), "error 1857"}};
+  const std::pair<std::string, std::string> cases[] = {{"05:30", "+05:30\0"s},
+                                                       {" - 0 : 3xyz", "-00:03\0"s},
+                                                       {"-15:59", "-15:59\0"s},
+                                                       {" -asia/kathmandu ", "+05:45\0"s},
+                                                       {"+15:01", "error 1875"},
+                                                       {"+05: ", "error 1875"},
+                                                       {"0:4294967296", "error 1873"},
+                                                       {"-16:00", "error 1874"},
+                                                       {"+05", "error 1861"},
+                                                       {"UTC x", "error 1878"},
+                                                       {"", "error 1882"},
+                                                       {std::string(65, 'x'), "error 1857"}};
   in_every_kind_of_set([&](DateTimeTexts& texts) {
     for (const auto& [text, expected] : cases) {
       const ExactBuffer input(texts.encode(text));

@@ -60,9 +60,9 @@ TEST_F(Forms, PrintArraysOfDateTimes) {
   const LdiFmt* const model = tokens.data();
   const ub4 shared = LDI_TEXT_ONE_PRECISION | LDI_TEXT_ONE_MODEL | LDI_TEXT_ONE_SESSION_ZONE;
   expect_array_form(1877, [&](ub4* statuses, ub4 size, ub4* failed, ub4 flags) {
-    return LdiDateToStringarr(handle(), glo(), 3, values, &precision, &model, texts_.pointers, sizes_,
-                              lengths_, &session_, &defaults, statuses, size, failed, flags | shared,
-                              nullptr);
+    return LdiDateToStringarr(handle(), glo(), 3, values, &precision, &model, texts_.pointers,
+                              sizes_, lengths_, &session_, &defaults, statuses, size, failed,
+                              flags | shared, nullptr);
   });
   EXPECT_STREQ(texts_.at[2], "09.987");
   expect_array_form(1891, [&](ub4* statuses, ub4 size, ub4* failed, ub4 flags) {
@@ -81,13 +81,13 @@ TEST_F(Forms, ParseArraysOfDateTimes) {
   const LdiDate* const today = &*reference;
   const ub1 check = 0;
   const ub1 types[] = {LDI_DATE, LDI_DATE, LDI_TIMESTAMP};
-  const ub4 shared = LDI_TEXT_ONE_CHECK | LDI_TEXT_ONE_MODEL | LDI_TEXT_ONE_SESSION_ZONE |
-                     LDI_TEXT_ONE_REFERENCE;
+  const ub4 shared =
+      LDI_TEXT_ONE_CHECK | LDI_TEXT_ONE_MODEL | LDI_TEXT_ONE_SESSION_ZONE | LDI_TEXT_ONE_REFERENCE;
   Results<LdiDate> values;
   expect_array_form(1847, [&](ub4* statuses, ub4 size, ub4* failed, ub4 flags) {
     return LdiDateFromStringarr(handle(), glo(), &check, inputs.bytes, inputs.lengths, 3, &model,
-                                types, &session_, &today, values.pointers, statuses, &defaults, size,
-                                failed, flags | shared, nullptr);
+                                types, &session_, &today, values.pointers, statuses, &defaults,
+                                size, failed, flags | shared, nullptr);
   });
   EXPECT_EQ(stored_fields(*values.at[2]), "2031-06-03 00:00:00");
   expect_array_form(1847, [&](ub4* statuses, ub4 size, ub4* failed, ub4 flags) {
@@ -104,7 +104,8 @@ TEST_F(Forms, ReadAndWriteArraysOfIntervals) {
   Results<LdiInter> intervals;
   expect_array_form(1867, [&](ub4* statuses, ub4 size, ub4* failed, ub4 flags) {
     return LdiInterFromStringarr(handle(), glo(), 3, inputs.bytes, inputs.lengths, nullptr, &type,
-                                 statuses, size, failed, flags | LDI_TEXT_ONE_TYPE, intervals.pointers);
+                                 statuses, size, failed, flags | LDI_TEXT_ONE_TYPE,
+                                 intervals.pointers);
   });
   const ub1 precisions[] = {1, 2, 3};
   expect_array_form(1877, [&](ub4* statuses, ub4 size, ub4* failed, ub4 flags) {
@@ -116,12 +117,13 @@ TEST_F(Forms, ReadAndWriteArraysOfIntervals) {
 
   Results<LdiInter> again;
   expect_array_form(1867, [&](ub4* statuses, ub4 size, ub4* failed, ub4 flags) {
-    return LdiInterFromStringUarr(handle(), inputs.units, inputs.lengths, 3, nullptr, &type, statuses,
-                                  size, failed, flags | LDI_TEXT_ONE_TYPE, again.pointers);
+    return LdiInterFromStringUarr(handle(), inputs.units, inputs.lengths, 3, nullptr, &type,
+                                  statuses, size, failed, flags | LDI_TEXT_ONE_TYPE,
+                                  again.pointers);
   });
   expect_array_form(1891, [&](ub4* statuses, ub4 size, ub4* failed, ub4 flags) {
-    return LdiInterToStringUarr(handle(), 3, again.pointers, precisions, precisions, units_.pointers,
-                                sizes_, statuses, lengths_, size, failed,
+    return LdiInterToStringUarr(handle(), 3, again.pointers, precisions, precisions,
+                                units_.pointers, sizes_, statuses, lengths_, size, failed,
                                 flags | LDI_TEXT_ONE_FRACTION_PRECISION);
   });
   EXPECT_EQ(wide_text(units_.at[2], lengths_[2]), u"-002.2");
@@ -143,8 +145,8 @@ TEST_F(Forms, ReadAndWriteArraysOfZonesAndUnits) {
   const Inputs names({"MM", "TZH", "Q"});
   ub1 codes[3];
   expect_array_form(1899, [&](ub4* statuses, ub4 size, ub4* failed, ub4 flags) {
-    return LdiPrecisionCodearr(handle(), glo(), names.bytes, names.lengths, 3, codes, statuses, size,
-                               failed, flags);
+    return LdiPrecisionCodearr(handle(), glo(), names.bytes, names.lengths, 3, codes, statuses,
+                               size, failed, flags);
   });
   EXPECT_EQ(codes[2], LDI_ELEMENT_Q);
 }
@@ -175,7 +177,8 @@ TEST(Units, ServeAHandleOfAnySet) {
     EXPECT_EQ(stored_fields(value), "2024-03-01");
 
     LdiInter interval;
-    EXPECT_EQ(LdiInterFromStringU(handle, units_of(u"P1Y"), 3, 0, LDI_YEAR_TO_MONTH, &interval), 0U);
+    EXPECT_EQ(LdiInterFromStringU(handle, units_of(u"P1Y"), 3, 0, LDI_YEAR_TO_MONTH, &interval),
+              0U);
     EXPECT_EQ(LdiInterToStringU(handle, &interval, 2, 0, units, 6, &length), 0U);
     EXPECT_EQ(wide_text(units, length), u"+01-00");
 
@@ -191,7 +194,8 @@ TEST(Units, ServeAHandleOfAnySet) {
 }
 
 TEST(Twins, KeepDateLanguageTerritoryAndCalendar) {
-  for (const auto& [set, other] : {std::pair(".IBM037", "AL16UTF16"), std::pair(".AL16UTF16", "UTF8")}) {
+  for (const auto& [set, other] :
+       {std::pair(".IBM037", "AL16UTF16"), std::pair(".AL16UTF16", "UTF8")}) {
     DateTimeTexts source(std::string("FRENCH_SWITZERLAND") + set, "Persian");
     source.set(LX_ITEM_DATE_LANGUAGE, "GERMAN").set(LX_ITEM_TIME_FORMAT, source.encode("SSSSS"));
     Locale twin;

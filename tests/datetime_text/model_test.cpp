@@ -44,21 +44,32 @@ TEST(Model, CompilesToItsStoredForm) {
 }
 
 TEST(Model, RefusesWhatCannotBeCompiledOrParsed) {
-  const std::tuple<const char*, ub1, ub4> cases[] = {
-      {"YYYY YYYY CC IW", kForOutput, 0}, {"MONTHTH", kForOutput, 1821},
-      {"FF10", kForOutput, 1821},         {"TSTH", kForOutput, 1821},
-      {"FXDD FXMM", LDI_DATE, 0},         {"- -", 6, 0},
-      {"HH:MI HH12", LDI_TIME, 1810},     {"YY YYYY", LDI_DATE, 1812},
-      {"DDD J", LDI_DATE, 1811},          {"HH HH24", LDI_TIME, 1813},
-      {"AM P.M.", LDI_TIME, 1814},        {"AD B.C.", LDI_DATE, 1815},
-      {"RM MM", LDI_DATE, 1816},          {"DY D", LDI_DATE, 1817},
-      {"AM HH24", LDI_TIME, 1818},        {"NYYYY BC", LDI_DATE, 1819},
-      {"TZR TZH", LDI_TIME_TZ, 1857},     {"TZM TZD", LDI_TIMESTAMP_TZ, 1857},
-      {"CC", LDI_DATE, 1820},             {"HH24", LDI_DATE, 1821},
-      {"TZH", LDI_TIMESTAMP_LTZ, 1821},   {"YYYY", LDI_TIME_TZ, 1821},
-      {"YYYY", 6, 1866}};
+  const std::tuple<const char*, ub1, ub4> cases[] = {{"YYYY YYYY CC IW", kForOutput, 0},
+                                                     {"MONTHTH", kForOutput, 1821},
+                                                     {"FF10", kForOutput, 1821},
+                                                     {"TSTH", kForOutput, 1821},
+                                                     {"FXDD FXMM", LDI_DATE, 0},
+                                                     {"- -", 6, 0},
+                                                     {"HH:MI HH12", LDI_TIME, 1810},
+                                                     {"YY YYYY", LDI_DATE, 1812},
+                                                     {"DDD J", LDI_DATE, 1811},
+                                                     {"HH HH24", LDI_TIME, 1813},
+                                                     {"AM P.M.", LDI_TIME, 1814},
+                                                     {"AD B.C.", LDI_DATE, 1815},
+                                                     {"RM MM", LDI_DATE, 1816},
+                                                     {"DY D", LDI_DATE, 1817},
+                                                     {"AM HH24", LDI_TIME, 1818},
+                                                     {"NYYYY BC", LDI_DATE, 1819},
+                                                     {"TZR TZH", LDI_TIME_TZ, 1857},
+                                                     {"TZM TZD", LDI_TIMESTAMP_TZ, 1857},
+                                                     {"CC", LDI_DATE, 1820},
+                                                     {"HH24", LDI_DATE, 1821},
+                                                     {"TZH", LDI_TIMESTAMP_LTZ, 1821},
+                                                     {"YYYY", LDI_TIME_TZ, 1821},
+                                                     {"YYYY", 6, 1866}};
   in_every_kind_of_set([&](DateTimeTexts& texts) {
-    for (const auto& [text, type, status] : cases) EXPECT_EQ(compile(texts, text, type), status) << text;
+    for (const auto& [text, type, status] : cases)
+      EXPECT_EQ(compile(texts, text, type), status) << text;
   });
 }
 
@@ -123,8 +134,8 @@ TEST(Model, UnparsesToANormalForm) {
 
 TEST(Model, PromisesASize) {
   const std::pair<const char*, sb4> cases[] = {
-      {"DD-MON-YYYY", 11}, {"Day Month", 19},   {"YYYYSP", 42}, {"DDSPTH", 14}, {"SYEAR", 43},
-      {"SSXFF FF3", 16},   {"TZR TZD TZH", 43}, {"E", 30},      {"FFSP", 100},  {"AM B.C.", 7}};
+      {"DD-RM-YYYY", 12}, {"TZH\"at\"", 5},    {"YYYYSP", 42}, {"DDSPTH", 14}, {"SYEAR", 43},
+      {"SSXFF FF3", 16},  {"TZR TZD TZH", 43}, {"E", 30},      {"FFSP", 100},  {"AM B.C.", 7}};
   DateTimeTexts bytes;
   DateTimeTexts utf16(".AL16UTF16");
   for (const auto& [text, expected] : cases) {
@@ -133,25 +144,32 @@ TEST(Model, PromisesASize) {
     LdiMaxSize(bytes.handle(), bytes.glo(), model.data(), 0, nullptr, &sizes[0]);
     LdiMaxSize(utf16.handle(), utf16.glo(), model.data(), 0, nullptr, &sizes[1]);
     LdiMaxSizeU(utf16.handle(), model.data(), 0, nullptr, &sizes[2]);
-    EXPECT_EQ(std::vector(sizes, sizes + 3), std::vector({expected, 2 * expected, expected})) << text;
+    EXPECT_EQ(std::vector(sizes, sizes + 3), std::vector({expected, 2 * expected, expected}))
+        << text;
   }
   DateTimeTexts russian("RUSSIAN.AL32UTF8");
   sb4 size = 0;
-  EXPECT_EQ(LdiMaxDispWidthU(russian.handle(), bytes.for_printing("DAY").data(), 0, nullptr, &size), 0U);
+  EXPECT_EQ(LdiMaxDispWidthU(russian.handle(), bytes.for_printing("DAY").data(), 0, nullptr, &size),
+            0U);
   EXPECT_EQ(size, 11);  // воскресенье
+  EXPECT_EQ(LdiMaxSize(bytes.handle(), bytes.glo(), bytes.for_printing("Day Month DY MON").data(),
+                       0, nullptr, &size),
+            0U);
+  EXPECT_EQ(size, 27);
   EXPECT_EQ(LdiMaxSize(bytes.handle(), bytes.glo(), nullptr, 6, &bytes.defaults, &size), 1866U);
 }
 
 TEST(Model, NamesUnitsOfRounding) {
   const std::pair<const char*, ub4> cases[] = {
-      {"yyyy", 10},    {"HH12", 25},        {"Mon", 31},     {"F", 151},    {"FF", 46},
+      {"yyyy", 10},      {"HH12", 25},        {"Mon", 31},     {"F", 151},    {"FF", 46},
       {"FFFFFFFF", 157}, {"FFFFFFFFF", 1898}, {"YYYYY", 1898}, {"FF3", 1899}, {"Y,YYY", 1899},
-      {"SSSSS", 1899}, {"DL", 1899},        {"TZH", 1899},   {"9", 1899},   {"", 1899}};
+      {"SSSSS", 1899},   {"DL", 1899},        {"TZH", 1899},   {"9", 1899},   {"", 1899}};
   in_every_kind_of_set([&](DateTimeTexts& texts) {
     for (const auto& [name, expected] : cases) {
       const ExactBuffer text(texts.encode(name));
       ub1 unit = 0;
-      const ub4 status = LdiPrecisionCode(texts.handle(), texts.glo(), text.chars(), text.size(), &unit);
+      const ub4 status =
+          LdiPrecisionCode(texts.handle(), texts.glo(), text.chars(), text.size(), &unit);
       EXPECT_EQ(status + unit, expected) << name;
     }
   });
@@ -190,8 +208,9 @@ TEST(Defaults, TellWhetherAModelNeedsTheReferenceOrTheSession) {
   DateTimeTexts texts;
   for (const auto& [model, type, known, expected] : cases) {
     ub4 depends = 0;
-    const ub4 status = LdiDefaultCheck(texts.handle(), texts.glo(), texts.for_printing(model).data(),
-                                       type, known, nullptr, &depends);
+    const ub4 status =
+        LdiDefaultCheck(texts.handle(), texts.glo(), texts.for_printing(model).data(), type, known,
+                        nullptr, &depends);
     EXPECT_EQ(status + depends, expected) << model;
   }
 }
@@ -255,7 +274,8 @@ TEST(Pieces, ReadATextTokenByToken) {
                                   {"H", "E", "error 1822"}};
   for (const char* set : {".US7ASCII", ".IBM930"}) {
     const DateTimeTexts texts(set);
-    for (const auto& [text, model, items] : cases) EXPECT_EQ(items_of(texts, text, model), items) << set;
+    for (const auto& [text, model, items] : cases)
+      EXPECT_EQ(items_of(texts, text, model), items) << set;
   }
   EXPECT_EQ(items_of(DateTimeTexts(), "Z", "TZH"), "47=90 ");
   EXPECT_EQ(items_of(DateTimeTexts(".IBM037"), "Z", "TZH"), "47=233 ");

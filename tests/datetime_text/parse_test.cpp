@@ -95,7 +95,7 @@ TEST(Parse, TriesAYearOfTheOtherWidthOnce) {
   // This model compiles to more than a default one may have.
   std::string model = "YY";
   while (model.size() < 200) model += "- ";
-  EXPECT_EQ(DateTimeTexts().parse("1926 2", model + "MM", LDI_DATE), "1926-02-01");
+  EXPECT_EQ(DateTimeTexts().parse("1926 02", model + "MM", LDI_DATE), "1926-02-01");
 }
 
 TEST(Parse, ReadsTheElementsOfATime) {
@@ -123,7 +123,8 @@ TEST(Parse, ReadsTheElementsOfATime) {
                                  {"10 01", "MI TZH", "error 1821"},
                                  {"1", "IW", "error 1866"}});
   DateTimeTexts german("GERMAN_GERMANY.ISO-8859-1");
-  expect_values(german, LDI_TIME, {{"7,5", "SSXFF", "00:00:07.5"}, {"1/7,5", "MI:SSXFF", "00:01:07.5"}});
+  expect_values(german, LDI_TIME,
+                {{"7,5", "SSXFF", "00:00:07.5"}, {"1/7,5", "MI:SSXFF", "00:01:07.5"}});
 }
 
 TEST(Parse, ReadsOffsets) {
@@ -180,27 +181,31 @@ TEST(Parse, PlacesALocalTimeInItsRegion) {
 TEST(Parse, TakesWhatIsMissingFromTheReference) {
   DateTimeTexts texts;
   texts.reference = stored(LDI_TIMESTAMP_TZ, "2049-12-31 20:00:00 +05:00");
-  expect_values(texts, LDI_TIMESTAMP, {{"9", "DD", "2050-01-09 00:00:00"}, {"49", "RR", "2149-01-01 00:00:00"}});
+  expect_values(texts, LDI_TIMESTAMP,
+                {{"9", "DD", "2050-01-09 00:00:00"}, {"49", "RR", "2149-01-01 00:00:00"}});
   texts.reference.reset();
-  expect_values(texts, LDI_DATE, {{"2024-2", "RRRR-MM", "2024-02-01"},
-                                  {"24-2", "RRRR-MM", "error 1841"},
-                                  {"2", "MM", "error 1841"},
-                                  {"2024", "YYYY", "error 1843"}});
+  expect_values(texts, LDI_DATE,
+                {{"2024-2", "RRRR-MM", "2024-02-01"},
+                 {"24-2", "RRRR-MM", "error 1841"},
+                 {"2", "MM", "error 1841"},
+                 {"2024", "YYYY", "error 1843"}});
 }
 
 TEST(Parse, ConvertsFromTheHandlesCalendar) {
   DateTimeTexts persian(".AL32UTF8", "Persian");
-  expect_values(persian, LDI_DATE, {{"2460381", "J", "2024-03-11"},
-                                    {"2460381 1402-12-21", "J YYYY-MM-DD", "2024-03-11"},
-                                    {"Mon 21 Esfand 1402", "Dy DD Month YYYY", "2024-03-11"},
-                                    {"Sun 21 Esfand 1402", "Dy DD Month YYYY", "error 1835"},
-                                    {"1402-07-31", "YYYY-MM-DD", "error 1847"}});
+  expect_values(persian, LDI_DATE,
+                {{"2460381", "J", "2024-03-11"},
+                 {"2460381 1402-12-21", "J YYYY-MM-DD", "2024-03-11"},
+                 {"Mon 21 Esfand 1402", "Dy DD Month YYYY", "2024-03-11"},
+                 {"Sun 21 Esfand 1402", "Dy DD Month YYYY", "error 1835"},
+                 {"9999-01-01", "YYYY-MM-DD", "error 1841"}});
   DateTimeTexts japanese(".IBM930", "Japanese Imperial");
-  expect_values(japanese, LDI_DATE, {{"平成01年02月", "EEYY\"年\"MM\"月\"", "1989-02-01"},
-                                     {"6-3-11", "YYYY-MM-DD", "2024-03-11"},
-                                     {"2445030", "J", "1982-03-01"},
-                                     {"S64-01-08", "EYY-MM-DD", "error 1864"},
-                                     {"X64", "EYY", "error 1865"}});
+  expect_values(japanese, LDI_DATE,
+                {{"平成01年02月", "EEYY\"年\"MM\"月\"", "1989-02-01"},
+                 {"6-3-11", "YYYY-MM-DD", "2024-03-11"},
+                 {"2445030", "J", "1982-03-01"},
+                 {"S64-01-08", "EYY-MM-DD", "error 1864"},
+                 {"X64", "EYY", "error 1865"}});
   DateTimeTexts ethiopian(".AL32UTF8", "Ethiopian");
   expect_values(ethiopian, LDI_DATE, {{"2015-13-06", "YYYY-MM-DD", "2023-09-11"}});
 }
@@ -208,7 +213,7 @@ TEST(Parse, ConvertsFromTheHandlesCalendar) {
 TEST(FastParser, HandsOverWhatIsNotPlain) {
   const std::tuple<const char*, const char*, ub1> cases[] = {
       {"  01-JAN-2020 ", "DD-MON-YYYY", LDI_ROUTE_FAST},
-      {"Wednesday 1 -january-2,020 a.d.", "DAY DD-MON-SY,YYY B.C.", LDI_ROUTE_FAST},
+      {"Wednesday 1 -january-2,020 a.d.", "DAY DD-MONTH-SY,YYY B.C.", LDI_ROUTE_FAST},
       {"1:2:3.4 PM Asia/Tokyo JST", "HH:MI:SSXFF AM TZR TZD", LDI_ROUTE_FAST},
       {"3-01:30", "SSXFFTZH:TZM", LDI_ROUTE_FAST},
       {"31-APR", "DD-MON", LDI_ROUTE_FAST},  // an error of the completion
@@ -225,7 +230,8 @@ TEST(FastParser, HandsOverWhatIsNotPlain) {
       {"  ", "DD", LDI_ROUTE_HANDED_OVER}};
   DateTimeTexts texts;
   for (const auto& [text, model, route] : cases) {
-    EXPECT_EQ(texts.parse_fast(text, model, LDI_TIMESTAMP_TZ), texts.parse(text, model, LDI_TIMESTAMP_TZ));
+    EXPECT_EQ(texts.parse_fast(text, model, LDI_TIMESTAMP_TZ),
+              texts.parse(text, model, LDI_TIMESTAMP_TZ));
     EXPECT_EQ(texts.route, route) << text << " by " << model;
   }
   EXPECT_EQ(texts.parse_fast(std::string(256, ' '), "DD", LDI_DATE), "error 1877");

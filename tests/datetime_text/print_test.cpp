@@ -28,8 +28,7 @@ void expect_texts(DateTimeTexts& texts, std::initializer_list<Case> cases) {
 
 TEST(Print, AgreesWithStrftime) {
   DateTimeTexts texts;
-  const char* model =
-      "YYYY YY MM DD DDD IYYY IY IW HH24 HH MI SS AM Dy Mon fmDay Month D";
+  const char* model = "YYYY YY MM DD DDD IYYY IY IW HH24 HH MI SS AM Dy Mon fmDay Month D";
   for (std::time_t time = -5'000'000'000; time < 8'000'000'000; time += 3'333'331) {
     std::tm fields;
     gmtime_r(&time, &fields);
@@ -49,12 +48,15 @@ TEST(Print, WritesEveryElementOfADate) {
   in_every_kind_of_set([](DateTimeTexts& texts) {
     expect_texts(
         texts,
-        {{LDI_DATE, "1982-03-01", "J CC Q WW W Y YYY I RR RRRRFX", "2445030 20 1 09 1 2 982 2 82 1982"},
+        {{LDI_DATE, "1982-03-01", "J CC Q WW W Y YYY I RR RRRRFX",
+          "2445030 20 1 09 1 2 982 2 82 1982"},
          {LDI_DATE, "1999-08-02", "Y,YYY/SY,YYY/NYYYY/SCC", "1,999/ 1,999/1999/ 20"},
          {LDI_DATE, "-44-03-15", "YYYY/SYYYY/NYYYY/SCC/BC/a.d.", "0044/-0044/-0044/-01/BC/b.c."},
          {LDI_DATE, "44-03-02", "fmSYYYY/DD/MONTH/", " 44/2/MARCH/"},
-         {LDI_DATE, "2024-03-02", "MONTH/Month/month/RM/rm/", "MARCH    /March    /march    /III /iii /"},
-         {LDI_DATE, "1984-03-22", "DDTH ddth DdSp DDSPTH Year", "22ND 22nd Twenty-Two TWENTY-SECOND Nineteen Eighty-Four"},
+         {LDI_DATE, "2024-03-02", "MONTH/Month/month/RM/rm/",
+          "MARCH    /March    /march    /III /iii /"},
+         {LDI_DATE, "1984-03-22", "DDTH ddth DdSp DDSPTH Year",
+          "22ND 22nd Twenty-Two TWENTY-SECOND Nineteen Eighty-Four"},
          {LDI_DATE, "-44-03-15", "syyyysp sccsp syear", "-forty-four -one -forty-four"},
          {LDI_DATE, "9950-01-01", "FMCC", "100"},
          {LDI_DATE, "9950-01-01", "CC", "error 1877"},
@@ -78,7 +80,8 @@ TEST(Print, WritesEveryElementOfATimeAndAZone) {
          {LDI_TIMESTAMP, "2024-01-01", "TZH", "error 1821"},
          {LDI_TIME_TZ, "00:10:00 -00:30", "HH24:MI TZH TZM fmTZR TZH", "23:40 -00 30 -00:30 -0"},
          {LDI_TIME_TZ, "01:00:00 +00:00 Asia/Kolkata", "HH24:MI TZD", "06:30 IST"},
-         {LDI_TIMESTAMP_TZ, "2023-12-31 20:00:00 +05:30", "YYYY DDD Dy HH24:MI TZR", "2024 001 Mon 01:30 +05:30"},
+         {LDI_TIMESTAMP_TZ, "2023-12-31 20:00:00 +05:30", "YYYY DDD Dy HH24:MI TZR",
+          "2024 001 Mon 01:30 +05:30"},
          {LDI_TIMESTAMP_TZ, "2024-07-01 12:00:00 +00:00 America/New_York", "HH24 TZH tzr TZR Tzd",
           "08 -04 America/New_York AMERICA/NEW_YORK Edt"},
          {LDI_TIMESTAMP_TZ, "9999-12-31 23:00:00 +05:00", "YYYY", "error 1841"}});
@@ -107,9 +110,12 @@ TEST(Print, ShowsALocalTimeInTheSessionZone) {
   const char* const cases[][3] = {
       {"+00:00", "2024-01-01 23:75:00", "01 23:15 +00:00 "},
       {"+03:00", "2024-01-01 23:15:00 +01:00", "02 01:15 +03:00 "},
-      {"-05:00 America/New_York", "2024-11-03 01:90:00 -05:00 America/New_York", "03 01:30 America/New_York EST"},
-      {"-05:00 America/New_York", "2024-11-03 01:30:00 -04:00 America/New_York", "03 01:30 America/New_York EDT"},
-      {"-05:00 America/New_York", "2024-03-10 02:30:00 -05:00 America/New_York", "10 03:30 America/New_York EDT"},
+      {"-05:00 America/New_York", "2024-11-03 01:90:00 -05:00 America/New_York",
+       "03 01:30 America/New_York EST"},
+      {"-05:00 America/New_York", "2024-11-03 01:30:00 -04:00 America/New_York",
+       "03 01:30 America/New_York EDT"},
+      {"-05:00 America/New_York", "2024-03-10 02:30:00 -05:00 America/New_York",
+       "10 03:30 America/New_York EDT"},
       {"+09:00 Asia/Tokyo", "2024-07-01 20:00:00 +02:00 Europe/Paris", "02 03:00 Asia/Tokyo JST"}};
   DateTimeTexts texts;
   for (const auto& [session, value, text] : cases) {

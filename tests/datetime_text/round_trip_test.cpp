@@ -11,7 +11,8 @@ namespace {
 void expect_round_trip(DateTimeTexts& texts, const LdiDate& value, const std::string& model) {
   const std::string text = texts.print(value, model);
   EXPECT_EQ(texts.parse(text, model, value.type), stored_fields(value)) << model << ": " << text;
-  EXPECT_EQ(texts.parse_fast(text, model, value.type), stored_fields(value)) << model << ": " << text;
+  EXPECT_EQ(texts.parse_fast(text, model, value.type), stored_fields(value))
+      << model << ": " << text;
 
   sb4 size = 0;
   const Model tokens = texts.for_printing(model);
@@ -53,13 +54,17 @@ TEST(RoundTrip, EveryLanguagesNames) {
         LdiDate value = stored(LDI_TIMESTAMP, month == 1 ? "-44-01-01" : "2024-01-01");
         value.month = month;
         value.hour = 2 * month - 1;
-        for (const char* model : {"Day/DD/MONTH/YYYY/HH/AM/BC", "fmDY/DD/mon/YYYY/HH/a.m./B.C.", "fmday/month/YYYY/HH24/bc"}) {
+        for (const char* model : {"Day/DD/MONTH/YYYY/HH/AM/BC", "fmDY/DD/mon/YYYY/HH/a.m./B.C.",
+                                  "fmday/month/YYYY/HH24/bc"}) {
           expect_round_trip(texts, value, model);
           if (*set != 0) {
             EXPECT_EQ(texts.print(value, model), utf8.print(value, model));
           }
         }
-        expect_round_trip(texts, stored(LDI_TIMESTAMP, "2024-0" + std::to_string(month % 9 + 1) + "-13 15:04:05.25"), "");
+        expect_round_trip(
+            texts,
+            stored(LDI_TIMESTAMP, "2024-0" + std::to_string(month % 9 + 1) + "-13 15:04:05.25"),
+            "");
       }
     }
   }
@@ -95,8 +100,10 @@ TEST(RoundTrip, EveryZoneAroundItsTransitionsAgreesWithCctz) {
     cctz::time_zone::civil_transition change;
     for (int step = 0; step < 5; ++step) {
       const std::string offset = cctz::format(" %Ez ", time, zone);
-      const LdiDate value = stored(LDI_TIMESTAMP_TZ, cctz::format("%F %T", time, utc) + offset + name);
-      const std::string literal = cctz::format(" %F %T ", time, zone) + name + cctz::format(" %Z", time, zone);
+      const LdiDate value =
+          stored(LDI_TIMESTAMP_TZ, cctz::format("%F %T", time, utc) + offset + name);
+      const std::string literal =
+          cctz::format(" %F %T ", time, zone) + name + cctz::format(" %Z", time, zone);
       ASSERT_EQ(texts.to_literal(value), literal);
       ASSERT_EQ(texts.print(value, " YYYY-MM-DD HH24:MI:SS tzr tzd"), literal);
       ASSERT_EQ(texts.from_literal(literal, LDI_TIMESTAMP), "5: " + stored_fields(value));

@@ -21,6 +21,8 @@ inline const lxuchar* units_of(std::u16string_view text) {
   return reinterpret_cast<const lxuchar*>(text.data());
 }
 
-inline std::u16string wide_text(const lxuchar* units, size_t count) { return {units, units + count}; }
+inline std::u16string wide_text(const lxuchar* units, size_t count) {
+  return {units, units + count};
+}
 
 }  // namespace tessel::test

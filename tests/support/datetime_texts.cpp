@@ -39,9 +39,9 @@ Model DateTimeTexts::for_printing(std::string_view model) const {
   const ExactBuffer text(encode(model));
   LdiFmt compiled[1000];
   ub4 size = 0;
-  require(
-      LdiParseForOutput(handle(), glo(), text.chars(), text.size(), compiled, sizeof compiled, &size),
-      model);
+  require(LdiParseForOutput(handle(), glo(), text.chars(), text.size(), compiled, sizeof compiled,
+                            &size),
+          model);
   return {compiled, compiled + size};
 }
 

@@ -88,7 +88,7 @@ Error ElementWriter::language_item(ub4 item, uint8_t style, size_t columns) {
 }
 
 Error ElementWriter::calendar_item(ub4 item, int index, uint8_t style, size_t columns) {
-  uint8_t work[LX_ERA_NAME_SIZE];
+  uint8_t work[kWorkSize];
   lxereq request = {sizeof work, &glo_, {.index = index}, {.buffer = work}};
   if (!lxeifnd(&handle_, &request, item)) return error_of_status(locale::status(glo_));
   return name({work, request.length}, style, columns);

@@ -2,16 +2,15 @@
 #pragma once
 
 #include <cstdlib>
-#include <span>
 
-#include "datetime/offset.h"
+#include "datetime/region.h"
 
 namespace tessel::datetime {
 
 // For writing: `local` gets the wall-clock fields, the offset then in force and no minute marker; a
 // value WITH LOCAL TIME ZONE is seen from `session`. If it has a region, `abbreviation` is set.
 Status to_local_time(const LdiDate& value, const LdiTZInter* session, const ltzfile* zones,
-                     LdiDate& local, std::span<char> abbreviation);
+                     LdiDate& local, const char*& abbreviation);
 
 // The most bytes that the readers take for the name of a region, and for its abbreviation.
 inline constexpr size_t kLongestRegionName = 64;
@@ -30,8 +29,5 @@ inline Status check_offset(int64_t hours, int64_t minutes) {
 // due. `abbreviation` may be empty.
 Status place_in_region(LdiDate& local, char* abbreviation, bool refuse_ambiguous,
                        const ltzfile* zones);
-
-// Takes the value's own offset from its fields.
-Status move_to_utc(LdiDate& value);
 
 }  // namespace tessel::datetime

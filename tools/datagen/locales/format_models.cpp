@@ -69,7 +69,10 @@ std::u16string literal(const std::u16string& text) {
   const bool punctuation = std::all_of(text.begin(), text.end(), [](char16_t c) {
     return c < 0x80 && !ascii::is_letter_or_digit(c);
   });
-  return punctuation ? text : u'"' + text + u'"';
+  // Of "., " the lenient date-time parser would pass only as many signs as there are blanks.
+  const auto blanks = static_cast<size_t>(std::count(text.begin(), text.end(), u' '));
+  const bool is_read_back = blanks == 0 || text.size() - blanks <= 1;
+  return punctuation && is_read_back ? text : u'"' + text + u'"';
 }
 
 // The case of an element's name is the case in which it prints.

@@ -97,7 +97,7 @@ Status LiteralReader::read_time() {
 Status LiteralReader::read_zone() {
   if (const Status status = reader_.at_sign() ? read_offset() : read_region()) return status;
   value_.type = has_date(value_.type) ? LDI_TIMESTAMP_TZ : LDI_TIME_TZ;
-  return move_to_utc(value_);
+  return to_utc(value_);
 }
 
 Status LiteralReader::read_offset() {
@@ -150,7 +150,7 @@ Status write_literal(FixedWriter& writer, const LdiDate& value, unsigned precisi
                      const LdiTZInter* session, const ltzfile* zones) {
   if (!is_date_time_type(value.type)) return LDI_ERROR_TYPE;
   LdiDate local;
-  char abbreviation[256];
+  const char* abbreviation = "";
   if (const Status status = to_local_time(value, session, zones, local, abbreviation)) {
     return status;
   }

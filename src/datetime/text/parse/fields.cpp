@@ -137,9 +137,7 @@ Status Fields::build_date(LdiDate& value) {
   if (const Status status = convert_to_gregorian()) return status;
   if (*month_ < 1 || *month_ > 12) return LDX_ERROR_MONTH;
   if (*day_ > date::days_in_month(*year_, *month_)) return LDX_ERROR_DAY_NOT_IN_MONTH;
-  value.year = static_cast<sb2>(*year_);
-  value.month = static_cast<ub1>(*month_);
-  value.day = static_cast<ub1>(date::skip_reform_gap({*year_, *month_, *day_}).day);
+  set_date(value, date::skip_reform_gap({*year_, *month_, *day_}));
   return 0;
 }
 
@@ -166,10 +164,7 @@ Status Fields::build_zone(LdiDate& value) {
 
 Status Fields::build(LdiDate& value) {
   if (const Status status = has_date(request_.type) ? build_date(value) : 0) return status;
-  value.hour = static_cast<ub1>(hour_.value_or(0));
-  value.minute = static_cast<ub1>(minute_.value_or(0));
-  value.second = static_cast<ub1>(second_.value_or(0));
-  value.nanoseconds = nanoseconds_;
+  set_time(value, {hour_.value_or(0), minute_.value_or(0), second_.value_or(0)}, nanoseconds_);
   value.type = request_.type;
   if (value.type == LDI_TIMESTAMP_LTZ) {
     zone_ = {};  // its zone is the session's, whatever the text says
@@ -177,7 +172,7 @@ Status Fields::build(LdiDate& value) {
   }
   if (!has_zone(value.type)) return 0;
   if (const Status status = build_zone(value)) return status;
-  return move_to_utc(value);
+  return to_utc(value);
 }
 
 }  // namespace tessel::datetime

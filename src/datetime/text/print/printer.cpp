@@ -3,7 +3,6 @@
 #include <cstdlib>
 
 #include "date/context.h"
-#include "datetime/query_time.h"
 #include "datetime/text/local_time.h"
 
 namespace tessel::datetime {
@@ -195,12 +194,9 @@ Status Printer::write_region(uint8_t style) {
 Status Printer::write_abbreviation(uint8_t style) {
   // A TIME has no zone to be prepared, but may still name the region that it came from.
   if (local_.type == LDI_TIME) {
-    const LdiDate reading = as_query(local_);
-    sb4 offset = offset_of(local_);
-    if (const ub4 status = ltzGetLocal(nullptr, nullptr, zones_, local_.region, &reading, &offset,
-                                       abbreviation_, sizeof abbreviation_, nullptr, nullptr)) {
-      return zone_error(status);
-    }
+    WallClock found;
+    if (const Status status = find_wall_clock(zones_, local_.region, local_, found)) return status;
+    abbreviation_ = found.preferring(offset_of(local_)).abbreviation;
   }
   return write_zone_word({abbreviation_, strnlen(abbreviation_, kLongestAbbreviation)}, style);
 }

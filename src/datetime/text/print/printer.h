@@ -42,7 +42,7 @@ class Printer {
   LdiDate local_;               // with the Gregorian date, on which all counting is done
   date::CivilDate calendar_{};  // the same day in the handle's calendar
   sb4 era_ = LX_NO_ERA;
-  char abbreviation_[12] = "";
+  const char* abbreviation_ = "";
 };
 
 }  // namespace tessel::datetime
