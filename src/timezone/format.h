@@ -15,6 +15,8 @@
 
 #include <tesselcore/datetime_value.h>
 
+#include <array>
+
 #include "base/ascii.h"
 
 namespace tessel::timezone {
@@ -85,12 +87,25 @@ constexpr const Synonym* find_synonym(ub2 id) {
   return nullptr;
 }
 
+inline constexpr auto kFoldedNameBytes = [] {
+  std::array<ub1, 256> folded{};
+  for (size_t byte = 0; byte < folded.size(); ++byte) {
+    folded[byte] = byte == '-' ? '_' : ascii::to_lower(static_cast<ub1>(byte));
+  }
+  return folded;
+}();
+
 constexpr int compare_names(const char* first, const char* second) {
-  const auto folded = [](char c) { return c == '-' ? '_' : ascii::to_lower(static_cast<ub1>(c)); };
   for (;; ++first, ++second) {
-    if (*first == '\0') return *second == '\0' ? 0 : -1;
+    // Most names are spelled as they are stored, and neighbours share long beginnings.
+    for (; *first == *second; ++first, ++second) {
+      if (*first == '\0') return 0;
+    }
+    if (*first == '\0') return -1;
     if (*second == '\0') return 1;
-    if (const int difference = folded(*first) - folded(*second)) return difference;
+    const int difference =
+        kFoldedNameBytes[static_cast<ub1>(*first)] - kFoldedNameBytes[static_cast<ub1>(*second)];
+    if (difference != 0) return difference;
   }
 }
 

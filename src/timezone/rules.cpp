@@ -27,8 +27,9 @@ ub4 search(Image image, const ZoneEntry& zone, int64_t key) {
   return zone.first + static_cast<ub4>(found - first) / sizeof(LdiDate);
 }
 
+constexpr int64_t kOneDay = int64_t{1} << 24;  // in a time_key()
+
 int64_t key_of_day_before(const LdiDate& time) {
-  constexpr int64_t kOneDay = int64_t{1} << 24;
   if (time.day > 1 && time.year != date::kReformYear) return time_key(&time) - kOneDay;
   const int32_t day_before = date::day_number(civil_date_of(time)) - 1;
   const date::CivilDate civil = date::civil_date(std::max(day_before, date::kFirstDayNumber));
@@ -103,6 +104,11 @@ Placement place_wall_clock(Image image, const ZoneEntry& zone, const LdiDate& re
   const bool hint_helps =
       hint > zone.first && hint <= last && time_key(image.time_bytes(hint)) > day_before;
   ub4 current = hint_helps ? hint - 1 : search(image, zone, day_before);
+  // Mostly the next change is over a day away, which within a month the keys alone can show.
+  if (current < last && reading.day < 28 && reading.year != date::kReformYear &&
+      time_key(image.time_bytes(current + 1)) > time_key(&reading) + kOneDay) {
+    return {current, current, false};
+  }
   const int64_t wall_clock = seconds_of(reading);
   for (; current < last; ++current) {
     const ub4 next = current + 1;
@@ -166,9 +172,9 @@ ub4 ltzGetLocalByIndex(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub
   return report_placement(placement, ambiguous);
 }
 
-ub4 ltzGetLocalA(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
-                 const LdiDate* reading, char* abbreviation, sb4* offset, ub1* daylight,
-                 ub1* ambiguous) {
+[[gnu::flatten]] ub4 ltzGetLocalA(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
+                                  const LdiDate* reading, char* abbreviation, sb4* offset,
+                                  ub1* daylight, ub1* ambiguous) {
   ZoneEntry zone;
   if (const ub4 status = start_query(zones, id, *reading, zone)) return status;
   const Image image(zones);

@@ -77,22 +77,28 @@ class FixedReader {
   }
 
   Digits digits(size_t most = SIZE_MAX) {
+    const uint8_t zero = ebcdic_ == nullptr ? '0' : date::to_ebcdic('0');
     uint64_t value = 0;
     size_t count = 0;
-    for (; count < most && at_digit(); ++count) {
-      value = std::min<uint64_t>(value * 10 + (peek() - '0'), UINT32_MAX);
-      advance();
+    for (const uint8_t byte : text::prefix(rest_, most)) {
+      const auto digit = static_cast<uint8_t>(byte - zero);
+      if (digit > 9) break;
+      value = value * 10 + digit;
+      if (++count > LDI_MAX_PRECISION) value = std::min<uint64_t>(value, UINT32_MAX);
     }
+    advance(count);
     return {static_cast<uint32_t>(value), count};
   }
 
   // Copies what precedes the next blank, up to `most` bytes, and a terminator.
   void word(char* target, size_t most) {
-    for (; most > 0 && !at_end() && peek() != ' '; --most) {
-      *target++ = peek();
-      advance();
+    const std::string_view run = as_text(text::prefix(rest_, most));
+    const char blank = ebcdic_ == nullptr ? ' ' : static_cast<char>(date::to_ebcdic(' '));
+    const size_t length = copy_terminated({target, most + 1}, run.substr(0, run.find(blank)));
+    for (size_t at = 0; ebcdic_ != nullptr && at < length; ++at) {
+      target[at] = ascii_of(*ebcdic_, rest_[at]);
     }
-    *target = 0;
+    advance(length);
   }
 
  private:

@@ -180,8 +180,9 @@ Status write_literal(FixedWriter& writer, const LdiDate& value, unsigned precisi
 using namespace tessel;
 using namespace tessel::datetime;
 
-ub4 LdiDateFromLiteral(const lxhnd* handle, lxglo* glo, ub4 refuse_ambiguous, const char* text,
-                       ub4 length, ub4 type, LdiDate* value, const ltzfile* zones) {
+[[gnu::flatten]] ub4 LdiDateFromLiteral(const lxhnd* handle, lxglo* glo, ub4 refuse_ambiguous,
+                                        const char* text, ub4 length, ub4 type, LdiDate* value,
+                                        const ltzfile* zones) {
   const auto wanted = static_cast<ub1>(type);
   if (wanted == LDI_TIMESTAMP_LTZ) return LDI_ERROR_TYPE;
   return read_fixed_text(*handle, *glo, byte_span(text, length), [&](FixedReader& reader) {

@@ -24,10 +24,7 @@ class InputCheck {
     seen_.add(code);
     if (kOutputOnly.contains(code)) return LDX_ERROR_NOT_FOR_INPUT;
     if (!is_date_time_type(type_)) return LDI_ERROR_TYPE;
-    const bool is_held = kDateElements.contains(code)   ? has_date(type_)
-                         : kZoneElements.contains(code) ? has_zone(type_)
-                                                        : has_time(type_);
-    return is_held ? 0 : LDX_ERROR_UNKNOWN_ELEMENT;
+    return elements_of(type_).contains(code) ? 0 : LDX_ERROR_UNKNOWN_ELEMENT;
   }
 
   Status find_conflict() const {

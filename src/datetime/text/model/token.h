@@ -9,6 +9,7 @@
 #include <tesselcore/datetime_model.h>
 
 #include "date/format/model_item.h"
+#include "datetime/types.h"
 
 namespace tessel::datetime {
 
@@ -85,5 +86,12 @@ inline constexpr ElementSet kTimeElements =
 inline constexpr ElementSet kOffsetElements = {LDI_ELEMENT_TZH, LDI_ELEMENT_TZM};
 inline constexpr ElementSet kRegionElements = {LDI_ELEMENT_TZR, LDI_ELEMENT_TZD};
 inline constexpr ElementSet kZoneElements = kOffsetElements | kRegionElements;
+
+// Those that a text of the type may hold.
+inline ElementSet elements_of(ub4 type) {
+  return (has_date(type) ? kDateElements : ElementSet{}) |
+         (has_time(type) ? kTimeElements : ElementSet{}) |
+         (has_zone(type) ? kZoneElements : ElementSet{});
+}
 
 }  // namespace tessel::datetime

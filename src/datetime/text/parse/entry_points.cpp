@@ -138,9 +138,8 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
   const Status outcome = parse_into(*value, [&](LdiDate& result) {
     if (const Status status = choose_model(*handle, *glo, type, defaults, model)) return status;
     const date::NameCache& names = *context->names;
-    if (const auto status = parse_plain_text(*handle, request, bytes, model, names, result)) {
-      return *status;
-    }
+    const Status status = parse_plain_text(*handle, request, bytes, model, names, result);
+    if (status != kNotPlain) return status;
     *route = LDI_ROUTE_HANDED_OVER;
     return parse_text(*handle, request, bytes, model, &names, result);
   });

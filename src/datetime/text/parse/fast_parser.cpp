@@ -7,14 +7,29 @@
 namespace tessel::datetime {
 namespace {
 
+constexpr ElementSet kPlainNumbers =
+    kShortYears | ElementSet{LDI_ELEMENT_YYYY, LDI_ELEMENT_RRRR, LDI_ELEMENT_MM, LDI_ELEMENT_D,
+                             LDI_ELEMENT_DD,   LDI_ELEMENT_DDD,  LDI_ELEMENT_J,  LDI_ELEMENT_HH12,
+                             LDI_ELEMENT_HH24, LDI_ELEMENT_HH25, LDI_ELEMENT_MI, LDI_ELEMENT_SS,
+                             LDI_ELEMENT_SSSSS};
+
 // Each step returns whether the text was plain.
 class PlainReader {
  public:
   PlainReader(const lxhnd& handle, const ParseRequest& request, ByteSpan text,
-              const date::NameCache& names)
-      : handle_(handle), request_(request), names_(names), text_(text), fields_(handle, request) {}
+              const date::NameCache& names, Fields& fields)
+      : handle_(handle),
+        glo_(request.glo),
+        names_(names),
+        fields_(fields),
+        text_(text),
+        held_(elements_of(request.type)) {}
 
-  std::optional<Status> run(const LdiFmt* model, LdiDate& value);
+  // Model and text must end together.
+  bool read(const LdiFmt* model);
+  // After a step that was not plain: 0, or a failure of the reference date, which no other reading
+  // would mend.
+  Status failure() const { return failure_; }
 
  private:
   bool read_literal(ByteSpan literal);
@@ -33,50 +48,44 @@ class PlainReader {
   }
 
   const lxhnd& handle_;
-  const ParseRequest& request_;
+  lxglo& glo_;
   const date::NameCache& names_;
+  Fields& fields_;
   FixedReader text_;
-  Fields fields_;
+  ElementSet held_;
   int zone_sign_ = 1;
-  Status failure_ = 0;  // of the reference date, which no other reading would mend
+  Status failure_ = 0;
 };
 
-std::optional<Status> PlainReader::run(const LdiFmt* model, LdiDate& value) {
+bool PlainReader::read(const LdiFmt* model) {
   Token token(model);
   for (; !text_.at_end(); token = token.next()) {
-    if (token.is_literal() ? read_literal(token.text()) : read_element(token)) continue;
-    return failure_ != 0 ? std::optional(failure_) : std::nullopt;
+    if (!(token.is_literal() ? read_literal(token.text()) : read_element(token))) return false;
   }
-  if (!token.is_end()) return std::nullopt;
-  const Status status = fields_.resolve();
-  return status != 0 ? status : fields_.build(value);
+  return token.is_end();
 }
 
 bool PlainReader::read_literal(ByteSpan literal) {
   for (const uint8_t byte : literal) {
-    if (byte != ' ') text_.skip_blanks();
-    if (text_.at_end() || !text_.take(static_cast<char>(byte))) return false;
+    const auto expected = static_cast<char>(byte);
+    if (text_.peek() != expected) text_.skip_blanks();
+    if (text_.at_end() || !text_.take(expected)) return false;
   }
   return !literal.empty();
 }
 
 bool PlainReader::read_element(Token token) {
   const int code = token.code();
-  if (kZoneElements.contains(code)) {
-    if (!has_zone(request_.type)) return false;
-    return kOffsetElements.contains(code) ? read_offset_element(token) : read_region_element(code);
-  }
-  const bool is_held = kDateElements.contains(code)
-                           ? has_date(request_.type)
-                           : kTimeElements.contains(code) && has_time(request_.type);
-  if (!is_held) return false;
+  if (!held_.contains(code)) return false;
+  if (kPlainNumbers.contains(code)) return read_number(token);
+  if (kOffsetElements.contains(code)) return read_offset_element(token);
+  if (kRegionElements.contains(code)) return read_region_element(code);
   if (code == LDI_ELEMENT_X) {
     if (!text_.take('.')) text_.take(static_cast<char>(handle_.numeric_characters[0]));
     return true;
   }
   if (kFractions.contains(code)) return read_fraction(token);
-  if (kWholeYears.contains(code)) return read_year(token);
-  return has_attribute(token.element(), LDI_ATTRIBUTE_TEXT) ? read_name(code) : read_number(token);
+  return kWholeYears.contains(code) ? read_year(token) : read_name(code);
 }
 
 bool PlainReader::read_number(Token token) {
@@ -107,7 +116,7 @@ bool PlainReader::read_fraction(Token token) {
 }
 
 std::optional<int> PlainReader::find_name(ub4 first_item, int count, bool dotted) {
-  const auto match = names_.find(text_.rest(), first_item, count, dotted, handle_, request_.glo);
+  const auto match = names_.find(text_.rest(), first_item, count, dotted, handle_, glo_);
   if (!match) return std::nullopt;
   text_.advance(match->length);
   return match->index;
@@ -128,7 +137,7 @@ bool PlainReader::read_name(int code) {
     case LDI_ELEMENT_DY:
       index = find_name(own_items, 7);
       return index && store(code, date::weekday_after_sunday(
-                                      *index, date::first_day_of_week(&handle_, request_.glo)));
+                                      *index, date::first_day_of_week(&handle_, glo_)));
     case LDI_ELEMENT_AM:
     case LDI_ELEMENT_AM_DOTTED: index = find_name(LX_ITEM_AM, 2, code != LDI_ELEMENT_AM); break;
     case LDI_ELEMENT_AD:
@@ -167,13 +176,15 @@ bool PlainReader::read_region_element(int code) {
 
 }  // namespace
 
-[[gnu::flatten]] std::optional<Status> parse_plain_text(const lxhnd& handle,
-                                                        const ParseRequest& request, ByteSpan text,
-                                                        const LdiFmt* model,
-                                                        const date::NameCache& names,
-                                                        LdiDate& value) {
-  if (text.empty() || !is_date_time_type(request.type)) return std::nullopt;
-  return PlainReader(handle, request, text, names).run(model, value);
+[[gnu::flatten]] Status parse_plain_text(const lxhnd& handle, const ParseRequest& request,
+                                         ByteSpan text, const LdiFmt* model,
+                                         const date::NameCache& names, LdiDate& value) {
+  if (text.empty() || !is_date_time_type(request.type)) return kNotPlain;
+  Fields fields(handle, request);
+  PlainReader reader(handle, request, text, names, fields);
+  if (!reader.read(model)) return reader.failure() != 0 ? reader.failure() : kNotPlain;
+  const Status status = fields.resolve();
+  return status != 0 ? status : fields.build(value);
 }
 
 }  // namespace tessel::datetime

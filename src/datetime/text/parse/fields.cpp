@@ -47,7 +47,7 @@ Status Fields::lack_of_reference(Status for_field) {
 
 // ---- Completing ---------------------------------------------------------------------------------
 
-Status Fields::resolve() {
+[[gnu::flatten]] Status Fields::resolve() {
   if (hour_ == 24 && (minute_.value_or(0) != 0 || second_.value_or(0) != 0)) {
     return LDI_ERROR_HOUR25;
   }
@@ -162,7 +162,7 @@ Status Fields::build_zone(LdiDate& value) {
   return place_in_region(value, zone_.abbreviation, request_.refuses_ambiguous, request_.zones);
 }
 
-Status Fields::build(LdiDate& value) {
+[[gnu::flatten]] Status Fields::build(LdiDate& value) {
   if (const Status status = has_date(request_.type) ? build_date(value) : 0) return status;
   set_time(value, {hour_.value_or(0), minute_.value_or(0), second_.value_or(0)}, nanoseconds_);
   value.type = request_.type;

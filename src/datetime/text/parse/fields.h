@@ -88,10 +88,16 @@ class Fields {
 };
 
 inline Status Fields::store(int code, int32_t value, size_t characters) {
-  if (kShortYears.contains(code) || (code == LDI_ELEMENT_RRRR && characters != 4 && value <= 99)) {
-    return store_short_year(code, value);
-  }
   switch (code) {
+    case LDI_ELEMENT_Y:
+    case LDI_ELEMENT_YY:
+    case LDI_ELEMENT_YYY:
+    case LDI_ELEMENT_RR: return store_short_year(code, value);
+    case LDI_ELEMENT_RRRR:
+      if (characters != 4 && value <= 99) return store_short_year(code, value);
+      [[fallthrough]];
+    case LDI_ELEMENT_YYYY: year_ = value; break;
+    case LDI_ELEMENT_MM: month_ = value; break;
     case LDI_ELEMENT_DD: day_ = value; break;
     case LDI_ELEMENT_DDD: day_of_year_ = value; break;
     case LDI_ELEMENT_J: day_number_ = value; break;
@@ -109,7 +115,7 @@ inline Status Fields::store(int code, int32_t value, size_t characters) {
     case LDI_ELEMENT_SS: second_ = value; break;
     case LDI_ELEMENT_SSSSS: seconds_of_day_ = value; break;
     default:
-      if (kWholeYears.contains(code) || code == LDI_ELEMENT_RRRR) year_ = value;
+      if (kWholeYears.contains(code)) year_ = value;
       if (kMonths.contains(code)) month_ = value;
       if (kMeridians.contains(code)) is_pm_ = value;
       if (kFractions.contains(code)) nanoseconds_ = value;

@@ -11,10 +11,11 @@ namespace tessel::datetime {
 Status parse_text(const lxhnd& handle, const ParseRequest& request, ByteSpan text,
                   const LdiFmt* model, const date::NameCache* names, LdiDate& value);
 
-// Reads a text that follows its model byte for byte, in a set that `names` serves. Gives nothing
-// for any other text, which parse_text() must then decide.
-std::optional<Status> parse_plain_text(const lxhnd& handle, const ParseRequest& request,
-                                       ByteSpan text, const LdiFmt* model,
-                                       const date::NameCache& names, LdiDate& value);
+// No message number: the text is left for parse_text() to decide.
+inline constexpr Status kNotPlain = 1;
+
+// Reads a text that follows its model byte for byte, in a set that `names` serves.
+Status parse_plain_text(const lxhnd& handle, const ParseRequest& request, ByteSpan text,
+                        const LdiFmt* model, const date::NameCache& names, LdiDate& value);
 
 }  // namespace tessel::datetime

@@ -28,7 +28,7 @@ Status Printer::prepare(const LdiDate& value, const LdiTZInter* session) {
   return 0;
 }
 
-Status Printer::print(const LdiFmt* model) {
+[[gnu::flatten]] Status Printer::print(const LdiFmt* model) {
   for (Token token(model); !token.is_end(); token = token.next()) {
     const Status status = token.is_literal() ? writer_.literal(token.text()) : write_element(token);
     if (status == 0) continue;
