@@ -30,4 +30,12 @@ inline bool read_local_time(LocalTime& time) {
   return to_local_time(now.tv_sec, time.fields);
 }
 
+// Since 1970. After a failure errno says why.
+inline bool read_milliseconds(uint64_t& milliseconds) {
+  timeval now;
+  if (gettimeofday(&now, nullptr) != 0) return false;
+  milliseconds = static_cast<uint64_t>(now.tv_sec) * 1000 + now.tv_usec / 1000;
+  return true;
+}
+
 }  // namespace tessel::platform

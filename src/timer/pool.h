@@ -1,0 +1,65 @@
+// The records behind <tesselcore/timers.h>. A pool hands out timers from blocks, and keeps the
+// armed ones in a list by expiry. Nothing here knows of the alarm signal.
+#pragma once
+
+#include <tesselcore/timers.h>
+
+#include <span>
+
+#include "base/intrusive_list.h"
+
+namespace tessel::timer {
+
+enum class State : uint8_t { kFree, kIdle, kArmed };
+
+// A header, followed by its pool's `block_size` timers.
+struct Block {
+  ltmpool* pool;
+  ListLinks<Block> links;
+  uint32_t in_use;
+
+  std::span<ltmtimer> timers();
+};
+
+}  // namespace tessel::timer
+
+struct ltmtimer {
+  uint32_t expiry;
+  uint32_t group;
+  tessel::timer::State state;
+  tessel::timer::Block* block;
+  tessel::ListLinks<ltmtimer> links;
+  ltmcallback callback;
+  void* argument;
+
+  ltmpool& pool() const { return *block->pool; }
+
+  // Negative when overdue. Unlike expiries, these keep their order when the clock wraps.
+  int32_t ticks_from(uint32_t now) const { return static_cast<int32_t>(expiry - now); }
+};
+
+struct ltmpool {
+  uint32_t block_size;
+  sltmbinding* binding = nullptr;  // null: polled
+  bool about_to_call = false;      // a run has taken a timer off the list, and not yet called it
+  tessel::ListLinks<ltmpool> links;
+  tessel::IntrusiveList<ltmtimer, &ltmtimer::links> armed;
+  tessel::IntrusiveList<tessel::timer::Block, &tessel::timer::Block::links> blocks;
+
+  ~ltmpool();
+
+  // The first free timer, or null when memory runs out.
+  ltmtimer* allocate(ltmcallback callback, void* argument, uint32_t group);
+  void free(ltmtimer& timer);
+
+  // The timer before which those that expire after `delay` belong; null for the end.
+  ltmtimer* place_for(uint32_t now, uint32_t delay) const;
+  void arm(ltmtimer& timer, uint32_t expiry, ltmtimer* place);
+  // Returns whether it was armed.
+  bool disarm(ltmtimer& timer);
+};
+
+struct ltmmanager {
+  tessel::IntrusiveList<ltmpool, &ltmpool::links> pools;  // never empty
+  uint32_t last_group = 0;
+};

@@ -1,0 +1,237 @@
+#include <gmock/gmock.h>
+#include <sys/time.h>
+#include <tesselcore/timers.h>
+
+#include <atomic>
+#include <chrono>
+#include <functional>
+#include <optional>
+#include <thread>
+
+#include "support/host_allocator.h"
+
+namespace {
+std::optional<uint64_t> fixed_ticks;
+}
+
+// The library's clock, which a test may set.
+extern "C" int gettimeofday(timeval* time, void*) noexcept {
+  timespec now;
+  clock_gettime(CLOCK_REALTIME, &now);
+  *time = {now.tv_sec, now.tv_nsec / 1000};
+  if (fixed_ticks) *time = {time_t(*fixed_ticks / 100), suseconds_t(*fixed_ticks % 100 * 10'000)};
+  return 0;
+}
+
+namespace tessel::test {
+namespace {
+
+using namespace std::chrono_literals;
+
+// Timers are named by letters, and write them down when they run.
+class Timers : public testing::Test {
+ protected:
+  ~Timers() override {
+    ltmdei(&context_);
+    fixed_ticks.reset();
+  }
+
+  static void note(ltmctx* context, void* name, ltmtimer*, ub4, ub4) {
+    auto& test = *static_cast<Timers*>(context->user);
+    test.ran_[test.count_++] = static_cast<char>(reinterpret_cast<uintptr_t>(name));
+    if (test.then_) test.then_();
+  }
+
+  ltmtimer* make(char name, ub4 group = 0) {
+    ltmtimer* timer = nullptr;
+    EXPECT_EQ(ltmntm(&context_, note, reinterpret_cast<void*>(uintptr_t(name)), group, &timer), 0);
+    return timer;
+  }
+
+  ltmtimer* start(char name, ub4 delay, ub4 group = 0) {
+    ltmtimer* timer = make(name, group);
+    EXPECT_EQ(ltmstm(&context_, timer, delay), 0);
+    return timer;
+  }
+
+  std::string ran() const { return {ran_, count_}; }
+
+  void wait_for(size_t count) const {
+    for (int turn = 0; count_ < count && turn < 10'000; ++turn) std::this_thread::sleep_for(1ms);
+  }
+
+  ltmctx context_ = {this, nullptr};
+  std::function<void()> then_;
+  char ran_[64] = {};
+  std::atomic<size_t> count_ = 0;
+};
+
+class PolledTimers : public Timers {
+ protected:
+  PolledTimers() {
+    fixed_ticks = uint64_t{1} << 33;
+    ltmini(&context_, 2, LTM_POLLED);
+  }
+
+  // Returns the delay until the next expiry.
+  ub4 run_after(ub4 ticks) {
+    *fixed_ticks += ticks;
+    const size_t before = count_;
+    ub4 next_delay = 0;
+    ub4 count = 0;
+    EXPECT_EQ(ltmdrv(&context_, &next_delay, &count), 0);
+    EXPECT_EQ(count, count_ - before);
+    return next_delay;
+  }
+};
+
+TEST_F(PolledTimers, RunInOrderAlsoAcrossTheWrapOfTheClock) {
+  *fixed_ticks += UINT32_MAX - 5 - sltmgcs(nullptr);
+  start('z', UINT32_MAX);
+  start('d', 20);
+  start('c', 10);
+  start('b', 10);
+  start('a', 0);
+  EXPECT_EQ(run_after(0), 1);
+  EXPECT_EQ(run_after(9), 1);
+  EXPECT_EQ(ran(), "a");
+  *fixed_ticks += 1000;
+  start('y', INT32_MAX);  // must not overtake those that are overdue
+  EXPECT_EQ(run_after(0), INT32_MAX - 1009);
+  EXPECT_EQ(ran(), "abcd");
+}
+
+TEST_F(PolledTimers, GroupsStartCancelAndGoTogether) {
+  ub4 group = 0;
+  ASSERT_EQ(ltmngid(&context_, &group), 0);
+  EXPECT_EQ(group, 1);
+  ltmtimer* first = start('a', 1, group);
+  start('x', 5);
+  make('b', group);
+  start('c', 9, group);
+  EXPECT_EQ(ltmstg(&context_, nullptr, group, 5), 0);
+  EXPECT_EQ(run_after(5), 0);
+  EXPECT_EQ(ran(), "abcx");
+
+  ltmstg(&context_, nullptr, group, 1);
+  EXPECT_EQ(ltmctg(&context_, nullptr, group), 0);
+  EXPECT_EQ(run_after(0), 0);
+  ltmstg(&context_, nullptr, group, 1);
+  EXPECT_EQ(ltmftg(&context_, nullptr, group), 0);
+  EXPECT_EQ(run_after(0), 0);
+  EXPECT_EQ(ltmstm(&context_, first, 1), LTM_ERROR_TIMER_NOT_IN_USE);
+  EXPECT_EQ(make('n'), first);
+}
+
+TEST_F(PolledTimers, TellTheTimeLeft) {
+  ltmtimer* late = start('b', 30);
+  ltmtimer* early = start('a', 10);
+  ub4 mark = sltmgcs(nullptr);
+  *fixed_ticks += 12;
+  EXPECT_EQ(ltmdif(&mark), 12);
+  EXPECT_EQ(ltmdif(&mark), 0);
+  EXPECT_EQ(sltmgms(nullptr), static_cast<ub4>(*fixed_ticks * 10));
+
+  ub4 left = 1;
+  ltmtimer* head = nullptr;
+  ltmnxp(&context_, nullptr, &left, &head);
+  EXPECT_EQ(std::pair(head, left), std::pair(early, 0U));
+  ltmtxp(&context_, late, &left);
+  EXPECT_EQ(left, 18);
+  ltmctm(&context_, late);
+  ltmtxp(&context_, late, &left);
+  EXPECT_EQ(left, 0);
+}
+
+TEST_F(PolledTimers, AFurtherPoolRunsApartAndACallbackMayStartItsTimerAgain) {
+  ltmpool* pool = nullptr;
+  ltmtimer* timer = nullptr;
+  ASSERT_EQ(ltmnpl(&context_, 1, &pool), 0);
+  ASSERT_EQ(ltmntp(&context_, pool, note, reinterpret_cast<void*>('p'), 0, &timer), 0);
+  ltmstm(&context_, timer, 1);
+  then_ = [&] { ltmstm(&context_, timer, 3); };
+  run_after(1);
+  EXPECT_EQ(ran(), "");
+  ub4 next_delay = 0;
+  EXPECT_EQ(ltmdvp(&context_, pool, &next_delay, nullptr), 0);
+  EXPECT_EQ(ran(), "p");
+  EXPECT_EQ(next_delay, 3);
+}
+
+TEST_F(Timers, TheAlarmRunsThemInOrderAndNotEarly) {
+  const auto started = std::chrono::system_clock::now();
+  ltmini(&context_, 3, 0);
+  start('a', 2);
+  start('b', 4);
+  ltmftm(&context_, start('x', 500));
+  start('c', 9);
+  wait_for(3);
+  EXPECT_EQ(ran(), "abc");
+  EXPECT_GE(std::chrono::system_clock::now() - started, 80ms);
+  EXPECT_TRUE(sltmena());
+}
+
+TEST_F(Timers, TheAlarmIsSetAgainWhenACallbackCancelsTheNextTimer) {
+  ltmtimer* next = start('x', 20);
+  then_ = [&] { ltmctm(&context_, next); };
+  start('b', 25);
+  start('a', 1);
+  wait_for(2);
+  EXPECT_THAT(ran(), testing::EndsWith("b"));
+}
+
+TEST_F(Timers, RunsByTheCallerAndByTheAlarmShareTheList) {
+  for (char name = 'a'; name <= 'l'; ++name) start(name, 1 + (name - 'a'));
+  while (count_ < 12) ASSERT_EQ(ltmdrv(&context_, nullptr, nullptr), 0);
+  EXPECT_THAT(ran(), testing::UnorderedElementsAreArray(std::string("abcdefghijkl")));
+}
+
+TEST_F(Timers, OnlyTheLastReleaseDeliversAndARefusedHoldDoesNotCount) {
+  ltmini(&context_, 1, LTM_POLLED);
+  sltmbinding* binding = nullptr;
+  SlosPayload report;
+  ASSERT_EQ(sltmini(&report, &context_, &binding), 0);
+  start('a', 1);
+  sltmti(&report, &context_, binding, 0);
+  sltmti(&report, &context_, binding, 0);
+  sltmtmr(&report, &context_, binding, 2);
+  std::this_thread::sleep_for(100ms);
+  sltmti(&report, &context_, binding, 1);
+  EXPECT_EQ(ran(), "");
+  sltmti(&report, &context_, binding, 1);
+  wait_for(1);
+  EXPECT_EQ(ran(), "a");
+
+  sltmbinding stale = *binding;
+  sltmdei(&report, &context_, binding);
+  EXPECT_EQ(sltmti(&report, &context_, &stale, 0), LTM_ERROR_SIGNAL_LAYER);
+  EXPECT_EQ(stale.hold_depth, 0);
+}
+
+TEST_F(Timers, RefuseBadArguments) {
+  ltmpool* pool = nullptr;
+  ub4 group = 0;
+  EXPECT_EQ(ltmini(nullptr, 1, 0), LTM_ERROR_BAD_ARGUMENT);
+  EXPECT_EQ(ltmini(&context_, 0, 0), LTM_ERROR_BAD_ARGUMENT);
+  EXPECT_EQ(ltmini(&context_, 1U << 31, 0), LTM_ERROR_BAD_ARGUMENT);
+  EXPECT_EQ(ltmnpl(&context_, -1, &pool), LTM_ERROR_BAD_ARGUMENT);
+  EXPECT_EQ(ltmngid(&context_, &group), LTM_ERROR_NO_MANAGER);
+  EXPECT_EQ(ltmstg(&context_, nullptr, 1, 1), LTM_ERROR_NO_MANAGER);
+  EXPECT_EQ(ltmdei(&context_), LTM_ERROR_NO_MANAGER);
+}
+
+TEST_F(Timers, AFailedStartLeavesNoManager) {
+  const auto make_and_end = [this] {
+    const bool started = ltmini(&context_, 4, 0) == 0;
+    EXPECT_EQ(context_.manager != nullptr, started);
+    ltmtimer* timer = nullptr;
+    const bool made = started && ltmntm(&context_, note, nullptr, 0, &timer) == 0;
+    ltmdei(&context_);
+    return made;
+  };
+  make_and_end();  // the signal layer keeps what it makes once
+  for_each_allocation_failure(make_and_end);
+}
+
+}  // namespace
+}  // namespace tessel::test
