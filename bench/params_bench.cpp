@@ -1,0 +1,42 @@
+// Reading a parameter file takes time in proportion to its size: the peer is a file a tenth as
+// long.
+#include <memory>
+
+#include "support/compare.h"
+#include "support/parameters.h"
+
+namespace tessel::bench {
+namespace {
+
+constexpr int kValues = 3000;
+
+auto reading(std::string_view mode, bool one_list, int values) {
+  const auto parameters = std::make_shared<test::Parameters>(mode);
+  std::string text = one_list ? "list=" : "";
+  for (int value = 0; value < values; ++value) {
+    text +=
+        (one_list ? "" : "list=") + ("'value " + std::to_string(100'000 + value)) + "' # note\n";
+  }
+  const std::string name = parameters->folder.write("file", parameters->file_bytes(text));
+  return [parameters, name] {
+    lrmsps(parameters->handle);
+    if (lrmpfi(parameters->handle, &parameters->descriptor, parameters->table(), name.c_str()) !=
+        0) {
+      std::abort();
+    }
+  };
+}
+
+}  // namespace
+
+void add_comparisons() {
+  for (const std::string_view mode : {{".US7ASCII"}, {".AL32UTF8"}, test::Parameters::kUtf16}) {
+    for (const bool one_list : {true, false}) {
+      compare((one_list ? "30,000 values, " : "30,000 parameters, ") + std::string(mode),
+              "3,000 of them", 12, reading(mode, one_list, 10 * kValues),
+              reading(mode, one_list, kValues));
+    }
+  }
+}
+
+}  // namespace tessel::bench

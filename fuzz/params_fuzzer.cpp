@@ -1,0 +1,68 @@
+// Any bytes as a parameter text, a file or arguments, under any rules and in each kind of character
+// set. Every file name leads to the one scratch file. What is then saved must read back.
+#include <filesystem>
+
+#include "support/fuzz_input.h"
+#include "support/parameters.h"
+
+using namespace tessel::test;
+
+namespace {
+
+constexpr std::string_view kModes[] = {".US7ASCII", ".AL32UTF8",  ".SHIFT-JIS",      ".GB18030",
+                                       ".IBM930",   ".AL16UTF16", Parameters::kUtf16};
+
+std::string scratch_file;
+int openings;
+
+// Only so often, or a file that names itself twice would take for ever.
+void confine(ub4*, const char*, size_t, char* out, size_t size, size_t* length) {
+  *length = ++openings < 40 ? scratch_file.copy(out, size) : 0;
+}
+
+void read(Parameters& parameters, uint8_t source, const std::string& bytes) {
+  const ExactBuffer text(bytes + std::string(2 + bytes.size() % 2, '\0'));
+  if (source == 0) {
+    lrmpst(parameters.handle, &parameters.descriptor, parameters.table(), text.data());
+  } else if (source == 1) {
+    lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), "");
+  } else {
+    const char* arguments[] = {text.chars(), text.chars() + bytes.size() / 4 * 2};
+    lrmpaa(parameters.handle, &parameters.descriptor, parameters.table(), arguments, 2);
+  }
+}
+
+void check_that_it_reads_back(Parameters& parameters) {
+  const std::string name = parameters.folder.path("saved");
+  std::filesystem::remove(name);
+  if (lrmdtf(parameters.handle, name.c_str()) != 0) return;
+  const std::string saved = read_file(name);
+  lrmsps(parameters.handle);
+  parameters.descriptor = {.flags = LRM_LAST_WINS};
+  parameters.definition("file").kind = LRM_STRING;
+  FUZZ_CHECK(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), name.c_str()) ==
+             0);
+  parameters.definition("file").kind = LRM_FILE_NAME;
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  static std::deque<Parameters> handles(std::begin(kModes), std::end(kModes));
+  FuzzInput input(data, size);
+  const size_t mode = input.byte() % std::size(kModes);
+  const uint8_t source = input.byte() % 3;
+  const ub4 flags = input.value<uint16_t>() | LRM_NO_HELP;
+  const std::string bytes(input.rest());
+
+  Parameters& parameters = handles[mode];
+  lrmsps(parameters.handle);
+  parameters.messages.clear();
+  parameters.descriptor = {.translate_file_name = confine, .flags = flags};
+  scratch_file = parameters.folder.write("scratch", bytes);
+  openings = 0;
+  read(parameters, source, bytes);
+  parameters.store();
+  if (kModes[mode] != Parameters::kUtf16) check_that_it_reads_back(parameters);
+  return 0;
+}

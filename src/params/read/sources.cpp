@@ -1,0 +1,244 @@
+// The readers: each sets up a read of its source, runs it, and completes the parameters.
+#include <tesselcore/environment.h>
+
+#include "params/read/read.h"
+#include "params/texts.h"
+
+namespace tessel::params {
+namespace {
+
+constexpr ub4 kMostNestedFiles = 32;
+constexpr size_t kFileNameSize = 1024;
+constexpr size_t kLongestSettingName = 31;
+constexpr size_t kLongestSetting = 4096;
+
+// The arguments that every reader takes.
+struct Request {
+  lrmhandle* handle;
+  const lrmdescriptor* descriptor;
+  const lrmdefinition* table;
+
+  lrmctx& context() const { return *handle->context; }
+
+  bool is_complete() const {
+    return owner_of(handle) != nullptr && descriptor != nullptr &&
+           (table != nullptr || context().callbacks != nullptr);
+  }
+};
+
+// All but the heap.
+void prepare(lrmread& read, const Request& request) {
+  const lrmctx& context = request.context();
+  read = {.handle = request.handle,
+          .descriptor = request.descriptor,
+          .table = request.table,
+          .memory = context.memory,
+          .errors = *context.errors};
+  read.errors.frames = &read.frames;
+  lemfri(&read.errors, &read.frames);
+}
+
+// The parse's result; 0 when it was ended by a throw, whose error records are cleared.
+sb1 parse_and_catch(lrmread& read, const pzcallbacks7& callbacks) {
+  lemframe frame;
+  if (setjmp(frame.jump) != 0) {
+    lempres2(&read.errors);
+    return 0;
+  }
+  lemptfs(&read.frames, &frame);
+  const sb1 result = lrmpzpparse(&read, &callbacks, 0, 0);
+  lemptfr(&read.frames, &frame);
+  return result;
+}
+
+struct Outcome {
+  sword status = 0;
+  bool stopped = false;
+};
+
+// `describe(read)` fills in the source.
+template <typename Describe>
+Outcome parse(const Request& request, Describe describe) {
+  lrmread read;
+  pzcallbacks7 callbacks;
+  if (lrmpgpi(request.handle, &read, &callbacks, request.descriptor, request.table) != 0) {
+    return {report(request.context(), LRM_ERROR_OUT_OF_MEMORY)};
+  }
+  describe(read);
+  const sb1 result = parse_and_catch(read, callbacks);
+  lmmhpfree(read.memory, read.heap, 0);
+  if (result != 0) note_failure(read, result < 0 ? LRM_ERROR_PARSE_FAILED : LRM_ERROR_SYNTAX);
+  return {static_cast<sword>(read.error), read.stopped != 0};
+}
+
+sword complete(const Request& request) {
+  lrmctx& context = request.context();
+  if (context.callbacks == nullptr)
+    return lrmsmv(request.handle, request.descriptor, request.table);
+  return call_back(context, context.callbacks->complete, is_unreported_failure);
+}
+
+sword conclude(const Request& request, const Outcome& outcome) {
+  if (outcome.status != 0 || outcome.stopped || request.context().loading != 0) {
+    return outcome.status;
+  }
+  return complete(request);
+}
+
+const char* translated(const lrmdescriptor& descriptor, const char* name,
+                       std::span<char, kFileNameSize> room) {
+  if (descriptor.translate_file_name == nullptr) return name;
+  alignas(ub8) ub4 status[LRM_TRANSLATION_STATUS_SIZE / sizeof(ub4)] = {};
+  size_t length = 0;
+  descriptor.translate_file_name(status, name, std::strlen(name), room.data(), room.size(),
+                                 &length);
+  if (status[0] != 0) return name;
+  room[std::min(length, room.size() - 1)] = '\0';
+  return room.data();
+}
+
+Outcome parse_file(const Request& request, const char* name) {
+  SlfStream* file = SlfFopen(name, nullptr, SLF_READ, 0, SLF_NAMED_FILE, nullptr, 0);
+  ub8 size = 0;
+  Outcome outcome;
+  if (file == nullptr || SlfStat(name, nullptr, &size, SLF_QUERY_SIZE, nullptr, 0) != 0) {
+    outcome.status = report_file(request.context(), LRM_ERROR_FILE, name);
+  } else if (size != 0) {
+    outcome = parse(request, [&](lrmread& read) {
+      read.source = LRM_FROM_FILE;
+      read.file = file;
+      read.file_size = size;
+      read.file_name = name;
+    });
+  }
+  if (file != nullptr) close_file(file);
+  return outcome;
+}
+
+sword read_setting(lrmread& read, const lrmdefinition& definition) {
+  const ByteText name(context_of(read), definition.name);
+  if (name.failed()) return LRM_ERROR_OUT_OF_MEMORY;
+  const size_t name_length = std::strlen(name.chars());
+  if (name_length == 0 || name_length > kLongestSettingName) return 0;
+  // Zeros end the value under any language.
+  char value[kLongestSetting + 2 * sizeof(lxuchar)] = {};
+  ub4 error = 0;
+  const int length = slzgetevar(&error, name.chars(), name_length, value, kLongestSetting, 0);
+  if (length < 0) return length == SLZ_NOT_FOUND ? 0 : LRM_ERROR_INTERNAL;
+  const lrmnode node = {.text = value};
+  return lrmaivv(&read, nullptr, &node, &definition, 0, 0);
+}
+
+sword read_sources(const Request& request, const lrmsources& sources) {
+  const auto [handle, descriptor, table] = request;
+  size_t counts[LRM_THE_CALLBACK + 1] = {};
+  for (const ub1* code = sources.order; code != nullptr && *code != 0; ++code) {
+    const size_t earlier = *code < std::size(counts) ? counts[*code]++ : 0;
+    switch (*code) {
+      case LRM_NEXT_STRING:
+        if (lrmpst(handle, descriptor, table, sources.strings[earlier]) == 0) break;
+        return LRM_ERROR_IN_STRING;
+      case LRM_NEXT_FILE:
+        if (lrmpfi(handle, descriptor, table, sources.files[earlier]) == 0) break;
+        return LRM_ERROR_IN_FILE;
+      case LRM_THE_ARGUMENTS:
+        if (earlier != 0) return LRM_ERROR_IN_ARGUMENTS;
+        if (lrmpaa(handle, descriptor, table, sources.arguments, sources.argument_count) == 0)
+          break;
+        return LRM_ERROR_IN_ARGUMENTS;
+      case LRM_THE_ENVIRONMENT:
+        if (earlier == 0 && lrmpev(handle, descriptor, table) == 0) break;
+        return LRM_ERROR_IN_ENVIRONMENT;
+      case LRM_THE_CALLBACK:
+        if (sources.callback(sources.callback_argument, handle, descriptor, table, earlier + 1) ==
+            0)
+          break;
+        return LRM_ERROR_IN_CALLBACK;
+      default: break;
+    }
+  }
+  return 0;
+}
+
+}  // namespace
+
+sword read_nested_file(lrmread& read, const char* name) {
+  lrmctx& context = context_of(read);
+  sword status = LRM_ERROR_IN_FILE;
+  if (context.nested_files < kMostNestedFiles) {
+    const boolean was_loading = std::exchange(context.loading, 1);
+    ++context.nested_files;
+    status = lrmpfi(read.handle, read.descriptor, read.table, name);
+    --context.nested_files;
+    context.loading = was_loading;
+  }
+  if (status != 0) report(context, LRM_ERROR_IN_FILE, name);
+  return status;
+}
+
+}  // namespace tessel::params
+
+using namespace tessel::params;
+
+sword lrmpgpi(lrmhandle* handle, lrmread* read, pzcallbacks7* callbacks,
+              const lrmdescriptor* descriptor, const lrmdefinition* table) {
+  prepare(*read, {handle, descriptor, table});
+  *callbacks = {{.source = lrmplex, .on_error = lrmppeh, .is_keyword = lrmpkey}};
+  return lmmhpinit(read->memory, &read->heap, lmmtophp(read->memory), LMM_UNSHARED, 0, nullptr, 0,
+                   lmmgetfsmfp());
+}
+
+sword lrmpst(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table,
+             const void* text) {
+  const Request request = {handle, descriptor, table};
+  if (!request.is_complete() || text == nullptr) return LRM_ERROR_BAD_ARGUMENT;
+  const ByteText bytes(request.context(), text);
+  if (bytes.failed()) return LRM_ERROR_OUT_OF_MEMORY;
+  const Outcome outcome = parse(request, [&](lrmread& read) {
+    read.source = LRM_FROM_STRING;
+    read.text = bytes.chars();
+  });
+  return conclude(request, outcome);
+}
+
+sword lrmpfi(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table,
+             const char* file_name) {
+  const Request request = {handle, descriptor, table};
+  if (!request.is_complete() || file_name == nullptr) return LRM_ERROR_BAD_ARGUMENT;
+  char room[kFileNameSize];
+  return conclude(request, parse_file(request, translated(*descriptor, file_name, room)));
+}
+
+sword lrmpaa(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table,
+             const char* const* arguments, ub4 count) {
+  const Request request = {handle, descriptor, table};
+  if (!request.is_complete() || (arguments == nullptr && count != 0)) return LRM_ERROR_BAD_ARGUMENT;
+  const auto describe = [&](lrmread& read) {
+    read.source = LRM_FROM_ARGUMENTS;
+    read.arguments = arguments;
+    read.argument_count = count;
+  };
+  return conclude(request, count != 0 ? parse(request, describe) : Outcome{});
+}
+
+sword lrmpev(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table) {
+  const Request request = {handle, descriptor, table};
+  if (!request.is_complete() || table == nullptr) return LRM_ERROR_BAD_ARGUMENT;
+  lrmread read;
+  prepare(read, request);
+  for (const lrmdefinition& definition : definitions_in(table)) {
+    if (const sword status = read_setting(read, definition)) return status;
+  }
+  return 0;
+}
+
+sword lrmpas(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table,
+             const lrmsources* sources) {
+  const Request request = {handle, descriptor, table};
+  if (!request.is_complete() || sources == nullptr) return LRM_ERROR_BAD_ARGUMENT;
+  request.context().loading = 1;
+  sword status = read_sources(request, *sources);
+  if (status == 0) status = complete(request);
+  request.context().loading = 0;
+  return status;
+}

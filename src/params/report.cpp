@@ -1,0 +1,76 @@
+// The messages for the caller's error function.
+#include "base/byte_writer.h"
+#include "params/texts.h"
+
+namespace tessel::params {
+namespace {
+
+// The formatter counts a precision modulo 256, and no message has room for more.
+constexpr size_t kLongestArgument = 254;
+
+void send_message(lrmctx& context, ub4 number, va_list arguments) {
+  if (context.on_error == nullptr) return;
+  char room[32];
+  ByteWriter prefix(room, sizeof room);
+  prefix.append("VAV-");
+  prefix.append_decimal(number, 5);
+  prefix.append(": ");
+
+  // The formatter does not terminate a text that it has to cut.
+  alignas(lxuchar) char message[LRM_MESSAGE_SIZE] = {};
+  ByteWriter writer(message, sizeof message - context.terminator_width);
+  const Alphabet alphabet(context);
+  for (const char c : prefix.text()) writer.append(alphabet.native(c));
+  lsfpv(context.formatter, message + writer.size(), static_cast<sb8>(writer.room()),
+        lmsagbf(&context.messages, number, nullptr, 0), arguments);
+  context.on_error(context.error_argument, message);
+}
+
+sword send(lrmctx& context, sword number, ...) {
+  va_list arguments;
+  va_start(arguments, number);
+  send_message(context, number, arguments);
+  va_end(arguments);
+  return number;
+}
+
+}  // namespace
+
+sword report(lrmctx& context, sword number, const char* first, const char* second,
+             const sb4* bounds) {
+  if (first == nullptr) return send(context, number, LSFEND);
+  const size_t first_length = std::min(bytes_of(context, first).size(), kLongestArgument);
+  if (second == nullptr) {
+    return send(context, number, LSFSIZET, &first_length, LSFTXTP, first, LSFEND);
+  }
+  const size_t second_length = std::min(bytes_of(context, second).size(), kLongestArgument);
+  // Without bounds the list ends where they would begin.
+  const sb4* greatest = bounds != nullptr ? bounds + 1 : nullptr;
+  return send(context, number, LSFSIZET, &first_length, LSFTXTP, first, LSFSIZET, &second_length,
+              LSFTXTP, second, bounds != nullptr ? LSFSB4 : LSFEND, bounds, LSFSB4, greatest,
+              LSFEND);
+}
+
+// A file's name is the system's text, and not the language's.
+sword report_file(lrmctx& context, sword number, const char* name) {
+  const Alphabet alphabet(context);
+  if (alphabet.is_ascii()) return report(context, number, name);
+  TextBuilder builder(alphabet);
+  builder.put_ascii(name);
+  return report(context, number, chars_of(builder.finish().value_or(ByteSpan())));
+}
+
+sword report_character(lrmctx& context, ub4 code) {
+  return send(context, LRM_ERROR_BAD_CHARACTER, LSFUB4, &code, LSFEND);
+}
+
+}  // namespace tessel::params
+
+void lrmperr(lrmhandle* handle, ub4 number, ...) {
+  lrmctx* context = tessel::params::owner_of(handle);
+  if (context == nullptr) return;
+  va_list arguments;
+  va_start(arguments, number);
+  tessel::params::send_message(*context, number, arguments);
+  va_end(arguments);
+}

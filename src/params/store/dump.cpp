@@ -1,0 +1,132 @@
+// Writing the store as a parameter file that reads back.
+#include <tesselcore/number_text.h>
+#include <unistd.h>
+
+#include <charconv>
+
+#include "params/read/read.h"
+#include "params/store/store.h"
+#include "params/texts.h"
+
+namespace tessel::params {
+namespace {
+
+constexpr size_t kLongestNumber = 42;  // characters
+
+enum class Spelling { kPlain, kQuoted, kImpossible };
+
+Spelling spelling_of(const Alphabet& alphabet, ByteSpan text) {
+  bool is_plain = !text.empty();
+  bool is_possible = true;
+  char previous = 0;
+  const bool is_whole = alphabet.for_each_character(text, [&](ByteSpan character) {
+    const char c = alphabet.basic(character);
+    const uint16_t classes = alphabet.charset().class_of(character);
+    // Even in quotes, a backslash at the end of a line joins the next.
+    is_possible &= alphabet.is_writable(character, classes) && (previous != '\\' || c != '\n');
+    is_plain &= (classes & LX_CLASS_SPACE) == 0 && c != '\\' && (!is_special(c) || c == '-');
+    previous = c;
+  });
+  if (!is_whole || !is_possible) return Spelling::kImpossible;
+  return is_plain ? Spelling::kPlain : Spelling::kQuoted;
+}
+
+class Line {
+ public:
+  explicit Line(const lrmctx& context) : context_(context), alphabet_(context), text_(alphabet_) {}
+
+  // Nothing if the value cannot be written, or memory runs out.
+  std::optional<ByteSpan> build(const lrmkey& key, const lrmvalue& value) {
+    if (is_known_kind(value.kind)) {
+      text_.put_text(bytes_of(context_, key.name));
+      text_.put_ascii("=");
+      if (!put_value(value)) return std::nullopt;
+    }
+    if (value.comment != nullptr) put_comment(bytes_of(context_, value.comment));
+    text_.put_ascii("\n");
+    return text_.finish();
+  }
+
+ private:
+  bool put_value(const lrmvalue& value) {
+    const auto* bytes = static_cast<const uint8_t*>(value.value);
+    switch (value.kind) {
+      case LRM_BOOLEAN: return put_integer(*bytes != 0 ? 1 : 0);
+      case LRM_INTEGER: return put_integer(load<sb4>(bytes));
+      case LRM_UNSIGNED64: return put_integer(load<ub8>(bytes));
+      case LRM_NUMBER: return put_number(bytes);
+      default: return put_text(bytes_of(context_, bytes));
+    }
+  }
+
+  template <typename Integer>
+  bool put_integer(Integer value) {
+    char digits[20];
+    text_.put_ascii({digits, std::to_chars(digits, std::end(digits), value).ptr});
+    return true;
+  }
+
+  bool put_number(const lnxnum* value) {
+    alignas(lxuchar) uint8_t text[kLongestNumber * sizeof(lxuchar)];
+    uint32_t length = 0;
+    const auto size = static_cast<int32_t>(kLongestNumber * context_.terminator_width);
+    const int status =
+        lnxn2coptg(value, 0, text, size, context_.language, &length, 0, context_.glo);
+    return status == LNX_OK && put_text({text, length});
+  }
+
+  bool put_text(ByteSpan text) {
+    const Spelling spelling = spelling_of(alphabet_, text);
+    const std::string_view quote = spelling == Spelling::kQuoted ? "\"" : "";
+    text_.put_ascii(quote);
+    alphabet_.for_each_character(text, [&](ByteSpan character) {
+      if (alphabet_.basic(character) == '"') text_.put(character);
+      text_.put(character);
+    });
+    text_.put_ascii(quote);
+    return spelling != Spelling::kImpossible;
+  }
+
+  void put_comment(ByteSpan comment) {
+    text_.put_ascii(" #");
+    alphabet_.for_each_character(comment, [&](ByteSpan character) {
+      const bool is_harmless =
+          alphabet_.basic(character) != '\n' &&
+          alphabet_.is_writable(character, alphabet_.charset().class_of(character));
+      text_.put(is_harmless ? text::Character(character) : alphabet_.native(' '));
+    });
+  }
+
+  const lrmctx& context_;
+  Alphabet alphabet_;
+  TextBuilder text_;
+};
+
+bool write_line(const lrmctx& context, SlfStream* file, const lrmkey& key, const lrmvalue& value) {
+  Line line(context);
+  const std::optional<ByteSpan> text = line.build(key, value);
+  return text && SlfFwrite(file, text->data(), text->size(), nullptr) == std::ssize(*text);
+}
+
+}  // namespace
+}  // namespace tessel::params
+
+using namespace tessel::params;
+
+sword lrmdtf(lrmhandle* handle, const char* file_name) {
+  lrmctx* context = owner_of(handle);
+  if (context == nullptr || file_name == nullptr) return LRM_ERROR_BAD_ARGUMENT;
+  const bool exists = SlfAccess(file_name, nullptr, F_OK, nullptr, 0) == 0;
+  SlfStream* file =
+      exists ? nullptr : SlfFopen(file_name, nullptr, SLF_WRITE, 0, SLF_NAMED_FILE, nullptr, 0);
+  if (file == nullptr) return report_file(*context, LRM_ERROR_FILE, file_name);
+
+  bool is_complete = true;
+  for_each_link(context->keys, [&](const lrmkeynode& node) {
+    for_each_link(node.key->values, [&](const lrmvalue& value) {
+      is_complete &= write_line(*context, file, *node.key, value);
+    });
+  });
+  is_complete &= close_file(file);
+  return is_complete ? 0 : LRM_FAILED;
+}

@@ -1,0 +1,303 @@
+// Sources, how they combine, the caller's callbacks, and completion.
+#include <gmock/gmock.h>
+#include <tesselcore/parameter_steps.h>
+
+#include "support/host_allocator.h"
+#include "support/parameters.h"
+
+namespace tessel::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::StartsWith;
+
+TEST(Repeats, FollowTheRulesOfTheirSource) {
+  const struct {
+    ub4 flags;
+    const char* file;
+    const char* text;
+    int status;
+    const char* store;
+  } cases[] = {
+      {0, "int=1 int=2", "", 112, "int=1|"},
+      {LRM_LAST_WINS, "int=1 int=2", "", 0, "int=2|"},
+      {LRM_FIRST_WINS, "int=1 int=2", "int=3", 0, "int=3|"},
+      {0, "", "int=1 int=2", 0, "int=2|"},
+      {LRM_STRICT_STRINGS, "", "int=1 int=2", 112, "int=1|"},
+      {LRM_NO_REPEATS, "int=1", "int=2", 112, "int=1|"},
+      {0, "list=a b", "list=c LIST=d", 0, "list=c|list=d|"},
+      {0, "list=a int=1 list=b", "", 112, "list=a|int=1|"},
+      {LRM_ACCUMULATE, "list=a int=1 list=b", "list=c", 0, "list=a|list=b|list=c|int=1|"},
+      {0, "p.int=1 q.int=2 r.int=3", "p.int=4 r.int=5", 0, "q.int=2|p.int=4|r.int=5|"},
+  };
+  for (const auto& [flags, file, text, status, store] : cases) {
+    Parameters parameters;
+    parameters.descriptor.flags = flags;
+    const int from_file = parameters.read_file(file);
+    EXPECT_EQ(from_file != 0 ? from_file : parameters.read_text(text), status) << file << text;
+    EXPECT_EQ(parameters.store(), store) << file << text;
+  }
+}
+
+TEST(Files, AreReadWhereTheyAreNamed) {
+  Parameters parameters;
+  const sb4 five = 5;
+  parameters.definition("int").default_number = &five;
+  parameters.descriptor.flags = LRM_NO_REPEATS;  // so completing too early would fail
+  const std::string inner = parameters.folder.write("inner", "text=a");
+  EXPECT_EQ(parameters.read_file("bool=y file=" + inner + " int=1"), 0);
+  EXPECT_EQ(parameters.store(), "bool=true|file=inner|text=a|int=1|");
+
+  ub4 source = 0;
+  char name[1024];
+  EXPECT_EQ(lrmgps(parameters.handle, nullptr, nullptr, 0, "text", 0, &source, name), 0);
+  EXPECT_EQ(source, LRM_FROM_FILE);
+  EXPECT_EQ(name, inner);
+}
+
+TEST(Files, NestThirtyTwoDeep) {
+  Parameters parameters;
+  std::string text = "int=1";
+  for (int depth = 0; depth < 32; ++depth) {
+    text = "file=" + parameters.folder.write(std::to_string(depth), text);
+  }
+  EXPECT_EQ(parameters.read_file(text), 0);
+  EXPECT_EQ(parameters.read_text("file=" + parameters.folder.path("file")), LRM_ERROR_IN_FILE);
+  EXPECT_THAT(parameters.messages, testing::Each(StartsWith("VAV-00113")));
+}
+
+TEST(Files, OneThatCannotBeReadIsNotCompleted) {
+  Parameters parameters;
+  parameters.definition("text").default_text = "default";
+  parameters.folder.write("folder/file", "");
+  for (const std::string& name :
+       {parameters.folder.path("absent"), parameters.folder.path("folder")}) {
+    parameters.messages.clear();
+    EXPECT_EQ(parameters.read_text("file=" + name), LRM_ERROR_FILE);
+    EXPECT_THAT(parameters.messages, ElementsAre(StartsWith("VAV-00109"), StartsWith("VAV-00113")));
+  }
+  EXPECT_EQ(parameters.store(), "file=folder|");
+  EXPECT_EQ(lrmpfi(nullptr, &parameters.descriptor, parameters.table(), "x"), 201);
+}
+
+TEST(Files, AFailureInALaterChunkIsNoEnd) {
+  Parameters parameters;
+  lrmread read;
+  pzcallbacks7 callbacks;
+  ASSERT_EQ(lrmpgpi(parameters.handle, &read, &callbacks, &parameters.descriptor, nullptr), 0);
+  const auto fail_second = [](void* calls, char* buffer, size_t size) -> ssize_t {
+    if (++*static_cast<int*>(calls) > 1) return -1;
+    std::memset(buffer, 'x', size);
+    return size;
+  };
+  int calls = 0;
+  SlfStream stream = {fopencookie(&calls, "r", {fail_second}), 0};
+  read.source = LRM_FROM_FILE;
+  read.file = &stream;
+  read.file_size = 1'000'000;
+  read.file_name = "name";
+  EXPECT_EQ(lrmpgcs(&read, 0), 'x');
+  while (lrmpgcs(&read, 1) != 0) {
+  }
+  EXPECT_EQ(read.error, LRM_ERROR_FILE);
+  lmmhpfree(read.memory, read.heap, 0);
+  std::fclose(static_cast<FILE*>(stream.stream));
+}
+
+TEST(Files, NamesMayBeTranslated) {
+  static Parameters* current;
+  Parameters parameters;
+  current = &parameters;
+  parameters.folder.write("real", "int=1");
+  parameters.descriptor.translate_file_name = [](ub4* status, const char* name, size_t, char* out,
+                                                 size_t size, size_t* length) {
+    *status = name[0] != '@';
+    *length = current->folder.path(name + 1).copy(out, size);
+  };
+  EXPECT_EQ(parameters.read_file("file=@real"), 0);
+  EXPECT_EQ(parameters.store(), "file=@real|int=1|");
+}
+
+TEST(Environment, GivesEachParameterOneValue) {
+  for (const std::string_view mode : {std::string_view(".US7ASCII"), Parameters::kUtf16}) {
+    Parameters parameters(mode);
+    const std::string long_name(32, 'n');
+    parameters.define(long_name, LRM_STRING);
+    parameters.define("after", LRM_INTEGER);
+    setenv(long_name.c_str(), "x", 1);
+    setenv("after", "7", 1);
+    setenv("list", "(a b)", 1);
+    EXPECT_EQ(lrmpev(parameters.handle, &parameters.descriptor, parameters.table()), 0);
+    EXPECT_EQ(parameters.store(), "list=(a b)|after=7|");
+    for (const size_t length : {4096, 4097}) {
+      setenv("list", std::string(length, 'x').c_str(), 1);
+      EXPECT_EQ(lrmpev(parameters.handle, &parameters.descriptor, parameters.table()),
+                length == 4096 ? 0 : LRM_ERROR_INTERNAL);
+    }
+    unsetenv("list");
+  }
+}
+
+TEST(SourceList, ReadsInOrderAndCompletesOnce) {
+  const struct {
+    const char* order;
+    int status;
+    const char* store;
+  } cases[] = {
+      {"\1\11\2\3\4\5", 0, "int=3|bool=true|text=file|big=1|"},
+      {"\3\1", 0, "int=1|bool=true|text=default|"},
+      {"\1\1", 221, "int=1|bool=true|"},
+      {"\2\2", 113, "text=file|"},
+      {"\3\3", 114, "int=3|"},
+      {"\4\4", 115, ""},
+      {"\5\5", 222, "big=1|"},
+  };
+  for (const auto& [order, status, store] : cases) {
+    Parameters parameters;
+    parameters.definition("text").default_text = "default";
+    const std::string file = parameters.folder.write("file", "text=file");
+    const char* files[] = {file.c_str(), "absent"};
+    const void* strings[] = {"int=1 bool=y", "("};
+    const char* arguments[] = {"int", "=3"};
+    const auto once = [](void*, lrmhandle* handle, const lrmdescriptor* descriptor,
+                         const lrmdefinition* table, ub4 ordinal) {
+      return ordinal == 1 ? lrmpst(handle, descriptor, table, "big=1") : 1;
+    };
+    const lrmsources sources = {files, strings, arguments, 2, reinterpret_cast<const ub1*>(order),
+                                once};
+    EXPECT_EQ(lrmpas(parameters.handle, &parameters.descriptor, parameters.table(), &sources),
+              status);
+    EXPECT_EQ(parameters.store(), store);
+  }
+}
+
+// The callbacks write down their calls among the messages.
+template <const char* kName, sword kResult = 0>
+sword note_call(void* parameters, char* message, size_t, ub4*) {
+  static_cast<Parameters*>(parameters)->messages.push_back(kName);
+  std::strcpy(message, "failed");
+  return kResult;
+}
+
+sword note_value(void* parameters, char* message, size_t, ub4*, const char* qualifier,
+                 size_t qualifier_length, const char* key, size_t key_length, const char* value,
+                 size_t value_length, sb4 position, ub4 continues, ub4 source, const char* note,
+                 size_t note_length) {
+  using View = std::string_view;
+  if (View(key, key_length) == "include") return LRM_READ_FILE;
+  if (View(value) == "bad") return std::strcpy(message, "bad value") != nullptr ? 77 : 0;
+  std::ostringstream line;
+  line << View(qualifier, qualifier_length) << '.' << View(key, key_length) << '='
+       << View(value, value_length) << ' ' << position << ' ' << continues << ' ' << source << ' '
+       << View(note, note_length);
+  static_cast<Parameters*>(parameters)->messages.push_back(line.str());
+  return 0;
+}
+
+constexpr char kOpen[] = "open";
+constexpr char kComplete[] = "complete";
+constexpr char kClose[] = "close";
+
+TEST(Callbacks, GetTheValuesInPlaceOfTheStore) {
+  const lrmcallbacks callbacks = {note_call<kOpen>, note_value, note_call<kComplete, 9>,
+                                  note_call<kClose>};
+  Parameters parameters(".US7ASCII", &callbacks);
+  const std::string file = parameters.folder.write("file", "k=f");
+  const std::string text = "(a b) -c q.k=1 2 Q.K=3 include=" + file;
+  EXPECT_EQ(lrmpst(parameters.handle, &parameters.descriptor, nullptr, text.c_str()), 9);
+  parameters.descriptor.flags = LRM_KEEP_COMMENTS;
+  EXPECT_EQ(parameters.read_text("k=v #note\n bad"), 77);
+  EXPECT_EQ(parameters.store(), "");
+  EXPECT_EQ(lrmtrm(std::exchange(parameters.handle, nullptr)), 0);
+  EXPECT_THAT(parameters.messages,
+              ElementsAre("open", ".=a 0 0 1 ", ".=b 0 1 1 ", ".=-c 1 0 1 ", "q.k=1 -1 0 1 ",
+                          "q.k=2 -1 1 1 ", "Q.K=3 -1 1 1 ", ".k=f -1 0 2 " + file, "complete",
+                          "failed", ".k=v -1 0 1 note", "bad value", "close"));
+
+  const lrmcallbacks refusing = {note_call<kOpen, 1>};
+  EXPECT_EQ(lrmini(nullptr, nullptr, nullptr, 0, &refusing, &parameters), nullptr);
+}
+
+// Gives the bytes of a std::string.
+sword give(lrmhandle*, void** value, ub4* length, void* argument, lrmallocate allocate,
+           void* allocator) {
+  const auto& bytes = *static_cast<const std::string*>(argument);
+  *length = bytes.size();
+  *value = std::memcpy(allocate(allocator, *length + 1), bytes.c_str(), *length + 1);
+  return 0;
+}
+
+TEST(Completion, GivesDefaultsAndDerivedValues) {
+  for (const std::string_view mode : {std::string_view(".SHIFT-JIS"), Parameters::kUtf16}) {
+    Parameters parameters(mode);
+    const ub1 yes = 1;
+    const sb4 five = 5;
+    const sb4 after_int[] = {2, -1};
+    std::string pieces = parameters.bytes("タ^^b");  // in SHIFT-JIS the first ends in a "^"
+    const ub8 integers[] = {1, 2};
+    std::string integer_bytes(reinterpret_cast<const char*>(integers), sizeof integers);
+    parameters.definition("bool").default_boolean = &yes;
+    parameters.definition("int").default_number = &five;
+    parameters.definition("first").default_text = parameters.defined("表");
+    parameters.definition("big").flags = LRM_LIST;
+    parameters.definition("text").dependencies = after_int;
+    parameters.definition("list").flags |= LRM_ALWAYS_DERIVED;
+    for (const char* name : {"text", "list", "second", "big"}) {
+      parameters.definition(name).value_function = give;
+      parameters.definition(name).value_argument = name[0] == 'b' ? &integer_bytes : &pieces;
+    }
+    EXPECT_EQ(parameters.read_text("list=x second=given -bool"), 0);
+    EXPECT_EQ(parameters.store(),
+              "list=タ|list=|list=b|second=given|bool=false|int=5|text=b|big=1|big=2|first=表|");
+  }
+}
+
+TEST(Completion, StopsAtACircleOrAFailedDefault) {
+  Parameters circle;
+  const sb4 needs[2][2] = {{1, -1}, {0, -1}};
+  for (const int index : {0, 1}) {
+    lrmdefinition& definition = circle.definition(index == 0 ? "bool" : "text");
+    definition.value_function = give;
+    definition.dependencies = needs[index];
+  }
+  EXPECT_EQ(circle.read_arguments({}), LRM_ERROR_CIRCULAR);
+
+  Parameters parameters;
+  lrmdefinition& text = parameters.definition("text");
+  text.flags = LRM_DEFAULT_BY_FUNCTION;
+  EXPECT_EQ(parameters.read_file(""), LRM_ERROR_NO_DEFAULT_FUNCTION);
+  text.default_function = [](void* bytes, const void*, void** value, ub4* length,
+                             lrmallocate allocate, void* allocator) {
+    return bytes != nullptr ? give(nullptr, value, length, bytes, allocate, allocator) : 0;
+  };
+  EXPECT_EQ(parameters.read_text(""), LRM_ERROR_NO_DEFAULT);
+  EXPECT_THAT(parameters.messages, ElementsAre(StartsWith("VAV-00119")));
+  std::string value = "a";
+  text.default_argument = &value;
+  EXPECT_EQ(parameters.read_text(""), 0);
+  EXPECT_EQ(parameters.store(), "text=a|");
+}
+
+TEST(Handle, AnyAllocationMayFail) {
+  Parameters model(Parameters::kUtf16);
+  const std::string file = model.folder.write("file", model.file_bytes("q.list=a 'b' #c\nint=1"));
+  const char* text = model.defined("x text=" + std::string(200'000, 'x') + " file=" + file);
+  const auto read = [&] {
+    lrmhandle* handle = lrminiu(nullptr, nullptr, nullptr, nullptr, LRM_UTF16, nullptr, nullptr);
+    lrmexportedkey* keys = nullptr;
+    ub4 count = 0;
+    const bool done = handle != nullptr &&
+                      lrmpst(handle, &model.descriptor, model.table(), text) == 0 &&
+                      lrmgakv(handle, &keys, &count) == 0;
+    EXPECT_EQ(count, done ? 5 : 0);
+    lrmfkv(handle, keys, count);
+    lrmtrm(handle);
+    lemces(lpminit()->errors->context);
+    return done;
+  };
+  ASSERT_TRUE(read());
+  for_each_allocation_failure(read);
+}
+
+}  // namespace
+}  // namespace tessel::test
