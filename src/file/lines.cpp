@@ -25,21 +25,23 @@ std::optional<LineScanner> LineScanner::of_service(const Step& step) {
 }
 
 bool LineScanner::find_terminator(ByteSpan text, size_t& at) {
-  // Without a shift state, the first such byte is the terminator unless a character reaches it.
+  // Without a shift state the walk can leap to the first such byte, or rather to the last place
+  // before it that no character reaches across.
   if (terminator_.size() == 1 && encoding_.kind() != EncodingKind::kShift) {
-    const size_t position = as_text(text).find(static_cast<char>(*terminator_.data()), at);
-    const bool found = position != std::string_view::npos;
-    if (encoding_.kind() == EncodingKind::kSingleByte ||
-        (found && !may_be_trail_byte(text, at, position))) {
-      at = found ? position : text.size();
-      return found;
+    const auto byte = static_cast<char>(*terminator_.data());
+    const size_t candidate = std::min(as_text(text).find(byte, at), text.size());
+    size_t boundary = candidate;
+    if (encoding_.kind() != EncodingKind::kSingleByte) {
+      while (may_be_trail_byte(text, at, boundary)) --boundary;
     }
+    at = boundary;
+    if (boundary == candidate) return candidate != text.size();
   }
   for (;;) {
     at += encoding_.pass_shifts(text.subspan(at));
     const size_t width = encoding_.width(text.subspan(at));
     if (width == 0) return false;
-    if (same_bytes(text.subspan(at, width), terminator_)) return true;
+    if (width == terminator_.size() && same_bytes(text.subspan(at, width), terminator_)) return true;
     at += width;
   }
 }

@@ -3,7 +3,7 @@
 
 #include <cstdlib>
 
-#include "running.h"
+#include "support/running.h"
 #include "support/exact_buffer.h"
 #include "support/host_allocator.h"
 #include "support/install_root.h"

@@ -1,4 +1,4 @@
-#include "running.h"
+#include "support/running.h"
 #include "support/exact_buffer.h"
 
 namespace tessel::test {

@@ -3,7 +3,7 @@
 
 #include <cstdio>
 
-#include "running.h"
+#include "support/running.h"
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/numbers.h"

@@ -3,7 +3,7 @@
 #include <map>
 #include <random>
 
-#include "running.h"
+#include "support/running.h"
 
 namespace tessel::test {
 namespace {

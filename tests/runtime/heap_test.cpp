@@ -4,7 +4,7 @@
 #include <map>
 #include <random>
 
-#include "running.h"
+#include "support/running.h"
 #include "support/heap_model.h"
 
 namespace tessel::test {

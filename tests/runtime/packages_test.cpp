@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <vector>
 
-#include "running.h"
+#include "support/running.h"
 #include "support/install_root.h"
 #include "support/temporary_folder.h"
 

@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-#include "running.h"
+#include "support/running.h"
 #include "support/heap_model.h"
 
 namespace tessel::test {

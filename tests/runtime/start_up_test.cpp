@@ -4,7 +4,7 @@
 
 #include <thread>
 
-#include "running.h"
+#include "support/running.h"
 
 namespace tessel::test {
 namespace {

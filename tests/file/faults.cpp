@@ -1,0 +1,78 @@
+#include "faults.h"
+
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <sys/syscall.h>
+#include <tesselcore/os_calls.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <csignal>
+#include <utility>
+
+namespace tessel::test {
+namespace {
+
+void limit_file_size(rlim_t size) {
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  limit.rlim_cur = std::min(size, limit.rlim_max);
+  setrlimit(RLIMIT_FSIZE, &limit);
+}
+
+bool close_is_to_fail(int descriptor) {
+  return faults.close_fails && (fcntl(descriptor, F_GETFL) & O_ACCMODE) != O_RDONLY;
+}
+
+int fail() {
+  errno = EIO;
+  return -1;
+}
+
+}  // namespace
+
+Faults faults;
+
+FullDisk::FullDisk(size_t size) {
+  std::signal(SIGXFSZ, SIG_IGN);
+  limit_file_size(size);
+}
+
+FullDisk::~FullDisk() { limit_file_size(RLIM_INFINITY); }
+
+}  // namespace tessel::test
+
+using namespace tessel::test;
+
+ssize_t read(int descriptor, void* buffer, size_t size) {
+  return syscall(SYS_read, descriptor, buffer, std::min(size, faults.most_per_read));
+}
+
+ssize_t write(int descriptor, const void* bytes, size_t size) {
+  return syscall(SYS_write, descriptor, bytes, std::min(size, faults.most_per_write));
+}
+
+int rename(const char* from, const char* to) noexcept {
+  return faults.rename_fails ? fail() : renameat(AT_FDCWD, from, AT_FDCWD, to);
+}
+
+int ssOswOpen(const char* path, int flags, ub4 permissions) {
+  if (faults.before_open && (flags & O_ACCMODE) != O_RDONLY) {
+    std::exchange(faults.before_open, nullptr)();
+  }
+  if ((flags & O_ACCMODE) != O_RDONLY) faults.last_open_flags = flags;
+  return ss_osw_wopen(path, flags, permissions);
+}
+
+int ssOswClose(int descriptor) {
+  const bool fails = close_is_to_fail(descriptor);
+  const int result = ss_osw_wclose(descriptor);
+  return fails ? fail() : result;
+}
+
+int ssOswFclose(FILE* stream) {
+  const bool fails = close_is_to_fail(fileno(stream));
+  const int result = ss_osw_wfclose(stream);
+  return fails ? fail() : result;
+}

@@ -1,0 +1,242 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+
+
+#include "files.h"
+
+namespace tessel::test {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr ub2 kFormats[] = {LFIRF_TEXT, LFILRF_WR_ASIS, LFIRF_RECORD, LFIRF_BLOCK};
+
+class OpenTest : public Files {
+ protected:
+  std::string newest_text() {
+    char text[300];
+    lemgem(errors, lemged(errors), text, sizeof text);
+    lemces(errors);
+    return text;
+  }
+};
+
+TEST_F(OpenTest, OptionsThatConflictAreRefused) {
+  constexpr ub2 kIn = LFIOPTY_INPUT;
+  constexpr ub2 kOut = LFIOPTY_OUTPUT;
+  constexpr ub2 kAppend = LFIOPTY_APPEND;
+  constexpr ub2 kRandom = LFIOPTY_RANDOM;
+  const struct {
+    ub2 type, access, format;
+    int error;  // 0: accepted
+    ub8 block_size = 0;
+  } cases[] = {{kIn, 0, LFIRF_RECORD | LFIRF_TEXT, 126},
+               {kIn, 0, LFIRF_BLOCK | LFIRF_TEXT, 0},
+               {kUpdate | LFIOPTY_RAW, LFIOPTY_SEQUENTIAL, LFIRF_TEXT, 0, 10000001},
+               {kIn, 0, LFIRF_STDSTREAM, 128},
+               {kIn, 0, LFIRF_RECORD | LFILRF_RD_ASIS, 111},
+               {kIn, 0, LFILRF_FORCE_NL | LFILRF_RD_ASIS, 139},
+               {kOut, 0, LFILRF_WR_ASIS | LFILRF_RD_ASIS, 139},
+               {kIn, 3, LFIRF_TEXT, 123},
+               {kIn, kRandom, 0, 125},
+               {0, 0, 0, 131},
+               {kIn | kAppend, 0, 0, 114},
+               {kIn | LFIOPTY_DIRECT, 0, 0, 148},
+               {kIn | LFIOPTY_DIRECT | LFILOPTY_NODIRECT, 0, LFIRF_BLOCK, 139},
+               {kIn | LFIOPTY_OVERWRITE | LFIOPTY_PROT, 0, 0, 0},
+               {kIn | LFIOPTY_DELETE, 0, 0, 129},
+               {kIn, 0, LFILRF_WR_ASIS, 129},
+               {kProtect | LFIOPTY_DELETE, 0, 0, 139},
+               {kProtect | LFIOPTY_DELETE | LFIOPTY_OVERWRITE, 0, 0, 121},
+               {kOut, 0, LFILRF_FORCE_NL, 130},
+               {kUpdate | LFIOPTY_PROT, kRandom, LFIRF_RECORD, 134},
+               {kUpdate, 0, LFIRF_RECORD, 140},
+               {kUpdate | LFIOPTY_DELETE, kRandom, LFIRF_RECORD, 140},
+               {kAppend | LFIOPTY_PROT, 0, 0, 114},
+               {kAppend | LFIOPTY_DELETE, 0, 0, 114},
+               {kAppend, 0, LFILRF_RD_ASIS, 114},
+               {kAppend, kRandom, LFIRF_RECORD, 114},
+               {kAppend, kRandom, LFIRF_BLOCK, 0},
+               {kIn, 0, 0, 0, 10000000},
+               {kIn, 0, 0, 132, 10000001}};
+  for (const auto& row : cases) {
+    lfifile* file =
+        lfifini(context, row.type, row.access, row.format, row.block_size, 0, "a long caller text");
+    EXPECT_EQ(errors_of(file), row.error ? "LFI-" + std::to_string(row.error) + "*" : "result 0")
+        << "row " << &row - cases;
+  }
+}
+
+TEST_F(OpenTest, TheOpenTypeDecidesWhetherTheFileMustExist) {
+  for (const ub2 type : {ub2{LFIOPTY_INPUT}, kUpdate, kProtect, ub2{LFIOPTY_APPEND}}) {
+    EXPECT_EQ(errors_of(open(name("f"), type, LFIRF_BLOCK, 0, LFIOPTY_RANDOM)), "LFI-108*");
+  }
+  for (const ub2 format : kFormats) {
+    folder.write("f", "old\n");
+    EXPECT_EQ(errors_of(open(name("f"), LFIOPTY_OUTPUT, format)), "LFI-107*");
+    lfifile* file = open(name("f"), LFIOPTY_APPEND | LFIOPTY_OVERWRITE, format, 4);
+    write(file, format == LFIRF_TEXT ? "new" : "new\n");
+    lficls(context, file);
+    EXPECT_EQ(content("f"), "old\nnew\n");
+    lficls(context, open(name("f"), kReplace, format));
+    EXPECT_EQ(content("f"), "");
+  }
+}
+
+TEST_F(OpenTest, AnObjectAndANameServeOneUseAtATime) {
+  lfiname* named = name("f");
+  lfifile* file = lfilini(context, LFIOPTY_INPUT, 0, 0, 0, 0, nullptr);
+  EXPECT_EQ(errors_of(lfiopn(context, file, named)), "LFI-108*");
+  EXPECT_EQ(read(file), "LFI-100*");
+  folder.write("f", "");
+  EXPECT_EQ(lfiopn(context, file, named), 0);
+  EXPECT_EQ(errors_of(lfiopn(context, file, name("f"))), "LFI-109*");
+  EXPECT_EQ(errors_of(open(named, LFIOPTY_INPUT)), "LFI-109*");
+  EXPECT_EQ(errors_of(write(file, "x")), "LFI-101*");
+  EXPECT_EQ(errors_of(lfiflu(context, file)), "LFI-137*");
+  EXPECT_EQ(read(open(name("g"), LFIOPTY_OUTPUT)), "LFI-104*");
+  EXPECT_EQ(lficls(context, file), 0);
+  EXPECT_EQ(errors_of(lfiabt(context, file)), "LFI-119 LFI-116 LFI-3/7*");
+
+  program->active = 0;
+  EXPECT_EQ(errors_of(lficls(context, nullptr)), "");
+}
+
+TEST_F(OpenTest, NothingThatAppearsAfterTheSearchIsWrittenThrough) {
+  const std::string victim = folder.write("victim", "precious");
+  const std::string path = folder.path("f");
+  const std::pair<std::function<void()>, const char*> plants[] = {
+      {[&] { fs::create_symlink(victim, path); }, "lstat"},
+      {[&] { fs::create_hard_link(victim, path); }, "fstat"}};
+  for (const ub2 format : {LFIRF_TEXT, LFIRF_BLOCK}) {
+    for (const auto& [plant, check] : plants) {
+      faults.before_open = plant;
+      EXPECT_EQ(errors_of(open(name("f"), LFIOPTY_OUTPUT, format)), "LFI-107*");
+      EXPECT_EQ(errors_of(open(name("f"), kReplace | LFIOPTY_NOLINK, format)), "LFI-1509*");
+      fs::remove(path);
+      faults.before_open = plant;
+      EXPECT_EQ(open(name("f"), kReplace | LFIOPTY_NOLINK, format), nullptr);
+      EXPECT_THAT(newest_text(), testing::HasSubstr(check));
+      fs::remove(path);
+    }
+  }
+  folder.write("f", "swapped");
+  faults.before_open = [&] { fs::rename(victim, path); };
+  EXPECT_EQ(errors_of(open(name("f"), kReplace | LFIOPTY_NOLINK)), "LFI-1509*");
+  EXPECT_EQ(content("f"), "precious");
+  EXPECT_NE(open(name("f"), kReplace | LFIOPTY_NOLINK), nullptr);
+  EXPECT_EQ(content("f"), "");
+}
+
+TEST_F(OpenTest, OptionsReachTheSystem) {
+  for (const ub2 format : kFormats) {
+    open(name("f"), kReplace | LFIOPTY_SYNC | LFIOPTY_CLOEXEC, format);
+    EXPECT_EQ(faults.last_open_flags & (O_SYNC | O_CLOEXEC), O_SYNC | O_CLOEXEC);
+  }
+  write(open(name("f"), kReplace | LFIOPTY_DIRECT, LFIRF_BLOCK), "at once");
+  EXPECT_EQ(content("f"), "at once");
+  EXPECT_EQ(errors_of(open(name("no/f"), kReplace, LFIRF_BLOCK)), "LFI-1509*");
+  EXPECT_EQ(errors_of(open(name("no/f"), kReplace | LFIOPTY_DIRECT, LFIRF_BLOCK)), "LFI-1517*");
+  EXPECT_EQ(errors_of(open(name("no/f"), kReplace)), "LFI-1517*");
+}
+
+TEST_F(OpenTest, ARealPathGoesThroughNoLink) {
+  folder.write("real/f", "");
+  fs::create_directory_symlink(folder.path("real"), folder.path("link"));
+  const auto outcome = [&](const char* text) {
+    const std::string path = fs::canonical(folder.path()).string() + text;
+    return errors_of(
+        open(lfimknam(context, nullptr, path.c_str(), 0, 1), kReplace | LFIOPTY_REALPATH));
+  };
+  EXPECT_EQ(outcome("/real//f"), "result 0");
+  EXPECT_EQ(outcome("/link/f"), "LFI-1509*");
+  EXPECT_EQ(outcome("/real/../real/f"), "LFI-1509*");
+  open(name("none/f"), kReplace | LFIOPTY_REALPATH);
+  EXPECT_EQ(lemgia(errors, 1), 5);
+}
+
+TEST_F(OpenTest, AProtectedFileIsReplacedByTheCloseAlone) {
+  chmod(folder.write("f", "old").c_str(), 0660);
+  folder.write("f.temp", "someone else's");
+  fs::create_symlink(folder.path("victim"), folder.path("f.temp1"));
+  for (const auto& [end, outcome] : {std::pair{&lfiabt, "old"}, std::pair{&lficls, "new\n"}}) {
+    lfifile* file = open(name("f"), kProtect);
+    write(file, "new");
+    EXPECT_EQ(content("f") + content("f.temp2"), "oldnew\n");
+    EXPECT_EQ(end(context, file), 0);
+    EXPECT_EQ(content("f"), outcome);
+    EXPECT_EQ(permissions("f"), 0660);
+    EXPECT_FALSE(exists("f.temp2") || exists("victim"));
+  }
+  EXPECT_EQ(content("f.temp"), "someone else's");
+
+  lfifile* unprotected = open(name("f"), kReplace, LFIRF_BLOCK);
+  write(unprotected, "stays");
+  EXPECT_EQ(lfiabt(context, unprotected), 0);
+  EXPECT_EQ(content("f"), "stays");
+}
+
+TEST_F(OpenTest, AProtectedFileSurvivesEveryFault) {
+  enum Fault { kDiskFullForAWhile, kDiskFullAtClose, kClose, kRename };
+  folder.write("f", "old");
+  for (const ub2 format : kFormats) {
+    for (const Fault fault : {kDiskFullForAWhile, kDiskFullAtClose, kClose, kRename}) {
+      lfifile* file = open(name("f"), kProtect, format, 10);
+      std::optional<FullDisk> disk;
+      if (fault <= kDiskFullAtClose) disk.emplace(5);
+      faults = {.close_fails = fault == kClose, .rename_fails = fault == kRename};
+      bool has_failed = write(file, format == LFIRF_TEXT ? "123456789" : "123456789\n") < 0;
+      if (fault == kDiskFullForAWhile) {
+        has_failed |= lfiflu(context, file) != 0;
+        disk.reset();
+      }
+      const sword closed = lficls(context, file);
+      disk.reset();
+      SCOPED_TRACE(std::to_string(format) + " with fault " + std::to_string(fault));
+      EXPECT_TRUE(has_failed || fault != kDiskFullForAWhile);
+      EXPECT_THAT(errors_of(closed), testing::StartsWith(fault == kRename ? "LFI-1500" : "LFI-116"));
+      EXPECT_EQ(content("f"), "old");
+      EXPECT_FALSE(exists("f.temp"));
+    }
+  }
+}
+
+TEST_F(OpenTest, TheEndOfTheRuntimeCommitsWhatIsLeftOpen) {
+  lpmctx* runtime = lpmprinit();
+  context = runtime->files->context;
+  folder.write("f", "old");
+  write(open(name("f"), kProtect, LFILRF_WR_ASIS), "new");
+  EXPECT_EQ(lpmprterm(runtime), 0);
+  EXPECT_EQ(content("f"), "new\n");
+}
+
+TEST_F(OpenTest, CreatesEmptyFiles) {
+  const std::string path = folder.path("f");
+  lficreation creation = {.name = path.c_str(), .extension = LFI_EXTENSION_DAT, .permissions = 0400};
+  EXPECT_EQ(lficrtwp(context, &creation), 0);
+  EXPECT_EQ(permissions("f.dat"), 0400);
+  EXPECT_EQ(errors_of(lficrt(context, &creation)), "LFI-133*");
+  creation.extension = LFI_EXTENSION_LOG;
+  EXPECT_EQ(lficrt(context, &creation), 0);
+  EXPECT_EQ(permissions("f.log") & 0600, 0600);
+  const lfishortcreation short_creation = {.name = path.c_str()};
+  EXPECT_EQ(lficr(context, &short_creation), 0);
+  EXPECT_EQ(content("f"), "");
+  creation.name = "/no/such/folder";
+  EXPECT_EQ(errors_of(lficrt(context, &creation)), "LFI-133 LFI-1517*");
+}
+
+TEST_F(OpenTest, ErrorsReadAsSentences) {
+  open(name("gone.txt"), LFIOPTY_INPUT);
+  EXPECT_EQ(newest_text(),
+            "LFI-00108: the file \"gone\" (extension \"txt\") must exist to be opened in this way");
+  lfifini(context, LFIOPTY_INPUT, 0, 0, 20000000, 0, nullptr);
+  EXPECT_EQ(newest_text(), "LFI-00132: the block size 20000000 is above the maximum of 10000000");
+  lfimkpth(context, nullptr, "NO_SUCH", LFI_PATH_VARIABLE);
+  EXPECT_EQ(newest_text(), "LFI-00003: internal error 4 in the file layer");
+  open(name("no/f"), kReplace);
+  EXPECT_EQ(newest_text(), "LFI-01517: system error 2: the file could not be opened");
+}
+
+}  // namespace
+}  // namespace tessel::test
