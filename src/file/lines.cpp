@@ -6,8 +6,34 @@
 #include "text/charset.h"
 
 namespace tessel::file {
+namespace {
 
 using text::EncodingKind;
+
+// Finds a one-byte character in a set without a shift state. It leaps to each such byte, and walks
+// only from the last place before it that no character can reach across.
+template <text::Encoding E>
+bool leap_to_byte(const E& encoding, size_t max_width, uint8_t byte, ByteSpan text, size_t& at) {
+  const auto may_be_inside = [&](size_t position) {
+    for (size_t back = std::min(position - at, max_width - 1); back != 0; --back) {
+      if (encoding.announced_width(text.subspan(position - back)) > back) return true;
+    }
+    return false;
+  };
+  for (;;) {
+    const size_t candidate = std::min(as_text(text).find(static_cast<char>(byte), at), text.size());
+    size_t boundary = candidate;
+    while (may_be_inside(boundary)) --boundary;
+    for (at = boundary; at < candidate;) {
+      const size_t width = encoding.width(text.subspan(at));
+      if (width == 0) return false;
+      at += width;
+    }
+    if (at == candidate) return at != text.size();
+  }
+}
+
+}  // namespace
 
 std::optional<LineScanner> LineScanner::of_service(const Step& step) {
   NameLanguage language;
@@ -21,37 +47,29 @@ std::optional<LineScanner> LineScanner::of_service(const Step& step) {
     return std::nullopt;
   }
   return LineScanner(text::Charset(*language.handle(), *area).encoding(),
-                     text::Character(ByteSpan(newline, size)));
+                     text::Character(ByteSpan(newline, size)), language.handle()->max_width);
 }
 
 bool LineScanner::find_terminator(ByteSpan text, size_t& at) {
-  // Without a shift state the walk can leap to the first such byte, or rather to the last place
-  // before it that no character reaches across.
-  if (terminator_.size() == 1 && encoding_.kind() != EncodingKind::kShift) {
-    const auto byte = static_cast<char>(*terminator_.data());
-    const size_t candidate = std::min(as_text(text).find(byte, at), text.size());
-    size_t boundary = candidate;
-    if (encoding_.kind() != EncodingKind::kSingleByte) {
-      while (may_be_trail_byte(text, at, boundary)) --boundary;
+  const auto leap = [&](const auto& encoding) {
+    return leap_to_byte(encoding, max_width_, *terminator_.data(), text, at);
+  };
+  if (terminator_.size() == 1) {
+    switch (encoding_.kind()) {
+      case EncodingKind::kSingleByte: return leap(text::SingleByteEncoding());
+      case EncodingKind::kTable:
+      case EncodingKind::kUtf8: return leap(text::TableEncoding(encoding_.classes()));
+      case EncodingKind::kGb18030: return leap(text::Gb18030Encoding(encoding_.classes()));
+      default: break;
     }
-    at = boundary;
-    if (boundary == candidate) return candidate != text.size();
   }
   for (;;) {
     at += encoding_.pass_shifts(text.subspan(at));
     const size_t width = encoding_.width(text.subspan(at));
     if (width == 0) return false;
-    if (width == terminator_.size() && same_bytes(text.subspan(at, width), terminator_)) return true;
+    if (same_bytes(text.subspan(at, width), terminator_)) return true;
     at += width;
   }
-}
-
-// No character is announced with more than four bytes.
-bool LineScanner::may_be_trail_byte(ByteSpan text, size_t start, size_t position) const {
-  for (size_t back = std::min<size_t>(position - start, 3); back != 0; --back) {
-    if (encoding_.announced_width(text.subspan(position - back)) > back) return true;
-  }
-  return false;
 }
 
 size_t LineScanner::write_ending(uint8_t* place) const {

@@ -32,13 +32,13 @@ class LineScanner {
   void reset() { encoding_ = {encoding_.kind(), encoding_.classes(), encoding_.shift_bytes()}; }
 
  private:
-  LineScanner(const text::AnyEncoding& encoding, const text::Character& terminator)
-      : encoding_(encoding), terminator_(terminator) {}
-
-  bool may_be_trail_byte(ByteSpan text, size_t start, size_t position) const;
+  LineScanner(const text::AnyEncoding& encoding, const text::Character& terminator,
+              size_t max_width)
+      : encoding_(encoding), terminator_(terminator), max_width_(max_width) {}
 
   text::AnyEncoding encoding_;
   text::Character terminator_;
+  size_t max_width_;  // of a character, in bytes
 };
 
 // Reads the lines of a descriptor, through an area of which it hands out pieces.

@@ -67,9 +67,9 @@ TEST_F(TextTest, LinesAreFoundInEveryKindOfSet) {
     lfifile* stream = open(name("stream"), kReplace, LFILRF_WR_ASIS);
     const std::string unfinished = whole.substr(0, whole.size() - locale->encode("\n").size());
     for (const char byte : unfinished) {
- write(stream, {byte});
- lfiflu(context, stream);
- }
+      write(stream, {byte});
+      lfiflu(context, stream);
+    }
     lficls(context, stream);
     EXPECT_EQ(content("stream"), whole);
 

@@ -1,7 +1,6 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-
 #include "files.h"
 
 namespace tessel::test {
@@ -194,7 +193,8 @@ TEST_F(OpenTest, AProtectedFileSurvivesEveryFault) {
       disk.reset();
       SCOPED_TRACE(std::to_string(format) + " with fault " + std::to_string(fault));
       EXPECT_TRUE(has_failed || fault != kDiskFullForAWhile);
-      EXPECT_THAT(errors_of(closed), testing::StartsWith(fault == kRename ? "LFI-1500" : "LFI-116"));
+      EXPECT_THAT(errors_of(closed),
+                  testing::StartsWith(fault == kRename ? "LFI-1500" : "LFI-116"));
       EXPECT_EQ(content("f"), "old");
       EXPECT_FALSE(exists("f.temp"));
     }
@@ -212,7 +212,8 @@ TEST_F(OpenTest, TheEndOfTheRuntimeCommitsWhatIsLeftOpen) {
 
 TEST_F(OpenTest, CreatesEmptyFiles) {
   const std::string path = folder.path("f");
-  lficreation creation = {.name = path.c_str(), .extension = LFI_EXTENSION_DAT, .permissions = 0400};
+  lficreation creation = {
+      .name = path.c_str(), .extension = LFI_EXTENSION_DAT, .permissions = 0400};
   EXPECT_EQ(lficrtwp(context, &creation), 0);
   EXPECT_EQ(permissions("f.dat"), 0400);
   EXPECT_EQ(errors_of(lficrt(context, &creation)), "LFI-133*");

@@ -128,7 +128,7 @@ TEST_F(CacheTest, KeepsWhatWasUsedLast) {
 TEST_F(CacheTest, AFailedReadSpoilsNoSlot) {
   Catalogue catalogue;
   catalogue.add(1, 700, 1);
-  // One data slot; one index slot.
+  // The whole index and two data slots; one index slot alone.
   for (const size_t size : {5 * kSlot - 100, kSlot + 8}) {
     folder.compile(catalogue.source, english);
     const std::string file = read_file(folder.file());

@@ -30,12 +30,14 @@ class LookupTest : public testing::Test {
 
 TEST_F(LookupTest, TheFallbackFileHasItsOwnFormatSetAndClasses) {
   const Locale latin("AMERICAN_AMERICA.ISO-8859-1");
-  folder.compile("1,0,\"one\"\n2,8,\"caf\xE9\"\n/c english\n4,0,\"four\"\n70000,0,\"far\"\n", latin);
+  folder.compile("1,0,\"one\"\n2,8,\"caf\xE9\"\n/c english\n4,0,\"four\"\n70000,0,\"far\"\n",
+                 latin);
   folder.compile("1,0,\"eins\"\n/c a\n3,0,\"größer\"\n/c b\n", german);
   for (const bool cached : {false, true}) {
     Messages messages(folder, german);
     if (cached) messages.cache_everything();
-    EXPECT_EQ(messages.find(2), (FoundMessage{"café", LMS_STATUS_FOUND_IN_FALLBACK, 8, "english "}));
+    EXPECT_EQ(messages.find(2),
+              (FoundMessage{"café", LMS_STATUS_FOUND_IN_FALLBACK, 8, "english "}));
     EXPECT_EQ(messages.find(3), (FoundMessage{"größer", LMS_STATUS_FOUND, 0, "b "}));
     EXPECT_EQ(messages.find(70000), (FoundMessage{"far", LMS_STATUS_FOUND_IN_FALLBACK}));
     EXPECT_EQ(messages.find(5), missing(5));

@@ -3,11 +3,11 @@
 
 #include <cstdlib>
 
-#include "support/running.h"
 #include "support/exact_buffer.h"
 #include "support/host_allocator.h"
 #include "support/install_root.h"
 #include "support/locale.h"
+#include "support/running.h"
 #include "support/temporary_folder.h"
 
 namespace tessel::test {

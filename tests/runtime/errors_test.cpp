@@ -1,5 +1,5 @@
-#include "support/running.h"
 #include "support/exact_buffer.h"
+#include "support/running.h"
 
 namespace tessel::test {
 namespace {

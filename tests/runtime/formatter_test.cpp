@@ -3,10 +3,10 @@
 
 #include <cstdio>
 
-#include "support/running.h"
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/numbers.h"
+#include "support/running.h"
 
 namespace tessel::test {
 namespace {

@@ -4,8 +4,8 @@
 #include <map>
 #include <random>
 
-#include "support/running.h"
 #include "support/heap_model.h"
+#include "support/running.h"
 
 namespace tessel::test {
 namespace {

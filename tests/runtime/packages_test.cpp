@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <vector>
 
-#include "support/running.h"
 #include "support/install_root.h"
+#include "support/running.h"
 #include "support/temporary_folder.h"
 
 namespace tessel::test {

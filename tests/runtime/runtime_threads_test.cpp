@@ -7,8 +7,8 @@
 #include <thread>
 #include <vector>
 
-#include "support/running.h"
 #include "support/heap_model.h"
+#include "support/running.h"
 
 namespace tessel::test {
 namespace {
