@@ -6,6 +6,23 @@
 
 namespace tessel::text {
 
+// The first character boundary at or after `place`, given that `known` is an earlier one. It lies
+// beyond the end of a text whose last character is cut. Not for text with shift bytes.
+template <typename Widths>
+size_t boundary_from(const Widths& encoding, ByteSpan text, size_t known, size_t place,
+                     size_t longest_character = 4) {
+  // If none of the bytes just before could begin a character that covers the place, none does.
+  const size_t unit = encoding.nul_width();
+  const size_t reach = std::min(longest_character - 1, place - known);
+  bool covered = (place & (unit - 1)) != 0;
+  for (size_t back = unit; back <= reach && !covered; back += unit) {
+    covered = encoding.announced_width(text.subspan(place - back)) > back;
+  }
+  if (!covered) return place;
+  while (known < place) known += encoding.announced_width(text.subspan(known));
+  return known;
+}
+
 // The length of UTF-8 text without a cut last character. Looks only at the end.
 size_t whole_utf8_length(ByteSpan text);
 

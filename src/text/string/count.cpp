@@ -7,7 +7,6 @@
 #include "text/outcome.h"
 #include "text/string/columns.h"
 #include "text/string/units.h"
-#include "text/utf8_runs.h"
 
 using namespace tessel;
 using namespace tessel::text;
@@ -43,36 +42,12 @@ Extent measure_fixed(const Charset& charset, ByteSpan text, Ending ending, size_
   return {text.size(), text.size() / width};
 }
 
-// Up to `most` characters or UTF-16 units of UTF-8 text, by runs where it is well shaped.
-Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, Unit unit, size_t most) {
-  constexpr size_t kLongestCharacter = 4;
-  if (most < text.size() / kLongestCharacter) text = text.first(most * kLongestCharacter);
-  if (ending == Ending::kNul) text = before_nul(text, 1);
-  const Utf8Encoding encoding(charset.tables().class_table());
-  const size_t extra_for_four = unit == Unit::kUtf16 ? 1 : 0;
-  Extent done;
-  while (true) {
-    // No run of this many bytes holds more than what is left to count.
-    const Utf8Run run =
-        well_shaped_run(charset, prefix(text.subspan(done.bytes), most - done.characters));
-    done.bytes += run.bytes;
-    done.characters += run.characters + extra_for_four * run.four_byte_characters;
-    for (const size_t retry = done.bytes + kUtf8RunStride; done.bytes < retry;) {
-      const size_t width = encoding.width(text.subspan(done.bytes));
-      const size_t units = width == kLongestCharacter ? 1 + extra_for_four : 1;
-      if (width == 0 || units > most - done.characters) return done;
-      done.bytes += width;
-      done.characters += units;
-    }
-  }
-}
-
 // Up to `most` units of any kind but kComplete.
 Extent measure_units(const Charset& charset, const AnyEncoding& encoding, ByteSpan text,
                      Ending ending, Unit unit, size_t most = SIZE_MAX) {
   if (unit == Unit::kFixedWidth) return measure_fixed(charset, text, ending, most);
   if (unit != Unit::kCodePoint && charset.kind() == EncodingKind::kUtf8) {
-    return measure_utf8(charset, text, ending, unit, most);
+    return measure_utf8(charset, text, ending, /*utf16_units=*/unit == Unit::kUtf16, most);
   }
   if (unit == Unit::kCharacter) {
     return with_encoding(encoding,

@@ -7,22 +7,6 @@
 #include "text/string/boundary.h"
 
 namespace tessel::text {
-namespace {
-
-// The first character boundary at or after `place`, given that `known` is an earlier one.
-size_t boundary_from(const AnyEncoding& encoding, ByteSpan text, size_t known, size_t place) {
-  // If none of the three bytes before could begin a character that covers the place, none does.
-  const size_t unit = encoding.nul_width();
-  bool covered = place % unit != 0;
-  for (size_t back = unit; back <= std::min<size_t>(3, place - known) && !covered; back += unit) {
-    covered = encoding.announced_width(text.subspan(place - back)) > back;
-  }
-  if (!covered) return place;
-  while (known < place) known += encoding.announced_width(text.subspan(known));
-  return known;
-}
-
-}  // namespace
 
 std::optional<Match> Pattern::find(ByteSpan text, bool shifted) const {
   if (ignore_case_ || charset_.is_shift_sensitive()) return find_characters(text, shifted);

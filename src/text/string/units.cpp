@@ -2,6 +2,7 @@
 
 #include "base/hangul.h"
 #include "text/unicode_codecs.h"
+#include "text/utf8_runs.h"
 
 namespace tessel::text {
 namespace {
@@ -41,6 +42,30 @@ void pass_while(const Charset& charset, AnyReader& reader, Predicate wanted) {
 }
 
 }  // namespace
+
+Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, bool utf16_units,
+                    size_t most) {
+  constexpr size_t kLongestCharacter = 4;
+  if (most < text.size() / kLongestCharacter) text = text.first(most * kLongestCharacter);
+  if (ending == Ending::kNul) text = before_nul(text, 1);
+  const Utf8Encoding encoding(charset.tables().class_table());
+  const size_t extra_for_four = utf16_units ? 1 : 0;
+  Extent done;
+  while (true) {
+    // No run of this many bytes holds more than what is left to count.
+    const Utf8Run run =
+        well_shaped_run(charset, prefix(text.subspan(done.bytes), most - done.characters));
+    done.bytes += run.bytes;
+    done.characters += run.characters + extra_for_four * run.four_byte_characters;
+    for (const size_t retry = done.bytes + kUtf8RunStride; done.bytes < retry;) {
+      const size_t width = encoding.width(text.subspan(done.bytes));
+      const size_t units = width == kLongestCharacter ? 1 + extra_for_four : 1;
+      if (width == 0 || units > most - done.characters) return done;
+      done.bytes += width;
+      done.characters += units;
+    }
+  }
+}
 
 size_t pass_characters(AnyReader& reader, size_t most) {
   size_t count = 0;

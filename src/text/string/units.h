@@ -7,6 +7,10 @@
 
 namespace tessel::text {
 
+// Up to `most` characters or UTF-16 units of UTF-8 text, by runs where it is well shaped.
+Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, bool utf16_units,
+                    size_t most);
+
 // Each of these moves the reader over at most `most` units, and returns how many it passed.
 
 // Characters as the set delimits them.

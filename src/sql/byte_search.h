@@ -1,0 +1,35 @@
+// Finding a string of bytes, without the set-up that memmem spends on each call.
+#pragma once
+
+#include <algorithm>
+
+#include "base/byte_order.h"
+#include "base/bytes.h"
+
+namespace tessel::sql {
+
+// The first occurrence of a non-empty string, or null. The time is linear in the two lengths.
+const uint8_t* find_bytes(ByteSpan text, ByteSpan wanted);
+
+// Tests eight bytes at a time, the last eight overlapping those before them.
+inline bool has_either_byte(ByteSpan text, uint8_t first, uint8_t second) {
+  constexpr uint64_t kOnes = 0x0101010101010101;
+  const auto has_either = [&](uint64_t word) {
+    const auto zeros = [](uint64_t bytes) { return (bytes - kOnes) & ~bytes & kOnes << 7; };
+    return (zeros(word ^ kOnes * first) | zeros(word ^ kOnes * second)) != 0;
+  };
+  if (text.size() < 8) {
+    return std::any_of(text.begin(), text.end(),
+                       [&](uint8_t byte) { return byte == first || byte == second; });
+  }
+  for (size_t at = 0; at < text.size() - 8; at += 8) {
+    if (has_either(load<uint64_t>(&text[at]))) return true;
+  }
+  return has_either(load<uint64_t>(text.last(8).data()));
+}
+
+// Most rows lack what is sought, and in one this short, seeing that its bytes are not there takes
+// less time than getting ready to read characters.
+inline constexpr size_t kShortRow = 256;
+
+}  // namespace tessel::sql

@@ -1,0 +1,392 @@
+// The entry points of LIKE. Each kind of set has its own rules for the escape and for broken text;
+// after those, all go to the one matcher.
+#include <tesselcore/sql_like.h>
+
+#include "sql/conventions.h"
+#include "sql/like/matcher.h"
+#include "text/string/boundary.h"
+#include "text/unicode_codecs.h"
+
+using namespace tessel;
+using namespace tessel::sql;
+
+namespace {
+
+ByteSpan optional_span(const void* data, size_t length) {
+  return byte_span(data, data == nullptr ? 0 : length);
+}
+
+struct Request {
+  Request(const void* text_data, size_t length, const void* pattern_data, size_t pattern_length,
+          const void* escape_data, size_t escape_length, ub4 flags, lxkstatus* status_word)
+      : text(optional_span(text_data, length)),
+        pattern(optional_span(pattern_data, pattern_length)),
+        escape(optional_span(escape_data, escape_length)),
+        checks_escape(!escape.empty() && (flags & LXK_LIKE_CHECKED) == 0),
+        status(status_word) {}
+
+  bool is_empty() const { return text.empty() || pattern.empty(); }
+  bool refuse(lxkstatus reason) const {
+    report(status, reason);
+    return false;
+  }
+
+  ByteSpan text;
+  ByteSpan pattern;
+  ByteSpan escape;
+  bool checks_escape;
+  lxkstatus* status;
+};
+
+struct Language {
+  Language(const lxhnd* language_handle, lxcollid resolved, lxglo* area)
+      : handle(*language_handle), glo(*area), charset(handle, glo), collation(resolved) {}
+
+  const lxhnd& handle;
+  lxglo& glo;
+  Charset charset;
+  lxcollid collation;  // 0: binary
+};
+
+bool passes_escape_check(const Request& request, const PatternSyntax& syntax) {
+  if (!request.checks_escape) return true;
+  return syntax.has_valid_escapes(syntax.units().open(request.pattern)) ||
+         request.refuse(LXK_STATUS_BAD_PATTERN);
+}
+
+template <typename Equality>
+bool match_by(const Equality& equality, const Request& request, const PatternSyntax& syntax,
+              MatcherOptions options) {
+  const Units& units = syntax.units();
+  return Matcher(syntax, equality, options)
+      .matches(units.open(request.text), units.open(request.pattern));
+}
+
+bool match_bytes(const Request& request, const PatternSyntax& syntax, MatcherOptions options = {}) {
+  const SameBytes equality(syntax.units(), syntax.units().unit() == Unit::kCodePoint);
+  return passes_escape_check(request, syntax) && match_by(equality, request, syntax, options);
+}
+
+// Not inlined: its buffers would weigh on the stack frame of every other match.
+[[gnu::noinline]] bool match_composing(const Request& request, const PatternSyntax& syntax,
+                                       const Language& language, MatcherOptions options) {
+  const Collator collator(syntax.units(), language.handle, language.collation, language.glo);
+  const ComposingCollator equality(language.charset, syntax.units(), collator, request.text,
+                                   request.pattern, language.glo);
+  const bool matched = match_by(equality, request, syntax, options);
+  if (!equality.ran_out_of_memory()) return matched;
+  return locale::fail<bool>(language.glo, LX_STATUS_OUT_OF_MEMORY);
+}
+
+bool match(const Request& request, const PatternSyntax& syntax, const Language& language,
+           MatcherOptions options = {}) {
+  const Units& units = syntax.units();
+  if (language.collation == 0 && !SameUnits::is_needed_for(units)) {
+    return match_bytes(request, syntax);
+  }
+  if (!passes_escape_check(request, syntax)) return false;
+  if (language.collation == 0) {
+    return match_by(SameUnits(language.charset, units, language.glo), request, syntax, {});
+  }
+  if (units.unit() == Unit::kComplete) return match_composing(request, syntax, language, options);
+  const Collator collator(units, language.handle, language.collation, language.glo);
+  return match_by(collator, request, syntax, options);
+}
+
+// The escape of the matchers that know only one byte as such.
+ByteSpan one_byte_escape(const Request& request) {
+  return request.escape.size() == 1 ? request.escape : ByteSpan();
+}
+
+bool like_bytes(const Request& request, const sb4* skip_table) {
+  const Units units = Units::bytes();
+  const PatternSyntax syntax(units, kAsciiWildcards, one_byte_escape(request));
+  return !request.is_empty() && match_bytes(request, syntax, {.skip_table = skip_table});
+}
+
+// Bytes under a collation, or the characters of a shift-sensitive set.
+bool like_with_byte_escape(const Request& request, const Language& language, Unit unit) {
+  const Units units(language.charset, unit, language.glo);
+  const PatternSyntax syntax(units, kAsciiWildcards, one_byte_escape(request));
+  return !request.is_empty() && match(request, syntax, language, {Escaped::kAlone});
+}
+
+bool like_multibyte(const Request& request, const Language& language) {
+  if (request.is_empty()) return false;
+  const Units units(language.charset, Unit::kCharacter, language.glo);
+  const bool one_byte = units.width({request.escape}) == 1;
+  const PatternSyntax syntax(units, wildcards_of(language.charset),
+                             one_byte ? request.escape.first(1) : request.escape);
+  const auto is_whole = [&](ByteSpan text) {
+    return units.whole_within(text, SIZE_MAX) == text.size();
+  };
+  if (!is_whole(request.pattern)) return request.refuse(LXK_STATUS_BAD_PATTERN);
+  if (!is_whole(request.text)) {
+    passes_escape_check(request, syntax);
+    return false;
+  }
+  return match(request, syntax, language, {Escaped::kAlone});
+}
+
+// Whether the text and the pattern are made of complete characters, where those are the units.
+bool can_be_stepped(const Request& request, const Units& units, lxglo& glo) {
+  if (units.unit() != Unit::kComplete) return true;
+  const auto is_whole = [&](ByteSpan text) {
+    return units.whole_within(text, SIZE_MAX) == text.size() ||
+           locale::fail<bool>(glo, LX_STATUS_EXHAUSTED);
+  };
+  return is_whole(request.text) &&
+         (is_whole(request.pattern) || request.refuse(LXK_STATUS_BAD_PATTERN));
+}
+
+bool begins_with_lone_utf8_surrogate(ByteSpan escape) {
+  return escape.size() > 3 && escape[0] == 0xED && (escape[1] & 0xE0) == 0xA0 &&
+         text::Cesu8Codec::leading_pair(escape).empty();
+}
+
+bool like_utf8(const Request& request, const Language& language, Unit unit) {
+  if (request.is_empty()) return false;
+  const bool by_code_points = unit == Unit::kCharacter && language.collation != 0;
+  const Units units(language.charset, by_code_points ? Unit::kCodePoint : unit, language.glo);
+  if (!can_be_stepped(request, units, language.glo)) return false;
+  if (units.unit() == Unit::kCharacter) {
+    if (units.width({request.text}) == 0) return false;
+    if (request.checks_escape && units.width({request.pattern}) == 0) {
+      return request.refuse(LXK_STATUS_BAD_PATTERN);
+    }
+  } else if (request.checks_escape && begins_with_lone_utf8_surrogate(request.escape)) {
+    return request.refuse(LXK_STATUS_BAD_ESCAPE);
+  }
+  const PatternSyntax syntax(units, wildcards_of(language.charset), request.escape);
+  return match(request, syntax, language, {.escaped_by_bytes = unit == Unit::kCodePoint});
+}
+
+// Refuses an escape that begins with a lone surrogate.
+bool passes_surrogate_check(const Request& request, const Units& units) {
+  const ByteSpan escape = request.escape;
+  if (!request.checks_escape || escape.size() < 2) return true;
+  const uint16_t first = units.utf16_unit(escape.data());
+  const bool is_pair = is_high_surrogate(first) && escape.size() >= 4 &&
+                       is_low_surrogate(units.utf16_unit(&escape[2]));
+  return !is_surrogate(first) || is_pair || request.refuse(LXK_STATUS_BAD_ESCAPE);
+}
+
+bool lacks_utf16_unit(const Request& request) {
+  return request.text.size() < 2 || request.pattern.size() < 2;
+}
+
+bool like_utf16(const Request& request, const Language& language, Unit unit) {
+  if (lacks_utf16_unit(request)) return false;
+  const Units units(language.charset, unit, language.glo);
+  ByteSpan escape = request.escape;
+  MatcherOptions options;
+  if (unit == Unit::kCharacter) {
+    if (language.collation != 0 && request.checks_escape && escape.size() != 2) {
+      return request.refuse(LXK_STATUS_BAD_ESCAPE);
+    }
+    escape = text::prefix(escape, 2);
+  } else if (unit == Unit::kCodePoint) {
+    if (!passes_surrogate_check(request, units)) return false;
+  } else {
+    if (!can_be_stepped(request, units, language.glo)) return false;
+    if (escape.size() > 4) escape = {};
+    options.after_prefix = Escaped::kAlone;
+  }
+  return match(request, PatternSyntax(units, kAsciiWildcards, escape), language, options);
+}
+
+Unit unit_of_like(ub4 flags) {
+  if ((flags & LX_UNIT_COMPLETE) != 0) return Unit::kComplete;
+  return (flags & LX_UNIT_CODE_POINT) != 0 ? Unit::kCodePoint : Unit::kCharacter;
+}
+
+// Whether a binary match of "%word%" is sure to fail, and to report nothing.
+bool lacks_word(const Request& request, const lxhnd& handle, ub4 flags) {
+  const ByteSpan pattern = request.pattern;
+  const EncodingKind kind = text::encoding_kind(handle);
+  if ((kind != EncodingKind::kSingleByte && kind != EncodingKind::kUtf8) ||
+      (flags & LX_UNIT_COMPLETE) != 0 || !request.escape.empty() || pattern.size() < 3 ||
+      pattern.front() != kAsciiWildcards.percent || pattern.back() != kAsciiWildcards.percent) {
+    return false;
+  }
+  const ByteSpan word = pattern.subspan(1, pattern.size() - 2);
+  return find_bytes(request.text, word) == nullptr &&
+         !has_either_byte(word, kAsciiWildcards.percent, kAsciiWildcards.underscore);
+}
+
+[[gnu::noinline]] bool like(const Request& request, const Language& language, ub4 flags,
+                            const sb4* skip_table) {
+  const Charset& charset = language.charset;
+  if (charset.is_single_byte() || (flags & LXK_RAW_BYTES) != 0) {
+    if (language.collation == 0) return like_bytes(request, skip_table);
+    return like_with_byte_escape(request, language, Unit::kByte);
+  }
+  if (charset.kind() == EncodingKind::kUtf8)
+    return like_utf8(request, language, unit_of_like(flags));
+  if (charset.is_shift_sensitive())
+    return like_with_byte_escape(request, language, Unit::kCharacter);
+  if (!charset.in_units()) return like_multibyte(request, language);
+  if (request.text.size() % 2 != 0) return false;
+  if (request.pattern.size() % 2 != 0) return request.refuse(LXK_STATUS_BAD_PATTERN);
+  if (request.escape.size() % 2 != 0) return request.refuse(LXK_STATUS_BAD_ESCAPE);
+  return like_utf16(request, language, unit_of_like(flags));
+}
+
+}  // namespace
+
+ub8 lxkLike(const void* text, size_t length, const void* pattern, size_t pattern_length,
+            const void* escape, size_t escape_length, ub8, ub8, ub8, ub8, const sb4* skip_table,
+            ub4 flags, lxkstatus* status, const lxhnd* handle, lxglo* glo) {
+  return lxkLike2(text, length, pattern, pattern_length, escape, escape_length, 0, 0, 0, 0,
+                  skip_table, flags, status, handle, LX_COLL_USING_NLS_COMP, glo);
+}
+
+ub8 lxkLike2(const void* text, size_t length, const void* pattern, size_t pattern_length,
+             const void* escape, size_t escape_length, ub8, ub8, ub8, ub8, const sb4* skip_table,
+             ub4 flags, lxkstatus* status, const lxhnd* handle, lxcollid collation_id, lxglo* glo) {
+  const Request request(text, length, pattern, pattern_length, escape, escape_length, flags,
+                        status);
+  if (request.is_empty()) return 0;
+  report(status, LXK_STATUS_OK);
+  locale::set_status(*glo, LX_STATUS_OK);
+  const std::optional<lxcollid> collation =
+      collation_for_comparing(*handle, collation_id, status, *glo);
+  if (!collation) return 0;
+  if (*collation == 0 && length < kShortRow && lacks_word(request, *handle, flags)) return 0;
+  const bool matched = like(request, {handle, *collation, glo}, flags, skip_table);
+  if (status != nullptr && *status == LXK_STATUS_OK) *status = locale::status(*glo);
+  return matched;
+}
+
+ub8 lxkLikeSB(const void* text, size_t length, const void* pattern, size_t pattern_length,
+              const void* escape, size_t escape_length, const sb4* skip_table, ub4 flags,
+              lxkstatus* status) {
+  return like_bytes({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                    skip_table);
+}
+
+ub8 lxkLikeSB_COL(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                  const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                  const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  return like_with_byte_escape(
+      {text, length, pattern, pattern_length, escape, escape_length, flags, status},
+      {handle, collation, glo}, Unit::kByte);
+}
+
+ub8 lxkLikeMBNS(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                const lxhnd* handle, lxglo* glo) {
+  return like_multibyte(
+      {text, length, pattern, pattern_length, escape, escape_length, flags, status},
+      {handle, 0, glo});
+}
+
+ub8 lxkLikeMBNS_COL(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                    const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                    const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  return like_multibyte(
+      {text, length, pattern, pattern_length, escape, escape_length, flags, status},
+      {handle, collation, glo});
+}
+
+ub8 lxkLikeMBS(const void* text, size_t length, const void* pattern, size_t pattern_length,
+               const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+               const lxhnd* handle, lxglo* glo) {
+  return like_with_byte_escape(
+      {text, length, pattern, pattern_length, escape, escape_length, flags, status},
+      {handle, 0, glo}, Unit::kCharacter);
+}
+
+ub8 lxkLikeMBS_COL(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                   const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                   const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  return like_with_byte_escape(
+      {text, length, pattern, pattern_length, escape, escape_length, flags, status},
+      {handle, collation, glo}, Unit::kCharacter);
+}
+
+ub8 lxkLikeUTF8(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                const lxhnd* handle, lxglo* glo) {
+  return like_utf8({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                   {handle, 0, glo}, Unit::kCharacter);
+}
+
+ub8 lxkLikeUTF8_COL(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                    const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                    const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  return like_utf8({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                   {handle, collation, glo}, Unit::kCharacter);
+}
+
+ub8 lxkLikeUTF8A(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                 const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                 const lxhnd* handle, lxglo* glo) {
+  return like_utf8({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                   {handle, 0, glo}, Unit::kCodePoint);
+}
+
+ub8 lxkLikeUTF8A_COL(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                     const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                     const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  return like_utf8({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                   {handle, collation, glo}, Unit::kCodePoint);
+}
+
+ub8 lxkLikeUTF8C(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                 const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                 const lxhnd* handle, lxglo* glo) {
+  return like_utf8({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                   {handle, 0, glo}, Unit::kComplete);
+}
+
+ub8 lxkLikeUTF8C_COL(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                     const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                     const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  return like_utf8({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                   {handle, collation, glo}, Unit::kComplete);
+}
+
+ub8 lxkLikeUTF16(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                 const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                 const lxhnd* handle, lxglo* glo) {
+  return like_utf16({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                    {handle, 0, glo}, Unit::kCharacter);
+}
+
+ub8 lxkLikeUTF16_COL(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                     const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                     const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  return like_utf16({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                    {handle, collation, glo}, Unit::kCharacter);
+}
+
+ub8 lxkLikeUTF16A(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                  const void* escape, size_t escape_length, ub4 flags, lxkstatus* status) {
+  const Request request(text, length, pattern, pattern_length, escape, escape_length, flags,
+                        status);
+  const Units units = Units::big_utf16_code_points();
+  return !lacks_utf16_unit(request) && passes_surrogate_check(request, units) &&
+         match_bytes(request, PatternSyntax(units, kAsciiWildcards, request.escape));
+}
+
+ub8 lxkLikeUTF16A_COL(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                      const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                      const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  return like_utf16({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                    {handle, collation, glo}, Unit::kCodePoint);
+}
+
+ub8 lxkLikeUTF16C(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                  const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                  const lxhnd* handle, lxglo* glo) {
+  return like_utf16({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                    {handle, 0, glo}, Unit::kComplete);
+}
+
+ub8 lxkLikeUTF16C_COL(const void* text, size_t length, const void* pattern, size_t pattern_length,
+                      const void* escape, size_t escape_length, ub4 flags, lxkstatus* status,
+                      const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  return like_utf16({text, length, pattern, pattern_length, escape, escape_length, flags, status},
+                    {handle, collation, glo}, Unit::kComplete);
+}

@@ -1,0 +1,144 @@
+// The one LIKE matcher, over units (units.h) and an equality (equality.h).
+//
+// Percent signs cut a pattern into a prefix, pieces and a suffix. The prefix is matched at the
+// start of the text and, where units can be stepped backwards, the suffix at its end. Each piece is
+// then put at its leftmost place after the one before. That leaves the most room for the others, so
+// no piece is ever moved again, and the time is at worst the product of the two lengths. Where
+// there is no stepping back, the suffix is one more piece, which has to end with the text.
+#pragma once
+
+#include "sql/equality.h"
+#include "sql/like/pattern.h"
+
+namespace tessel::sql {
+
+struct MatcherOptions {
+  // Matters only under a collation. In the prefix an escaped character always stands alone.
+  Escaped after_prefix = Escaped::kBeginsRun;
+  bool escaped_by_bytes = false;    // ...and is compared by its bytes
+  const sb4* skip_table = nullptr;  // for the only piece, which is then taken literally
+};
+
+// Quick search: the byte just after the window tells how far the window can move.
+inline bool occurs_by_skipping(ByteSpan text, ByteSpan piece, const sb4* skip_table) {
+  for (size_t at = 0; at + piece.size() <= text.size();) {
+    const size_t end = at + piece.size();
+    if (same_unit(text.subspan(at, piece.size()), piece)) return true;
+    if (end == text.size()) break;
+    at += std::max(skip_table[text[end]], 1);
+  }
+  return false;
+}
+
+template <typename Equality>
+class Matcher {
+ public:
+  Matcher(const PatternSyntax& syntax, const Equality& equality, MatcherOptions options)
+      : syntax_(syntax), units_(syntax.units()), equality_(equality), options_(options) {}
+
+  bool matches(Stretch text, Stretch pattern) const {
+    const Outcome prefix = match_piece(text, pattern, Escaped::kAlone);
+    if (prefix != Outcome::kAtPercent) return prefix == Outcome::kAtEnd && text.empty();
+    if constexpr (kMatchesEnds) {
+      if (units_.steps_back()) {
+        if (!match_suffix(text, pattern)) return false;
+        if (options_.skip_table != nullptr && pattern.size() > 1) {
+          return occurs_by_skipping(text.bytes, pattern.first(pattern.size() - 1).bytes,
+                                    options_.skip_table);
+        }
+      }
+    }
+    while (!pattern.empty()) {
+      if (!place_piece(text, pattern)) return false;
+    }
+    return true;
+  }
+
+ private:
+  static constexpr bool kMatchesEnds = requires(const Equality& equality, Stretch text) {
+    equality.match_end(text, text);
+  };
+
+  enum class Outcome : uint8_t { kMismatch, kAtPercent, kAtEnd };
+
+  bool equals_escaped(Stretch unit, Stretch escaped) const {
+    if (unit.empty()) return false;
+    return options_.escaped_by_bytes ? same_unit(unit.bytes, escaped.bytes)
+                                     : equality_.equal(unit, escaped);
+  }
+
+  // Takes what matches an element other than a percent sign off the start of the text.
+  bool match_element(Stretch& text, const Element& element) const {
+    if (element.kind == Element::kRun) {
+      const std::optional<size_t> length = equality_.match_start(text, element.literal);
+      if (length) text = units_.after(text, *length);
+      return length.has_value();
+    }
+    const Stretch unit = text.first(units_.width(text));
+    units_.take(text);
+    return element.kind == Element::kUnderscore ? !unit.empty()
+                                                : equals_escaped(unit, element.literal);
+  }
+
+  // Moves both on in step, up to and over the pattern's next percent sign.
+  Outcome match_piece(Stretch& text, Stretch& pattern, Escaped escaped) const {
+    while (!pattern.empty()) {
+      const Element element = syntax_.take_first(pattern, escaped);
+      if (element.kind == Element::kPercent) return Outcome::kAtPercent;
+      if (!match_element(text, element)) return Outcome::kMismatch;
+    }
+    return Outcome::kAtEnd;
+  }
+
+  // Takes the suffix off the end of both. What is left of the pattern is empty or ends in "%".
+  bool match_suffix(Stretch& text, Stretch& pattern) const {
+    for (Stretch before = pattern; !before.empty(); pattern = before) {
+      const Element element = syntax_.take_last(before, options_.after_prefix);
+      if (element.kind == Element::kPercent) break;
+      if (text.empty()) return false;
+      const std::optional<size_t> length = element.kind == Element::kRun
+                                               ? equality_.match_end(text, element.literal)
+                                               : units_.last_width(text.bytes);
+      if (!length) return false;
+      const Stretch taken{text.bytes.last(*length)};
+      if (element.kind == Element::kEscaped && !equals_escaped(taken, element.literal))
+        return false;
+      text = text.first(text.size() - *length);
+    }
+    return true;
+  }
+
+  // Moves both past the leftmost match of the pattern's first piece.
+  bool place_piece(Stretch& text, Stretch& pattern) const {
+    const Element first = syntax_.take_first(pattern, options_.after_prefix);
+    if (first.kind == Element::kPercent) return true;
+    // "%_" is "_%", which lets the run after it be searched for.
+    if (Equality::kExact && first.kind == Element::kUnderscore) return match_element(text, first);
+
+    for (Stretch start = text; !start.empty(); units_.take_even_if_cut(start)) {
+      text = start;
+      if (first.kind == Element::kRun) {
+        const std::optional<Match> found = equality_.find(text, first.literal);
+        if (!found) return false;
+        start = units_.after(text, found->start);
+        text = units_.after(start, found->end - std::min(found->end, text.distance_to(start)));
+      } else if (!match_element(text, first)) {
+        continue;
+      }
+      Stretch rest = pattern;
+      const Outcome outcome = match_piece(text, rest, options_.after_prefix);
+      if (outcome == Outcome::kAtPercent || (outcome == Outcome::kAtEnd && text.empty())) {
+        pattern = rest;
+        return true;
+      }
+    }
+    return false;
+  }
+
+  const PatternSyntax& syntax_;
+  const Units& units_;
+  const Equality& equality_;
+  MatcherOptions options_;
+};
+
+}  // namespace tessel::sql

@@ -1,0 +1,69 @@
+// The syntax of a LIKE pattern: wildcards, escapes, and the runs of ordinary characters between.
+#pragma once
+
+#include "sql/units.h"
+
+namespace tessel::sql {
+
+struct Wildcards {
+  uint8_t percent;
+  uint8_t underscore;
+};
+inline constexpr Wildcards kAsciiWildcards{0x25, 0x5F};
+inline constexpr Wildcards kEbcdicWildcards{0x6C, 0x6D};
+
+inline Wildcards wildcards_of(const Charset& charset) {
+  return charset.id() == LX_CHARSET_UTFE ? kEbcdicWildcards : kAsciiWildcards;
+}
+
+struct Element {
+  enum Kind : uint8_t {
+    kPercent,
+    kUnderscore,
+    kRun,      // of ordinary characters, the first of which may have been escaped
+    kEscaped,  // one escaped character
+  };
+
+  Kind kind;
+  Stretch literal;  // of the last two kinds, without the escape
+};
+
+// Whether an escaped character is an element by itself, or begins a run.
+enum class Escaped : bool { kAlone, kBeginsRun };
+
+class PatternSyntax {
+ public:
+  // A unit with the bytes of `escape` is the escape; if that is empty, none is.
+  PatternSyntax(const Units& units, Wildcards wildcards, ByteSpan escape)
+      : units_(units), escape_(escape), wildcards_(wildcards) {}
+
+  const Units& units() const { return units_; }
+
+  // Whether every escape is followed by a wildcard or an escape.
+  bool has_valid_escapes(Stretch pattern) const;
+
+  // These take an element off a pattern that is not empty; the second needs units that step back.
+  // An escape that ends the pattern is an ordinary character.
+  Element take_first(Stretch& pattern, Escaped escaped) const;
+  Element take_last(Stretch& pattern, Escaped escaped) const;
+
+ private:
+  bool is_escape(ByteSpan unit) const { return same_unit(unit, escape_); }
+  // kRun for any other unit. In UTF-16 a wildcard may have combining marks.
+  Element::Kind wildcard_kind(ByteSpan unit) const {
+    if (units_.in_utf16() ? unit.size() < 2 : unit.size() != 1) return Element::kRun;
+    const unsigned code = units_.in_utf16() ? units_.utf16_unit(unit.data()) : unit[0];
+    if (code == wildcards_.percent) return Element::kPercent;
+    return code == wildcards_.underscore ? Element::kUnderscore : Element::kRun;
+  }
+  bool is_special(ByteSpan unit) const {
+    return wildcard_kind(unit) != Element::kRun || is_escape(unit);
+  }
+  bool ends_in_escaping(ByteSpan pattern) const;
+
+  const Units& units_;
+  ByteSpan escape_;
+  Wildcards wildcards_;
+};
+
+}  // namespace tessel::sql

@@ -1,0 +1,135 @@
+// LPAD and RPAD. Widths are display columns.
+#include <tesselcore/sql_string.h>
+
+#include "sql/conventions.h"
+#include "sql/units.h"
+#include "text/string/columns.h"
+
+using namespace tessel;
+using namespace tessel::sql;
+using text::TextWriter;
+
+namespace {
+
+// Fills `target` with copies of `pad`, doubling what is already there.
+void fill_with_copies(MutableByteSpan target, ByteSpan pad) {
+  size_t filled = std::min(pad.size(), target.size());
+  copy_bytes(target.data(), pad.first(filled));
+  while (filled < target.size()) {
+    const size_t more = std::min(filled, target.size() - filled);
+    copy_bytes(&target[filled], target.first(more));
+    filled += more;
+  }
+}
+
+size_t pad_bytes(MutableByteSpan result, ByteSpan text, ByteSpan pad, bool left) {
+  text = text::prefix(text, result.size());
+  const size_t padding = result.size() - text.size();
+  copy_bytes(result.data() + (left ? padding : 0), text);
+  fill_with_copies(left ? result.first(padding) : result.last(padding), pad);
+  return result.size();
+}
+
+class Padder {
+ public:
+  Padder(const Charset& charset, MutableByteSpan out, ByteSpan pad, lxglo& glo)
+      : charset_(charset),
+        units_(charset, unsplit_unit(charset), glo),
+        out_(out),
+        writer_(out.data(), out.size(), charset.shift_bytes()),
+        pad_(pad),
+        pad_columns_(measure(pad).characters) {}
+
+  // Nothing when the closing shift-in byte does not fit.
+  std::optional<size_t> pad(ByteSpan text, size_t width, bool left) {
+    const size_t text_columns = measure(text).characters;
+    const bool crowded_out = left && text_columns < width && text.size() > out_.size();
+    if (left && text_columns < width && !crowded_out)
+      put_padding(width - text_columns, text.size());
+    put_columns(text, width, 0);
+    if (!left && text_columns < width) put_padding(width - text_columns, 0);
+    if (!writer_.close()) return std::nullopt;
+    if (columns_ < width && pad_columns_ != 0 && !crowded_out) add_blank(left);
+    return writer_.size();
+  }
+
+ private:
+  Extent measure(ByteSpan text) const {
+    return text::measure_columns(charset_, text, LX_TEXT_RAW, SIZE_MAX,
+                                 text::NulColumns::kAsAnyCharacter);
+  }
+
+  // Writes the first characters of a text, within `most` columns and leaving `reserved` bytes for
+  // what follows. Returns whether that was all of them.
+  bool put_columns(ByteSpan text, size_t most, size_t reserved) {
+    Stretch rest = units_.open(text);
+    for (ByteSpan character; !(character = units_.take(rest)).empty();) {
+      const size_t columns = charset_.columns(character);
+      if (columns > most || !leaves_room(character, reserved) || !writer_.put(character))
+        return false;
+      most -= columns;
+      columns_ += columns;
+    }
+    return true;
+  }
+
+  bool leaves_room(ByteSpan character, size_t reserved) const {
+    if (reserved == 0) return true;
+    TextWriter trial = writer_.rehearsal();
+    return trial.put(character) && trial.close() && trial.room() >= reserved;
+  }
+
+  void put_padding(size_t columns, size_t reserved) {
+    const size_t step = std::max<size_t>(pad_columns_, 1);
+    const ByteSpan whole = pad_.first(measure(pad_).bytes);
+    if (units_.width(units_.open(whole)) == 0) return;
+    if (units_.has_shifts()) {
+      for (; columns >= step; columns -= step) {
+        if (!put_columns(whole, step, reserved)) return;
+      }
+    } else {
+      const size_t copies = std::min(columns / step, (writer_.room() - reserved) / whole.size());
+      fill_with_copies({writer_.position(), copies * whole.size()}, whole);
+      writer_.advance(copies * whole.size());
+      columns_ += copies * pad_columns_;
+      columns -= copies * step;
+    }
+    if (columns != 0) put_columns(whole, columns, reserved);
+  }
+
+  void add_blank(bool left) {
+    const text::Character blank = charset_.pad_character();
+    const ByteSpan before = writer_.written();
+    if (!writer_.append(blank) || !left) return;
+    copy_bytes(out_.data() + blank.size(), before);
+    copy_bytes(out_.data(), blank);
+  }
+
+  const Charset& charset_;
+  const Units units_;
+  MutableByteSpan out_;
+  TextWriter writer_;
+  ByteSpan pad_;
+  size_t pad_columns_;
+  size_t columns_ = 0;  // written so far
+};
+
+}  // namespace
+
+size_t lxkPad(void* out, size_t capacity, const void* text, size_t length, const void* pad,
+              size_t pad_length, ub8 width, sb4 flags, lxkstatus* status, const lxhnd* handle,
+              lxglo* glo) {
+  if (out == nullptr || capacity == 0 || width == 0) return 0;
+  const Charset charset(*handle, *glo);
+  const text::Character blank = charset.pad_character();
+  const ByteSpan padding = pad_length == 0 ? ByteSpan(blank) : byte_span(pad, pad_length);
+  const ByteSpan input = byte_span(text, length);
+  const bool left = (flags & LXK_PAD_LEFT) != 0;
+  if (charset.is_single_byte()) {
+    return pad_bytes(mutable_byte_span(out, std::min<ub8>(capacity, width)), input, padding, left);
+  }
+  const std::optional<size_t> written =
+      Padder(charset, text::output_span(out, capacity), padding, *glo).pad(input, width, left);
+  if (!written) report_cut(*glo, status);
+  return written.value_or(0);
+}

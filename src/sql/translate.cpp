@@ -1,0 +1,147 @@
+#include <tesselcore/sql_string.h>
+#include <tesselcore/text_string.h>
+
+#include <array>
+
+#include "sql/conventions.h"
+#include "sql/equality.h"
+
+using namespace tessel;
+using namespace tessel::sql;
+using text::TextWriter;
+
+namespace {
+
+struct Sets {
+  ByteSpan from;
+  ByteSpan to;
+};
+
+// These return whether the whole text was handled.
+
+// `translated` gives a byte's counterpart, or kRemoved.
+constexpr int kRemoved = -1;
+
+template <typename Translated>
+bool map_bytes(TextWriter& writer, ByteSpan text, Translated translated) {
+  uint8_t* const out = writer.position();
+  const size_t room = writer.room();
+  size_t read = 0;
+  size_t written = 0;
+  for (; read < text.size() && written < room; ++read) {
+    const int byte = translated(text[read]);
+    if (byte != kRemoved) out[written++] = static_cast<uint8_t>(byte);
+  }
+  writer.advance(written);
+  return read == text.size();
+}
+
+bool translate_bytes(TextWriter& writer, ByteSpan text, Sets sets) {
+  constexpr size_t kWorthATable = 300;  // comparisons
+  const auto counterpart = [&](size_t index) {
+    return index < sets.to.size() ? sets.to[index] : kRemoved;
+  };
+  if (text.size() * sets.from.size() < kWorthATable) {
+    return map_bytes(writer, text, [&](uint8_t byte) {
+      const size_t index = std::find(sets.from.begin(), sets.from.end(), byte) - sets.from.begin();
+      return index < sets.from.size() ? counterpart(index) : byte;
+    });
+  }
+  std::array<int16_t, 256> table;
+  for (size_t byte = 0; byte < table.size(); ++byte) table[byte] = static_cast<int16_t>(byte);
+  // Backwards, so that the first place of a repeated byte wins.
+  for (size_t index = sets.from.size(); index-- > 0;) {
+    table[sets.from[index]] = static_cast<int16_t>(counterpart(index));
+  }
+  return map_bytes(writer, text, [&](uint8_t byte) { return table[byte]; });
+}
+
+// The counterpart of the first character of the from-set that `matches`; empty if it has none.
+template <typename Matches>
+std::optional<ByteSpan> look_up(const Units& units, Sets sets, Matches matches) {
+  Stretch from = units.open(sets.from);
+  for (size_t index = 0; units.width(from) != 0; ++index, units.take(from)) {
+    if (!matches(from.first(units.width(from)))) continue;
+    Stretch to = units.open(sets.to);
+    units.pass(to, index);
+    return units.take(to);
+  }
+  return std::nullopt;
+}
+
+bool translate_characters(TextWriter& writer, const Units& units, Stretch text, Sets sets) {
+  // Most characters can be told to be no member by their last byte.
+  std::array<bool, 256> ends_a_member{};
+  Stretch from = units.open(sets.from);
+  for (ByteSpan member; !(member = units.take(from)).empty();) ends_a_member[member.back()] = true;
+
+  for (ByteSpan character; !(character = units.take(text)).empty();) {
+    if (ends_a_member[character.back()]) {
+      const auto is_same = [&](Stretch member) { return same_unit(member.bytes, character); };
+      character = look_up(units, sets, is_same).value_or(character);
+    }
+    if (!character.empty() && !writer.put(character)) return false;
+  }
+  return true;
+}
+
+bool translate_linguistic(TextWriter& writer, const Units& units, const Collator& collator,
+                          Stretch text, Sets sets) {
+  for (size_t width; (width = units.width(text)) != 0;) {
+    if (units.unit() == Unit::kByte && writer.room() == 0) return false;
+    size_t taken = width;
+    const auto begins_text = [&](Stretch member) {
+      const std::optional<Match> match = collator.at_edge(text, member, LX_MATCH_PREFIX);
+      if (match) taken = std::max(match->end, width);
+      return match.has_value();
+    };
+    const ByteSpan result = look_up(units, sets, begins_text).value_or(text.bytes.first(width));
+    if (!result.empty() && !writer.put(result)) return false;
+    text = units.after(text, taken);
+  }
+  return true;
+}
+
+}  // namespace
+
+size_t lxkTranslate(void* out, size_t capacity, const void* text, size_t length, const void* from,
+                    size_t from_length, const void* to, size_t to_length, const lxhnd* handle,
+                    lxglo* glo) {
+  return lxkTranslate2(out, capacity, text, length, from, from_length, to, to_length, handle,
+                       LX_COLL_USING_NLS_COMP, glo);
+}
+
+size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length, const void* from,
+                     size_t from_length, const void* to, size_t to_length, const lxhnd* handle,
+                     lxcollid collation_id, lxglo* glo) {
+  locale::set_status(*glo, LX_STATUS_OK);
+  if (text == nullptr || length == 0) return 0;
+  if (from == nullptr || from_length == 0) {
+    const size_t copied = lxsCpStr(out, capacity, text, length, LX_TEXT_RAW, handle, glo);
+    if (locale::results(*glo).lxlocbrd < length) report_cut(*glo);
+    return copied;
+  }
+  const std::optional<lxcollid> collation =
+      collation_for_comparing(*handle, collation_id, nullptr, *glo);
+  if (!collation) return 0;
+
+  const Charset charset(*handle, *glo);
+  const Units units(charset, unsplit_unit(charset), *glo);
+  const Stretch input = units.open(byte_span(text, length));
+  const Sets sets{byte_span(from, from_length), byte_span(to, to == nullptr ? 0 : to_length)};
+  TextWriter writer(out, out == nullptr ? 0 : capacity, charset.shift_bytes());
+  writer.keep_room_to_close();
+  bool complete = false;
+  if (*collation != 0) {
+    complete = translate_linguistic(writer, units, {units, *handle, *collation, *glo}, input, sets);
+  } else if (charset.is_single_byte()) {
+    complete = translate_bytes(writer, input.bytes, sets);
+  } else {
+    complete = translate_characters(writer, units, input, sets);
+  }
+  if (!complete) report_cut(*glo);
+  writer.close();
+  const size_t written = writer.size();
+  if (*collation != 0 && charset.is_shift_sensitive()) writer.terminate(1);
+  return written;
+}

@@ -1,0 +1,158 @@
+#include <tesselcore/sql_string.h>
+
+#include "sql/conventions.h"
+#include "sql/equality.h"
+#include "sql/excerpt.h"
+
+using namespace tessel;
+using namespace tessel::sql;
+
+namespace {
+
+// Removes the characters that are in the set byte for byte.
+class BinaryTrimmer {
+ public:
+  // `also` is one more member, or empty.
+  BinaryTrimmer(const Units& units, Stretch set, ByteSpan also)
+      : units_(units), first_(units.take(set)), others_(set), also_(also) {}
+
+  Stretch without_leading(Stretch text) const {
+    for (Stretch rest = text; contains(units_.take(rest));) text = rest;
+    return text;
+  }
+
+  Stretch without_trailing(Stretch text) const {
+    if (ends_can_be_trusted(text.bytes)) {
+      for (size_t last; contains(text.bytes.last(last = units_.last_width(text.bytes)));) {
+        text = text.first(text.size() - last);
+      }
+      return text;
+    }
+    // A trail byte may look like a member, so the final run has to be found from the start.
+    Stretch rest = text;
+    size_t kept = 0;
+    bool in_run = false;
+    for (ByteSpan character; !(character = units_.take(rest)).empty();) {
+      in_run = contains(character);
+      if (!in_run) kept = text.distance_to(rest);
+    }
+    return in_run ? text.first(kept) : text;
+  }
+
+ private:
+  bool ends_can_be_trusted(ByteSpan text) const {
+    return units_.steps_back() && units_.whole_within(text, SIZE_MAX) == text.size();
+  }
+
+  bool contains(ByteSpan character) const {
+    if (same_unit(character, first_)) return true;
+    Stretch rest = others_;
+    for (ByteSpan member; !(member = units_.take(rest)).empty();) {
+      if (same_unit(character, member)) return true;
+    }
+    return same_unit(character, also_);
+  }
+
+  const Units& units_;
+  ByteSpan first_;
+  Stretch others_;
+  ByteSpan also_;
+};
+
+// Removes whatever equals a character of the set under a collation.
+class LinguisticTrimmer {
+ public:
+  LinguisticTrimmer(const Units& units, Stretch set, const Collator& collator)
+      : units_(units), set_(set), collator_(collator) {}
+
+  Stretch without_leading(Stretch text) const {
+    while (const std::optional<Match> match = member_at(text, LX_MATCH_PREFIX)) {
+      text = units_.after(text, match->end);
+    }
+    return text;
+  }
+
+  Stretch without_trailing(Stretch text) const {
+    while (const std::optional<Match> match = member_at(text, LX_MATCH_SUFFIX)) {
+      text = text.first(match->start);
+    }
+    return text;
+  }
+
+ private:
+  // Never an empty match, which would be found for ever.
+  std::optional<Match> member_at(Stretch text, ub4 edge) const {
+    for (Stretch rest = set_; units_.width(rest) != 0; units_.take(rest)) {
+      const std::optional<Match> match =
+          collator_.at_edge(text, rest.first(units_.width(rest)), edge);
+      if (match && match->start < match->end) return match;
+    }
+    return std::nullopt;
+  }
+
+  const Units& units_;
+  Stretch set_;
+  Collator collator_;
+};
+
+template <typename Trimmer>
+Stretch trimmed(const Trimmer& trimmer, Stretch text, ub4 flags) {
+  const bool both = (flags & ~LXK_TRIM_WIDE_BLANKS) == LXK_TRIM_ONE_CHARACTER;
+  if (both || (flags & LXK_TRIM_LEADING) != 0) text = trimmer.without_leading(text);
+  if (both || (flags & LXK_TRIM_TRAILING) != 0) text = trimmer.without_trailing(text);
+  return text;
+}
+
+// The double-byte blank, where the flags make it a member of the set.
+text::Character wide_blank(const Charset& charset, ByteSpan set, ub4 flags) {
+  const bool wanted =
+      (flags & LXK_TRIM_WIDE_BLANKS) != 0 && (flags & (LXK_TRIM_LEADING | LXK_TRIM_TRAILING)) != 0;
+  if (!wanted || !charset.is_shift_sensitive() || !same_unit(set, charset.pad_character()))
+    return {};
+  return charset.multibyte_form(set[0]);
+}
+
+}  // namespace
+
+ub1* lxkTrim(size_t* result_length, void* out, size_t capacity, const void* text, size_t length,
+             const void* set, size_t set_length, ub4 flags, lxkstatus* status, const lxhnd* handle,
+             lxglo* glo) {
+  return lxkTrim2(result_length, out, capacity, text, length, set, set_length, flags, status,
+                  handle, LX_COLL_USING_NLS_COMP, glo);
+}
+
+ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* text, size_t length,
+              const void* set, size_t set_length, ub4 flags, lxkstatus* status, const lxhnd* handle,
+              lxcollid collation_id, lxglo* glo) {
+  report(status, LXK_STATUS_OK);
+  locale::set_status(*glo, LX_STATUS_OK);
+  *result_length = 0;
+  if (text == nullptr || length == 0) return nullptr;
+
+  const Charset charset(*handle, *glo);
+  const Units units(charset, Unit::kCharacter, *glo);
+  const text::Character blank = charset.pad_character();
+  const ByteSpan given = set == nullptr || set_length == 0 ? blank : byte_span(set, set_length);
+  const Stretch members = units.open(given);
+  if ((flags & LXK_TRIM_ONE_CHARACTER) != 0 && units.count(members) > 1) {
+    report(status, LXK_STATUS_BAD_TRIM_SET);
+    return nullptr;
+  }
+  const std::optional<lxcollid> collation =
+      collation_for_comparing(*handle, collation_id, status, *glo);
+  if (!collation) return nullptr;
+
+  const ByteSpan whole = byte_span(text, length);
+  Stretch kept = units.open(whole);
+  if (*collation == 0) {
+    kept = trimmed(BinaryTrimmer(units, members, wide_blank(charset, given, flags)), kept, flags);
+  } else {
+    kept =
+        trimmed(LinguisticTrimmer(units, members, {units, *handle, *collation, *glo}), kept, flags);
+  }
+  const Units cut_between = *collation == 0 ? units : Units(charset, unsplit_unit(charset), *glo);
+  const Excerpt result = excerpt_of(whole, kept, cut_between, text::output_span(out, capacity));
+  if (result.cut) report_cut(*glo, status, LXK_STATUS_TRIM_CUT);
+  *result_length = result.length;
+  return const_cast<ub1*>(result.start);
+}

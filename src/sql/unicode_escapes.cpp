@@ -1,0 +1,171 @@
+// UNISTR and ASCIISTR: to and from text in which "\XXXX" stands for a UTF-16 unit.
+#include <tesselcore/convert.h>
+#include <tesselcore/sql_conversion.h>
+
+#include "base/byte_writer.h"
+#include "sql/conventions.h"
+#include "sql/units.h"
+#include "text/codec.h"
+
+using namespace tessel;
+using namespace tessel::sql;
+
+namespace {
+
+constexpr uint8_t kBackslash = 0x5C;  // in EBCDIC too
+constexpr size_t kEscapeDigits = 4;
+
+// The set that an id names, or for 0 the handle's. Null, with both statuses, for another id.
+const lxdcs* national_charset(ub4 id, const lxhnd* handle, lxkstatus* status, lxglo& glo) {
+  const lxdcs* set = nullptr;
+  if (id == 0) set = lxhdtchid(handle, &glo);
+  if (id == LX_CHARSET_UTF8 || id == LX_CHARSET_AL16UTF16)
+    set = lxhci2h(static_cast<ub2>(id), &glo);
+  if (set != nullptr) return set;
+  report(status, LXK_STATUS_BAD_CHARSET);
+  return locale::fail<const lxdcs*>(glo, LXK_AREA_UNSUPPORTED_CHARSET);
+}
+
+class Unescaper {
+ public:
+  Unescaper(const Charset& source, const lxdcs* target, MutableByteSpan out, lxglo& glo)
+      : source_(source),
+        units_(source, source.is_unicode_in_bytes() ? Unit::kByte : Unit::kCharacter, glo),
+        target_(target),
+        writer_(out.data(), out.size()),
+        glo_(glo) {}
+
+  lxkstatus convert(ByteSpan text) {
+    while (true) {
+      const ByteSpan run = text.first(length_of_run(text));
+      if (!put_run(run)) return LXK_STATUS_CUT;
+      if (run.size() == text.size()) return LXK_STATUS_OK;
+      text = text.subspan(run.size() + source_.nul_width());
+      const std::optional<uint16_t> unit = take_escaped_unit(text);
+      if (!unit) return LXK_STATUS_BAD_UNISTR;
+      if (!put_unit(*unit)) return LXK_STATUS_CUT;
+    }
+  }
+
+  Extent written() const { return {writer_.size(), characters_}; }
+
+ private:
+  bool is_backslash(ByteSpan unit) const {
+    if (unit.size() != source_.nul_width()) return false;
+    return (source_.in_units() ? units_.utf16_unit(unit.data()) : unit[0]) == kBackslash;
+  }
+
+  // The bytes before the first backslash.
+  size_t length_of_run(ByteSpan text) const {
+    Stretch rest = units_.open(text);
+    for (ByteSpan unit; !(unit = units_.take(rest)).empty();) {
+      if (is_backslash(unit)) return unit.data() - text.data();
+    }
+    return text.size();
+  }
+
+  // Takes what follows a backslash: another one, or four digits.
+  std::optional<uint16_t> take_escaped_unit(ByteSpan& text) const {
+    const size_t width = source_.nul_width();
+    if (is_backslash(text::prefix(text, width))) {
+      text = text.subspan(width);
+      return kBackslash;
+    }
+    if (text.size() < kEscapeDigits * width) return std::nullopt;
+    unsigned unit = 0;
+    for (size_t count = 0; count < kEscapeDigits; ++count, text = text.subspan(width)) {
+      const int digit = ascii::hex_value(source_.to_unicode(text.first(width)));
+      if (digit < 0) return std::nullopt;
+      unit = unit << 4 | digit;
+    }
+    return unit;
+  }
+
+  bool put_run(ByteSpan run) {
+    if (units_.open(run).empty()) return true;
+    if (writer_.room() == 0) return false;
+    writer_.advance(lxgcnv(writer_.position(), target_, writer_.room(), run.data(),
+                           source_.object().object(), run.size(), &glo_));
+    characters_ += locale::results(glo_).lxloccwr;
+    return locale::status(glo_) != LX_STATUS_OUTPUT_TOO_SMALL;
+  }
+
+  bool put_unit(uint16_t unit) {
+    const text::Character character = text::Character::written_by([&](uint8_t* out) {
+      return target_->lxdcsid == LX_CHARSET_AL16UTF16 ? text::BigUtf16Codec::store_unit(unit, out)
+                                                      : text::Cesu8Codec::store_unit(unit, out);
+    });
+    if (!writer_.put(character)) return false;
+    ++characters_;
+    return true;
+  }
+
+  const Charset& source_;
+  const Units units_;
+  const lxdcs* target_;
+  text::TextWriter writer_;
+  lxglo& glo_;
+  size_t characters_ = 0;
+};
+
+bool put_escape(ByteWriter& writer, uint16_t unit) {
+  uint8_t escape[1 + kEscapeDigits] = {kBackslash};
+  for (size_t at = kEscapeDigits; at > 0; --at, unit >>= 4) {
+    escape[at] = ascii::kUpperHexDigits[unit & 0xF];
+  }
+  return writer.append(escape);
+}
+
+// Returns the area's status.
+ub4 escape_text(ByteWriter& writer, const Charset& source, ByteSpan text) {
+  const bool holds_ascii = source.object().has(locale::kCharsetAsciiBased);
+  const bool has_values = text::has_codec(source.object());
+  text::Reader reader(source.unitwise(), text);
+  for (ByteSpan character; !(character = reader.next()).empty();) {
+    const bool is_ascii = holds_ascii && character.size() == 1 && character[0] < 0x80;
+    if (!is_ascii && !has_values) return LXK_AREA_UNSUPPORTED_CHARSET;
+    const uint32_t value = is_ascii ? character[0] : source.to_unicode(character);
+    if (is_packed_pair(value)) put_escape(writer, value >> 16);
+    const bool plain = value < 0x80 && value != kBackslash;
+    if (!(plain ? writer.put(value) : put_escape(writer, value & 0xFFFF))) {
+      return LX_STATUS_OUTPUT_TOO_SMALL;
+    }
+  }
+  return LX_STATUS_OK;
+}
+
+}  // namespace
+
+size_t lxkUnistr(void* out, size_t capacity, const void* text, size_t length, ub4 charset_id,
+                 lxkstatus* status, const lxhnd* handle, const lxhnd* national_handle, lxglo* glo) {
+  locale::set_status(*glo, LX_STATUS_OK);
+  locale::results(*glo).lxloccwr = 0;
+  if (text == nullptr || length == 0) return 0;
+  if (out == nullptr || capacity == 0) {
+    report_cut(*glo, status);
+    return 0;
+  }
+  const lxdcs* target = national_charset(charset_id, national_handle, status, *glo);
+  if (target == nullptr) return 0;
+
+  const Charset source(*handle, *glo);
+  Unescaper unescaper(source, target, text::output_span(out, capacity), *glo);
+  const lxkstatus outcome = unescaper.convert(byte_span(text, length));
+  if (outcome == LXK_STATUS_CUT) report_cut(*glo);
+  if (outcome != LXK_STATUS_OK) report(status, outcome);
+  locale::results(*glo).lxloccwr = static_cast<uint16_t>(unescaper.written().characters);
+  return unescaper.written().bytes;
+}
+
+sb8 lxkAsciistr(void* out, size_t capacity, const void* text, size_t length, ub4 charset_id,
+                lxkstatus* status, const lxhnd* handle, lxglo* glo) {
+  if (out == nullptr) return locale::fail<sb8>(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  ByteWriter writer(text::output_span(out, capacity));
+  if (capacity != 0) writer.terminate();
+  if (text == nullptr) return 0;
+  const lxdcs* set = national_charset(charset_id, handle, status, *glo);
+  if (set == nullptr) return 0;
+  const ub4 outcome = escape_text(writer, Charset(set, glo), byte_span(text, length));
+  if (outcome != LX_STATUS_OK) locale::set_status(*glo, outcome);
+  return static_cast<sb8>(writer.size());
+}

@@ -1,0 +1,140 @@
+#include "sql/units.h"
+
+#include "text/string/boundary.h"
+#include "text/string/units.h"
+#include "text/unicode_codecs.h"
+
+namespace tessel::sql {
+namespace {
+
+constexpr size_t kUtf8PairWidth = 6;
+constexpr size_t kUtfePairWidth = 8;
+
+// Whether the text begins with the four bytes of U+10000 to U+10FFFF, whatever the set makes of
+// them.
+bool begins_supplementary_utf8(ByteSpan text) {
+  if (text.size() < 4) return false;
+  const auto lead = load_big<uint16_t>(text.data());
+  return lead >= 0xF090 && lead < 0xF490;
+}
+
+bool begins_utf8_pair(ByteSpan text) { return !text::Cesu8Codec::leading_pair(text).empty(); }
+
+bool begins_utfe_pair(ByteSpan text) {
+  return text.size() >= kUtfePairWidth &&
+         is_packed_pair(text::UtfeCodec::decode(text.first(kUtfePairWidth)));
+}
+
+}  // namespace
+
+Unit unit_of_flags(const Charset& charset, ub4 flags) {
+  if (charset.is_unicode()) {
+    if ((flags & LX_UNIT_COMPLETE) != 0) return Unit::kComplete;
+    if ((flags & LX_UNIT_CODE_POINT) != 0) return Unit::kCodePoint;
+  }
+  const bool has_pairs =
+      charset.kind() == EncodingKind::kUtf8 || charset.object().has(locale::kCharsetWideTables);
+  return has_pairs && (flags & LX_UNIT_UTF16) != 0 ? Unit::kUtf16 : Unit::kCharacter;
+}
+
+void Units::load_unicode_data(lxglo& glo) {
+  unicode_data_ = lxhci2h(LX_CHARSET_AL16UTF16, &glo);
+  if (unicode_data_ != nullptr) return;
+  locale::set_status(glo, LX_STATUS_BAD_CHARSET);
+  unit_ = Unit::kCodePoint;
+}
+
+size_t Units::code_point_width(ByteSpan text) const {
+  if (in_utf16()) return text.size() >= 4 && is_high_surrogate(utf16_unit(text.data())) ? 4 : 2;
+  const size_t width = encoding_.announced_width(text);
+  if (kind() == EncodingKind::kUtf8) {
+    if (begins_supplementary_utf8(text)) return 4;
+    return begins_utf8_pair(text) ? kUtf8PairWidth : width;
+  }
+  const bool may_pair = width == kUtfePairWidth / 2 && charset_->id() == LX_CHARSET_UTFE;
+  return may_pair && begins_utfe_pair(text) ? kUtfePairWidth : width;
+}
+
+size_t Units::complete_width(ByteSpan text) const {
+  // Nothing that attaches to a base character is ASCII.
+  if (kind() == EncodingKind::kUtf8 && text.size() > 1 && (text[0] | text[1]) < 0x80) return 1;
+  const text::CompleteCharacters complete(*charset_, unicode_data_, /*repeated_jamo=*/!in_utf16());
+  text::AnyReader reader(encoding_, text);
+  return complete.pass(reader, 1) == 1 ? reader.offset() : text.size() + 1;
+}
+
+size_t Units::pass(Stretch& text, size_t most) const {
+  Extent passed;
+  if (unit_ == Unit::kByte || (unit_ == Unit::kCharacter && in_utf16())) {
+    passed.characters = std::min(most, text.size() / nul_width());
+    passed.bytes = passed.characters * nul_width();
+  } else if (unit_ <= Unit::kUtf16 && kind() == EncodingKind::kUtf8) {
+    passed = text::measure_utf8(*charset_, text.bytes, text::Ending::kLength,
+                                /*utf16_units=*/unit_ == Unit::kUtf16, most);
+  } else if (unit_ == Unit::kUtf16) {
+    text::AnyReader reader(encoding_, text.bytes);
+    passed.characters = text::pass_utf16_units(*charset_, reader, most);
+    passed.bytes = reader.offset();
+  } else {
+    while (passed.characters < most && !take(text).empty()) ++passed.characters;
+  }
+  text.bytes = text.bytes.subspan(passed.bytes);
+  return passed.characters;
+}
+
+Stretch Units::at_or_after(Stretch text, size_t offset) const {
+  offset = std::min(offset, text.size());
+  if (!has_shifts() && unit_ != Unit::kComplete) {
+    return {text.bytes.subspan(boundary_from(text.bytes, 0, offset))};
+  }
+  Stretch rest = past_shifts(text);
+  while (text.distance_to(rest) < offset) take_even_if_cut(rest);
+  return rest;
+}
+
+size_t Units::boundary_from(ByteSpan text, size_t known, size_t offset) const {
+  if (unit_ == Unit::kByte) return offset;
+  const size_t longest = unit_ == Unit::kCodePoint ? kUtfePairWidth : 4;
+  return std::min(text::boundary_from(*this, text, known, offset, longest), text.size());
+}
+
+size_t Units::whole_within(ByteSpan text, size_t room) const {
+  if (unit_ == Unit::kByte) return std::min(text.size(), room);
+  if (unit_ <= Unit::kUtf16)
+    return text::whole_characters(*charset_, text::prefix(text, room)).bytes;
+  size_t end = 0;
+  for (size_t next; (next = width({text.subspan(end)})) != 0 && next <= room - end;) end += next;
+  return end;
+}
+
+size_t Units::last_width(ByteSpan text) const {
+  if (text.size() <= nul_width()) return text.size();
+  if (unit_ == Unit::kByte) return 1;
+  const bool pairs = unit_ == Unit::kCodePoint;
+  if (in_utf16()) {
+    const bool pair = pairs && text.size() >= 4 &&
+                      is_high_surrogate(utf16_unit(text.last(4).data())) &&
+                      is_low_surrogate(utf16_unit(text.last(2).data()));
+    return pair ? 4 : 2;
+  }
+  if (pairs && text.size() >= kUtf8PairWidth && begins_utf8_pair(text.last(kUtf8PairWidth))) {
+    return kUtf8PairWidth;
+  }
+  size_t start = text.size() - 1;
+  while (start > 0 && text::is_continuation(text[start])) --start;
+  return text.size() - start;
+}
+
+bool put_text(text::TextWriter& writer, const Units& units, Stretch text) {
+  if (!units.has_shifts()) {
+    if (writer.append(text.bytes)) return true;
+    writer.append(text.bytes.first(units.whole_within(text.bytes, writer.room())));
+    return false;
+  }
+  for (ByteSpan character; !(character = units.take(text)).empty();) {
+    if (!writer.put(character)) return false;
+  }
+  return true;
+}
+
+}  // namespace tessel::sql

@@ -1,0 +1,156 @@
+// Length semantics: walking a text in the units that a SQL function counts.
+//
+//   const Units units(charset, Unit::kCodePoint, glo);
+//   Stretch rest = units.open(text);
+//   units.pass(rest, 2);                      // over two code points
+//   const ByteSpan third = units.take(rest);
+#pragma once
+
+#include <tesselcore/sql_status.h>
+
+#include "text/charset.h"
+#include "text/string/pattern.h"
+#include "text/writer.h"
+
+namespace tessel::sql {
+
+using text::Charset;
+using text::EncodingKind;
+using text::Extent;
+using text::Match;
+
+enum class Unit : uint8_t {
+  kByte,
+  kCharacter,  // as the set delimits them, but in UTF-16 one 16-bit unit
+  kUtf16,      // steps by characters, and counts a supplementary one as two
+  kCodePoint,
+  kComplete,  // a base character with its combining marks
+};
+
+// What the LX_UNIT_* flags come to in a set.
+Unit unit_of_flags(const Charset& charset, ub4 flags);
+
+// Characters as the set delimits them, with the surrogate pairs of UTF-16 kept together.
+inline Unit unsplit_unit(const Charset& charset) {
+  return charset.in_units() ? Unit::kCodePoint : Unit::kCharacter;
+}
+
+// Part of a text, from a character on, and the mode of that character.
+struct Stretch {
+  ByteSpan bytes;
+  bool shifted = false;
+
+  bool empty() const { return bytes.empty(); }
+  size_t size() const { return bytes.size(); }
+  Stretch first(size_t length) const { return {text::prefix(bytes, length), shifted}; }
+  // The bytes from here to the start of a later stretch of the same text.
+  size_t distance_to(const Stretch& later) const { return later.bytes.data() - bytes.data(); }
+};
+
+class Units {
+ public:
+  // The charset must outlive this. Without the Unicode data, complete characters are code points.
+  Units(const Charset& charset, Unit unit, lxglo& glo)
+      : encoding_(charset.encoding()), charset_(&charset), unit_(unit) {
+    if (unit == Unit::kByte || charset.is_single_byte()) *this = bytes();
+    if (unit_ == Unit::kComplete) load_unicode_data(glo);
+  }
+  // These two need no character set.
+  static Units bytes() { return {EncodingKind::kSingleByte, Unit::kByte}; }
+  static Units big_utf16_code_points() { return {EncodingKind::kBigUtf16, Unit::kCodePoint}; }
+
+  Unit unit() const { return unit_; }
+  EncodingKind kind() const { return encoding_.kind(); }
+  bool in_utf16() const { return encoding_.nul_width() == 2; }
+  bool has_shifts() const { return kind() == EncodingKind::kShift; }
+  text::ShiftBytes shift_bytes() const { return encoding_.shift_bytes(); }
+  uint16_t utf16_unit(const uint8_t* place) const {
+    return kind() == EncodingKind::kBigUtf16 ? load_big<uint16_t>(place) : load<uint16_t>(place);
+  }
+
+  // Forwards. Shift bytes are passed as soon as they come next.
+
+  Stretch open(ByteSpan text) const { return past_shifts({text}); }
+
+  // Of the first unit; 0 at the end and for one that is cut.
+  size_t width(Stretch text) const {
+    if (text.empty()) return 0;
+    const size_t width = text.shifted ? shift_bytes().width : announced_width(text.bytes);
+    return width <= text.size() ? width : 0;
+  }
+  // Passes the first unit and returns it; empty where width() is 0.
+  ByteSpan take(Stretch& text) const {
+    const ByteSpan unit = text.bytes.first(width(text));
+    text = past_shifts({text.bytes.subspan(unit.size()), text.shifted});
+    return unit;
+  }
+  // The same, but the bytes of a cut unit count as one.
+  ByteSpan take_even_if_cut(Stretch& text) const {
+    const ByteSpan unit = take(text);
+    if (!unit.empty()) return unit;
+    const ByteSpan rest = text.bytes;
+    text.bytes = rest.last(0);
+    return rest;
+  }
+  // Passes at most `most` units, and returns how many.
+  size_t pass(Stretch& text, size_t most) const;
+  size_t count(Stretch text) const { return pass(text, SIZE_MAX); }
+  // What follows the first `length` bytes, which are whole characters.
+  Stretch after(Stretch text, size_t length) const {
+    return has_shifts() ? at_or_after(text, length) : Stretch{text.bytes.subspan(length)};
+  }
+  // From the first unit that starts at or after `offset`.
+  Stretch at_or_after(Stretch text, size_t offset) const;
+
+  // In a text without shift bytes.
+
+  // The same as an offset, given that a unit starts at `known`. It seldom has to walk from there.
+  size_t boundary_from(ByteSpan text, size_t known, size_t offset) const;
+  // The bytes of the whole units that lie within the first `room`.
+  size_t whole_within(ByteSpan text, size_t room) const;
+
+  // Whether the last unit of a text can be found from its end, and if so its bytes.
+  bool steps_back() const {
+    if (unit_ == Unit::kComplete) return false;
+    return unit_ == Unit::kByte || kind() == EncodingKind::kUtf8 || in_utf16();
+  }
+  size_t last_width(ByteSpan text) const;
+
+  // Outside double-byte mode, the bytes that the first unit of a text claims.
+  size_t announced_width(ByteSpan text) const {
+    if (unit_ == Unit::kByte) return 1;
+    if (unit_ == Unit::kCodePoint) return code_point_width(text);
+    if (unit_ == Unit::kComplete) return complete_width(text);
+    return in_utf16() ? 2 : encoding_.announced_width(text);
+  }
+  size_t nul_width() const { return encoding_.nul_width(); }
+
+ private:
+  Units(EncodingKind kind, Unit unit) : encoding_(kind, nullptr), unit_(unit) {}
+
+  Stretch past_shifts(Stretch text) const {
+    if (!has_shifts()) return text;
+    text::ShiftEncoding shifts(shift_bytes(), text.shifted);
+    const size_t count = shifts.pass_shifts(text.bytes);
+    return {text.bytes.subspan(count), shifts.shifted()};
+  }
+  void load_unicode_data(lxglo& glo);
+  size_t code_point_width(ByteSpan text) const;
+  size_t complete_width(ByteSpan text) const;
+
+  text::AnyEncoding encoding_;
+  const Charset* charset_ = nullptr;
+  const lxdcs* unicode_data_ = nullptr;
+  Unit unit_;
+};
+
+// Whether two units are the same. Most that differ do so in their last byte.
+inline bool same_unit(ByteSpan a, ByteSpan b) {
+  if (a.size() != b.size() || a.empty() || a.back() != b.back()) return false;
+  return a.size() == 1 || same_bytes(a, b);
+}
+
+// Writes the whole units of `text` that fit, and returns whether there was room for all.
+bool put_text(text::TextWriter& writer, const Units& units, Stretch text);
+
+}  // namespace tessel::sql

@@ -1,0 +1,313 @@
+// The string functions under the binary collation.
+#include "functions.h"
+
+namespace tessel::test {
+namespace {
+
+using namespace std::string_literals;
+
+constexpr ub4 kBothEnds = LXK_TRIM_LEADING | LXK_TRIM_TRAILING;
+
+TEST(Strings, GiveTheSameResultsInEverySet) {
+  in_every_set([](Sql& sql) {
+    const std::pair<std::string, const char*> cases[] = {
+        {sql.concat("aя", "漢b"), "aя漢b"},
+        {sql.concat("", "я"), "я"},
+        {sql.initcap("яЯ o'NEIL 2ND"), "Яя O'Neil 2nd"},
+        {sql.to_case("aя漢", LX_CASE_UPPER), "AЯ漢"},
+        {sql.to_case("AЯ漢", LX_CASE_LOWER | LXK_CASE_LINGUISTIC), "aя漢"},
+        {sql.to_case("яЯ 漢 aB", LX_CASE_INITIAL_CAPITALS), "Яя 漢 Ab"},
+        {sql.replace("aяяяb", "яя", "漢x"), "a漢xяb"},
+        {sql.replace("aяb", "я", ""), "ab"},
+        {sql.replace("aяb", "", "x"), "aяb"},
+        {sql.translate("aяb漢cя", "яaя漢", "xЯy"), "Яxbcx"},
+        {sql.translate("aя", "", "x"), "aя"},
+        {sql.pad("ab", "xyz", 7, LXK_PAD_RIGHT), "abxyzxy"},
+        {sql.pad("ab", "", 4, LXK_PAD_LEFT), "  ab"},
+        {sql.pad("abc", "x", 2, LXK_PAD_LEFT), "ab"},
+        {sql.trim("  я b  ", "", LXK_TRIM_ONE_CHARACTER), "я b"},
+        {sql.trim("яxя漢aяx", "xя", LXK_TRIM_LEADING), "漢aяx"},
+        {sql.trim("яa漢яxя", "xя", LXK_TRIM_TRAILING), "яa漢"},
+        {sql.trim("漢漢", "漢", kBothEnds), ""},
+        {sql.substr("aя漢Яb", 2, 2), "я漢"},
+        {sql.substr("aя漢Яb", 0, 2), "aя"},
+        {sql.substr("aя漢Яb", -3, 99), "漢Яb"},
+        {sql.substr("aя", 3, 1), ""},
+        {sql.substr("aя", -3, 3), ""},
+        {sql.substr("aя", 1, 0), ""},
+    };
+    for (const auto& [result, expected] : cases) EXPECT_EQ(result, sql.bytes(expected)) << expected;
+  });
+}
+
+// At every capacity the result is the longest prefix that fits, with its shift bytes.
+TEST(Strings, AreCutBetweenCharacters) {
+  const std::vector<std::string> characters = {"a", "я", "漢", "b", "Я"};
+  const struct {
+    const char* name;
+    std::function<std::string(Sql&)> call;
+    lxkstatus word_when_cut;
+  } functions[] = {
+      {"concat", [](Sql& sql) { return sql.concat("aя", "漢bЯ"); }, LXK_STATUS_CUT},
+      {"substr", [](Sql& sql) { return sql.substr("Яaя漢bЯЯ", 2, 5); }, LXK_STATUS_CUT},
+      {"trim", [](Sql& sql) { return sql.trim(" aя漢bЯ ", "", kBothEnds); }, LXK_STATUS_TRIM_CUT},
+      {"translate", [](Sql& sql) { return sql.translate("ax漢яЯ", "xя", "яb"); }, Sql::kUntouched},
+      {"replace", [](Sql& sql) { return sql.replace("axx漢bЯ", "xx", "я"); }, Sql::kUntouched},
+  };
+  in_every_set([&](Sql& sql) {
+    const size_t whole = sql.bytes("aя漢bЯ").size();
+    for (sql.capacity = 1; sql.capacity <= whole; ++sql.capacity) {
+      std::string expected;
+      for (const std::string& next : characters) {
+        if (sql.bytes(expected + next).size() > sql.capacity) break;
+        expected += next;
+      }
+      for (const auto& function : functions) {
+        SCOPED_TRACE(function.name + " into "s + std::to_string(sql.capacity));
+        EXPECT_EQ(function.call(sql), sql.bytes(expected));
+        EXPECT_EQ(sql.status(), sql.capacity < whole ? LX_STATUS_OUTPUT_TOO_SMALL : 0);
+        EXPECT_TRUE(sql.capacity == whole || sql.word == function.word_when_cut) << sql.word;
+      }
+    }
+  });
+}
+
+TEST(Strings, RefuseAnUnknownCollation) {
+  Sql sql("AL32UTF8");
+  sql.collation = 12345;
+  const std::function<std::string()> calls[] = {
+      [&] { return sql.initcap("a"); }, [&] { return sql.to_case("a", LX_CASE_UPPER); },
+      [&] { return sql.replace("a", "a", "b"); }, [&] { return sql.trim("a", "", kBothEnds); }};
+  for (const auto& call : calls) {
+    EXPECT_EQ(call(), "");
+    EXPECT_EQ(sql.word, LXK_STATUS_BAD_COLLATION);
+    EXPECT_EQ(sql.status(), LX_STATUS_UNKNOWN_COLLATION);
+  }
+  EXPECT_EQ(sql.translate("a", "a", "b"), "");
+  EXPECT_EQ(sql.instr("a", "a"), 0);
+  sql.capacity = 0;
+  sql.initcap("a");
+  EXPECT_EQ(sql.word, LXK_STATUS_CUT);
+}
+
+// In Shift JIS ア is 83 41; in GB18030 U+0080 and U+0081 share their first half.
+TEST(Strings, NeverTakePartOfACharacter) {
+  Sql japanese("SHIFT-JIS");
+  EXPECT_EQ(japanese.trim("アA", "A", kBothEnds), japanese.bytes("ア"));
+  EXPECT_EQ(japanese.translate("アA", "A", "x"), japanese.bytes("アx"));
+  EXPECT_EQ(japanese.instr("アアA", "A"), 3);
+  EXPECT_EQ(japanese.instr("Aアア", "A", -1), 1);
+  Sql chinese("GB18030");
+  EXPECT_EQ(chinese.trim("\u0081a", "\u0080", kBothEnds), chinese.bytes("\u0081a"));
+  EXPECT_EQ(chinese.substr("\u0081a", 3, 3, LXK_BYTES), "  a");
+  Sql utf16("AL16UTF16");
+  EXPECT_EQ(utf16.instr("\u0141\u4200\u4142", "\u4142"), 3);
+}
+
+TEST(ChrAndAscii, AreInverse) {
+  const struct {
+    const char* set;
+    lxwchar code;
+    std::string bytes;
+    lxwchar read_back;
+  } cases[] = {
+      {"ISO-8859-1", 0x141, "A", 0x41},
+      {"AL32UTF8", 0xE6BCA2, "\xE6\xBC\xA2", 0xE6BCA2},
+      {"UTF8", 0xF0908080, "\xEF\xBF\xBD", 0xEFBFBD},
+      {"GB18030", 0x81308130, "\x81\x30\x81\x30", 0x81308130},
+      {"AL16UTF16", 0x41, "\0A"s, 0x41},
+      {"IBM930", 0x4541, "\x0E\x45\x41\x0F", 0x4541},
+  };
+  for (const auto& c : cases) {
+    const Sql sql(c.set);
+    const ExactBuffer out(c.bytes.size());
+    EXPECT_EQ(lxkChr(out.data(), out.size() - 1, c.code, sql.handle(), sql.glo()), 0) << c.set;
+    EXPECT_EQ(out.text(lxkChr(out.data(), out.size(), c.code, sql.handle(), sql.glo())), c.bytes);
+    EXPECT_EQ(lxkAscii(out.data(), out.size(), sql.handle(), sql.glo()), c.read_back) << c.set;
+    EXPECT_EQ(lxkAscii(out.data(), out.size() / 2, sql.handle(), sql.glo()), 0) << c.set;
+  }
+}
+
+TEST(Concat, DropsCutCharactersSilentlyAndLeavesTwoEmptyTextsAlone) {
+  Sql sql("AL32UTF8");
+  sql.raw = true;
+  EXPECT_EQ(sql.concat("a\0\xE6\xBC"s, "b\xD1"), "a\0b"s);
+  EXPECT_EQ(sql.word, LXK_STATUS_OK);
+  EXPECT_EQ(sql.concat("", ""), "");
+  EXPECT_EQ(sql.word, Sql::kUntouched);
+}
+
+TEST(Replace, TakesAnotherSetWithoutChangingTheHandle) {
+  Sql sql("ISO-8859-1");
+  sql.raw = true;
+  const std::string before(reinterpret_cast<const char*>(sql.handle()), sizeof(lxhnd));
+  EXPECT_EQ(sql.replace("\x83\x41\x41", "A", "x", LX_CHARSET_SHIFT_JIS), "\x83\x41x");
+  EXPECT_EQ(sql.replace("A", "A", "x", 4321), "");
+  EXPECT_EQ(sql.word, LXK_STATUS_BAD_CHARSET);
+  EXPECT_EQ(std::string(reinterpret_cast<const char*>(sql.handle()), sizeof(lxhnd)), before);
+}
+
+TEST(Translate, MapsLongSingleByteTextsAsItDoesShortOnes) {
+  Sql sql("ISO-8859-1");
+  EXPECT_EQ(sql.translate(std::string(150, 'a') + "bcd", "abac", "xy"),
+            std::string(150, 'x') + "yd");
+}
+
+TEST(Pad, CountsColumnsAndCutsSilently) {
+  const struct {
+    const char* text;
+    const char* pad;
+    ub8 width;
+    sb4 side;
+    size_t capacity;
+    const char* expected;
+  } cases[] = {
+      {"漢", "字", 5, LXK_PAD_LEFT, 99, " 字漢"}, {"漢", "x字", 7, LXK_PAD_RIGHT, 99, "漢x字x "},
+      {"漢字", "", 3, LXK_PAD_RIGHT, 99, "漢 "},  {"漢", "x", UINT64_MAX, LXK_PAD_LEFT, 5, "xx漢"},
+      {"漢字", "x", 9, LXK_PAD_LEFT, 5, "漢"},
+  };
+  Sql sql("AL32UTF8");
+  for (const auto& c : cases) {
+    sql.capacity = c.capacity;
+    EXPECT_EQ(sql.pad(c.text, c.pad, c.width, c.side), c.expected);
+    EXPECT_EQ(sql.word, Sql::kUntouched);
+  }
+}
+
+TEST(Pad, JoinsShiftStatesAndFailsWithoutRoomToCloseThem) {
+  Sql sql("IBM930");
+  EXPECT_EQ(sql.pad("漢A", "字", 8, LXK_PAD_LEFT), sql.bytes(" 字字漢A"));
+  sql.capacity = 6;
+  EXPECT_EQ(sql.pad("A", "字", 9, LXK_PAD_LEFT), sql.bytes(" 字A"));
+  EXPECT_EQ(sql.pad("A", "字", 5, LXK_PAD_RIGHT), "");
+  EXPECT_EQ(sql.word, LXK_STATUS_CUT);
+}
+
+TEST(Trim, ChecksItsSetAndFoldsWideBlanks) {
+  Sql sql("IBM930");
+  EXPECT_EQ(sql.trim("XA", "XY", LXK_TRIM_ONE_CHARACTER), "");
+  EXPECT_EQ(sql.word, LXK_STATUS_BAD_TRIM_SET);
+  EXPECT_EQ(sql.trim(" \u3000漢\u3000", " ", kBothEnds), sql.bytes("\u3000漢\u3000"));
+  EXPECT_EQ(sql.trim(" \u3000漢\u3000", " ", kBothEnds | LXK_TRIM_WIDE_BLANKS), sql.bytes("漢"));
+}
+
+TEST(TrimAndSubstr, PointIntoTheTextWithoutAnOutput) {
+  in_every_set([](Sql& sql) {
+    const std::string text = sql.bytes("  я漢 ");
+    const auto expect_middle = [&](const ub1* start, size_t length) {
+      const size_t offset = reinterpret_cast<const char*>(start) - text.data();
+      ASSERT_LT(offset, text.size());
+      EXPECT_EQ(text.substr(offset, length), sql.bytes("я漢"));
+    };
+    size_t length = 0;
+    const ub1* start = lxkTrim(&length, nullptr, 0, text.data(), text.size(), nullptr, 0, kBothEnds,
+                               nullptr, sql.handle(), sql.glo());
+    expect_middle(start, length);
+    start = lxkSubstr(&length, nullptr, 0, text.data(), text.size(), 3, 2, 0, &sql.word,
+                      sql.handle(), sql.glo());
+    expect_middle(start, length);
+  });
+}
+
+TEST(Substr, CountsInEachUnit) {
+  const struct {
+    const char* set;
+    ub4 flags;
+    sb4 position;
+    sb4 count;
+    const char* expected;
+  } cases[] = {
+      {"AL32UTF8", 0, 2, 2, "😀e"},
+      {"AL32UTF8", LX_UNIT_UTF16, 2, 3, "😀e"},
+      {"AL32UTF8", LX_UNIT_UTF16, 3, 2, "e"},
+      {"AL32UTF8", LX_UNIT_UTF16, 1, 2, "я"},
+      {"AL32UTF8", LX_UNIT_COMPLETE, -2, 1, "e\u0301"},
+      {"AL32UTF8", LXK_BYTES, 2, 7, " 😀e "},
+      {"AL32UTF8", LXK_BYTES, 4, 2, "  "},
+      {"AL32UTF8", LXK_BYTES | LXK_SUBSTR_NO_BLANKS, 2, 7, "😀e"},
+      {"AL32UTF8", LXK_BYTES | LXK_RAW_BYTES, -2, 9, "\x81z"},
+      {"UTF8", 0, 4, 1, "e"},
+      {"UTF8", LX_UNIT_CODE_POINT, 2, 2, "😀e"},
+      {"UTFE", LX_UNIT_CODE_POINT, -4, 2, "😀e"},
+      {"AL16UTF16", 0, -3, 1, "e"},
+      {"AL16UTF16", LX_UNIT_CODE_POINT, 2, 2, "😀e"},
+      {"AL16UTF16", LX_UNIT_COMPLETE, 3, 1, "e\u0301"},
+      {"AL16UTF16", LXK_BYTES, 2, 8, "😀e"},
+  };
+  for (const auto& c : cases) {
+    Sql sql(c.set);
+    sql.raw = c.set == "AL32UTF8"s;
+    EXPECT_EQ(sql.substr("я😀e\u0301z", c.position, c.count, c.flags), sql.bytes(c.expected))
+        << c.set << " " << c.flags;
+  }
+}
+
+TEST(Instr, FindsOverlappingOccurrencesBothWays) {
+  const struct {
+    const char* search;
+    sb4 position;
+    ub8 occurrence;
+    sb8 expected;
+  } cases[] = {
+      {"яя", 1, 1, 2},  {"яя", 1, 2, 3},        {"яя", 1, 3, 7},  {"яя", 1, 4, 0},
+      {"яя", 4, 1, 7},  {"яя", -1, 1, 7},       {"яя", -3, 1, 3}, {"яя", -1, 3, 2},
+      {"яя", -1, 4, 0}, {"я漢b", 1, 1, 4},      {"a", -8, 1, 1},  {"a", -9, 1, 0},
+      {"я", 9, 1, 0},   {"я", 0, 1, 0},         {"я", 1, 0, 0},   {"", 1, 1, 0},
+      {"Я", 1, 1, 0},   {"a", INT32_MIN, 1, 0},
+  };
+  in_every_set([&](Sql& sql) {
+    for (const auto& c : cases) {
+      EXPECT_EQ(sql.instr("aяяя漢bяя", c.search, c.position, c.occurrence), c.expected)
+          << c.search << " " << c.position << " " << c.occurrence;
+    }
+  });
+}
+
+TEST(Instr, CountsInEachUnit) {
+  const struct {
+    const char* set;
+    ub4 flags;
+    const char* search;
+    sb4 position;
+    sb8 expected;
+  } cases[] = {
+      {"AL32UTF8", 0, "z", 1, 5},
+      {"AL32UTF8", LXK_BYTES, "😀", 2, 8},
+      {"AL32UTF8", LXK_BYTES, "😀", -6, 1},
+      {"AL32UTF8", LX_UNIT_UTF16, "😀", 2, 5},
+      {"AL32UTF8", LX_UNIT_UTF16, "😀", -2, 5},
+      {"AL32UTF8", LX_UNIT_COMPLETE, "é😀", 1, 2},
+      {"AL32UTF8", LX_UNIT_COMPLETE, "e", 1, 0},
+      {"UTF8", 0, "z", 1, 7},
+      {"UTF8", LX_UNIT_CODE_POINT, "z", -1, 5},
+      {"GB18030", LXK_BYTES, "z", 2, 14},
+      {"AL16UTF16", 0, "z", 1, 7},
+      {"AL16UTF16", LXK_BYTES, "😀", 2, 9},
+      {"AL16UTF16", LX_UNIT_CODE_POINT, "z", 1, 5},
+      {"AL16UTF16", LX_UNIT_COMPLETE, "é", -1, 2},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(Sql(c.set).instr("😀e\u0301😀z", c.search, c.position, 1, c.flags), c.expected)
+        << c.set << " " << c.flags << " " << c.search;
+  }
+  EXPECT_EQ(Sql("SHIFT-JIS").instr("ア", "A", 1, 1, LXK_RAW_BYTES), 2);
+  EXPECT_EQ(Sql("IBM930").instr("A漢字", "字", -1, 1, LXK_BYTES), 5);
+}
+
+// Every place of a text longer than a block, also after so many near misses that the search
+// changes its method.
+TEST(Instr, FindsAStringAtAnyPlace) {
+  Sql sql("ISO-8859-1");
+  for (const std::string& search : {"b"s, "abaaaaaaaaaa"s}) {
+    for (size_t before = 0; before < 70; ++before) {
+      for (const size_t after : {0, 1, 20}) {
+        const std::string text = std::string(before, 'a') + search + std::string(after, 'a');
+        EXPECT_EQ(sql.instr(text, search), before + 1);
+        EXPECT_EQ(sql.instr(text, search, 1, 2), 0);
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace tessel::test
