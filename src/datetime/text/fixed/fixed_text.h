@@ -51,7 +51,7 @@ class FixedReader {
   void advance(size_t bytes = 1) { rest_ = rest_.subspan(bytes); }
   // Passes `expected` if it comes next.
   bool take(char expected) {
-    if (peek() != expected) return false;
+    if (at_end() || peek() != expected) return false;
     advance();
     return true;
   }
@@ -92,12 +92,14 @@ class FixedReader {
 
   // Copies what precedes the next blank, up to `most` bytes, and a terminator.
   void word(char* target, size_t most) {
-    const std::string_view run = as_text(text::prefix(rest_, most));
-    const char blank = ebcdic_ == nullptr ? ' ' : static_cast<char>(date::to_ebcdic(' '));
-    const size_t length = copy_terminated({target, most + 1}, run.substr(0, run.find(blank)));
-    for (size_t at = 0; ebcdic_ != nullptr && at < length; ++at) {
-      target[at] = ascii_of(*ebcdic_, rest_[at]);
+    const date::Alphabet* const ebcdic = ebcdic_;
+    size_t length = 0;
+    for (const uint8_t byte : text::prefix(rest_, most)) {
+      const char character = ebcdic == nullptr ? static_cast<char>(byte) : ascii_of(*ebcdic, byte);
+      if (character == ' ') break;
+      target[length++] = character;
     }
+    target[length] = 0;
     advance(length);
   }
 

@@ -17,15 +17,11 @@ struct LdiParseContext {
 
 namespace {
 
-// Gives `parse` a cleared value, and delivers that only at the end: the caller's may be the
-// reference.
-template <typename Parse>
-Status parse_into(LdiDate& value, Parse parse) {
-  LdiDate result;
-  std::memset(&result, 0, sizeof result);
-  const Status status = parse(result);
-  std::memcpy(&value, &result, sizeof result);
-  return status;
+// Clears the caller's value. Returns the reference, which is kept in `copy` if it is that value.
+const LdiDate* clear_value(LdiDate* value, const LdiDate* reference, LdiDate& copy) {
+  if (reference == value) reference = &(copy = *reference);
+  std::memset(value, 0, sizeof *value);
+  return reference;
 }
 
 ByteSpan without_outer_blanks(ByteSpan text, const text::Charset& charset) {
@@ -71,15 +67,15 @@ ub4 LdiDateFromString(lxhnd* handle, lxglo* glo, ub1 refuse_ambiguous, const cha
                       const LdiDate* reference, LdiDate* value, LdiDefFmts* defaults,
                       const ltzfile* zones) {
   if (is_too_long(*handle, byte_span(text, length))) return LDI_ERROR_TOO_SMALL;
+  LdiDate copy;
+  reference = clear_value(value, reference, copy);
   const ParseRequest request = {*glo, type, refuse_ambiguous != 0, session, reference, zones};
-  return parse_into(*value, [&](LdiDate& result) {
-    return with_byte_text(*handle, *glo, formats_for(model), byte_span(text, length),
-                          [&](lxhnd& chosen, ByteSpan bytes) {
-                            const Status status = choose_model(chosen, *glo, type, defaults, model);
-                            if (status != 0) return status;
-                            return parse_text(chosen, request, bytes, model, nullptr, result);
-                          });
-  });
+  return with_byte_text(
+      *handle, *glo, formats_for(model), byte_span(text, length),
+      [&](lxhnd& chosen, ByteSpan bytes) {
+        const Status status = choose_model(chosen, *glo, type, defaults, model);
+        return status != 0 ? status : parse_text(chosen, request, bytes, model, nullptr, *value);
+      });
 }
 
 ub4 LdiDateFromStringU(const lxhnd* handle, ub1 refuse_ambiguous, const lxuchar* text, ub4 length,
@@ -132,19 +128,21 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
     return LdiDateFromString(handle, glo, refuse_ambiguous, text, length, model, type, session,
                              reference, value, defaults, zones);
   }
+  LdiDate copy;
+  reference = clear_value(value, reference, copy);
   const ParseRequest request = {*glo, type, refuse_ambiguous != 0, session, reference, zones};
   const ByteSpan bytes = without_outer_blanks(byte_span(text, length), {*handle, *glo});
-  *route = LDI_ROUTE_FAST;
-  const Status outcome = parse_into(*value, [&](LdiDate& result) {
-    if (const Status status = choose_model(*handle, *glo, type, defaults, model)) return status;
-    const date::NameCache& names = *context->names;
-    const Status status = parse_plain_text(*handle, request, bytes, model, names, result);
-    if (status != kNotPlain) return status;
-    *route = LDI_ROUTE_HANDED_OVER;
-    return parse_text(*handle, request, bytes, model, &names, result);
-  });
-  ++(*route == LDI_ROUTE_FAST ? context->fast_count : context->handed_over_count);
-  return outcome;
+  Status status = choose_model(*handle, *glo, type, defaults, model);
+  if (status == 0)
+    status = parse_plain_text(*handle, request, bytes, model, *context->names, *value);
+  if (status != kNotPlain) {
+    ++context->fast_count;
+    *route = LDI_ROUTE_FAST;
+    return status;
+  }
+  ++context->handed_over_count;
+  *route = LDI_ROUTE_HANDED_OVER;
+  return parse_text(*handle, request, bytes, model, &*context->names, *value);
 }
 
 ub4 LdiParseContextInit(const lxhnd* handle, lxglo* glo, LdiParseContext** context) {

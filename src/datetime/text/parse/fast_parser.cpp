@@ -66,10 +66,12 @@ bool PlainReader::read(const LdiFmt* model) {
 }
 
 bool PlainReader::read_literal(ByteSpan literal) {
+  // Nearly every literal is one sign, which is there.
+  if (literal.size() == 1 && text_.take(static_cast<char>(literal[0]))) return true;
   for (const uint8_t byte : literal) {
     const auto expected = static_cast<char>(byte);
     if (text_.peek() != expected) text_.skip_blanks();
-    if (text_.at_end() || !text_.take(expected)) return false;
+    if (!text_.take(expected)) return false;
   }
   return !literal.empty();
 }
@@ -90,7 +92,8 @@ bool PlainReader::read_element(Token token) {
 
 bool PlainReader::read_number(Token token) {
   const LdiAttributes& element = token.element();
-  const Digits number = text_.digits(element.digits);
+  // With the usual width as a constant, the compiler unrolls the loop.
+  const Digits number = element.digits == 2 ? text_.digits(2) : text_.digits(element.digits);
   const auto value = static_cast<int32_t>(number.value);
   return number.count != 0 && value >= element.minimum && number.value <= element.maximum &&
          store(token.code(), value, number.count);
