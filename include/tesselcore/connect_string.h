@@ -9,7 +9,7 @@
  * "[]".
  *
  * All texts are in the character set of the language handle, and end with its NUL: two zero bytes
- * in a set of 16-bit units. */
+ * in a set of 16-bit units. A last character that the NUL cuts short is left out. */
 #ifndef TESSELCORE_CONNECT_STRING_H
 #define TESSELCORE_CONNECT_STRING_H
 

@@ -51,7 +51,7 @@ typedef struct SldirHandle SldirHandle;
 
 TESSEL_BEGIN_DECLS
 
-/* Opens a directory. Returns 0. */
+/* Opens a directory. Returns 0. This call and SldirCount() fail for a NULL `error`. */
 int SldirOpen(const char* path, SldirHandle** directory, SlosError* error);
 
 /* Fills up to `count` entries, in the system's order and with "." and ".." among them. Returns how

@@ -31,7 +31,7 @@ enum {
 
 /* Payload codes. The first value is a size, where one matters; the second numbers the place. */
 enum {
-  SLZ_CODE_BAD_ARGUMENT = 7202, /* also: a kept value does not fit the output */
+  SLZ_CODE_BAD_ARGUMENT = 7202, /* also: a variable that stands in for the table does not fit */
   SLZ_CODE_TOO_LONG = 7204,     /* also: there is no base table */
   SLZ_CODE_UNTRANSLATED = 7217,
   SLZ_CODE_NO_VALUE = 8275
@@ -65,7 +65,8 @@ boolean slzubsetevar(ub4* error, const char* name, size_t name_length, const cha
 /* Three directories of a home, or of VELMAR_HOME when `home` is NULL. Each writes a terminated text
  * and returns its length, or a negative result with the payload filled.
  *
- * The base: the table's; for VELMAR_HOME, failing that, the variable VELMAR_BASE. */
+ * The base: the table's; for VELMAR_HOME, when there is none or it does not fit, the variable
+ * VELMAR_BASE. */
 int slzgetohvlmbase(SlosPayload* payload, const char* home, size_t home_length, char* output,
                     size_t size);
 

@@ -51,7 +51,8 @@ TESSEL_BEGIN_DECLS
 
 /* Each sets the fields that it is given and leaves the others; slosFillInt() also sets the code to
  * SLOS_INTERNAL and the error number to 0. Texts are cut to their fields and terminated. A NULL
- * record is ignored, so a caller that wants no report may pass NULL to any platform call. */
+ * record is ignored, so a caller that wants no report may pass NULL to any platform call but
+ * SldirOpen() and SldirCount(). */
 void slosFillErr(SlosError* error, sb4 code, sb4 os_error, const char* call, const char* location);
 void slosFillInt(SlosError* error, const char* location);
 void slosOtherInfo(SlosError* error, const char* text);

@@ -1,9 +1,14 @@
 /* The library's allocator.
  *
- * Every allocation that the library makes for itself goes through ssMemMalloc() and its four
- * companions. They are weak symbols, called through the dynamic symbol table: a host program that
- * defines them takes over all of the library's memory, and can pass a request on to the ss_mem_w*
- * function of the same meaning. All behave as their namesakes in the C library. */
+ * The library allocates through ssMemMalloc() and its four companions. They are weak symbols,
+ * called through the dynamic symbol table: a host program that defines them takes over the
+ * library's memory, and can pass a request on to the ss_mem_w* function of the same meaning. All
+ * behave as their namesakes in the C library.
+ *
+ * What such an allocator may itself be built on, or must not take with it when it ends, comes from
+ * malloc(): the records of the thread context, of threads and of keys, emulated thread-local
+ * variables, the process's signal handlers, and the texts that slzsetevar() puts in the
+ * environment. */
 #ifndef TESSELCORE_SYSTEM_MEMORY_H
 #define TESSELCORE_SYSTEM_MEMORY_H
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <sys/time.h>
 #include <tesselcore/signals.h>
 
 #include <atomic>
@@ -50,6 +51,13 @@ inline int add_marker(int signal, char mark, ub4 flags = 0) {
 inline int set_alarm(int id, sb4 milliseconds) {
   const SslssInterval interval = {milliseconds / 1000, milliseconds % 1000 * 1000};
   return sslssalck(&report, id, &interval);
+}
+
+// Whole seconds until the process's timer rings.
+inline long seconds_on_timer() {
+  itimerval timer;
+  getitimer(ITIMER_REAL, &timer);
+  return timer.it_value.tv_sec;
 }
 
 // Raises a signal as if the kernel had.

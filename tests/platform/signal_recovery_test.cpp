@@ -58,19 +58,23 @@ TEST_IN_FRESH_PROCESS(SignalThreadFaults, ADamagedListOfAlarmsIsMendedAroundTheD
   const int before = add_marker(SIGALRM, 'a');
   const int after = add_marker(SIGALRM, 'c');
   const int added = add_marker(SIGALRM, 'd');
-  set_alarm(before, 1000);
+  set_alarm(before, 1'000'000);
 
   // The signal thread is idle by now, so the next block is this handler's timer.
   void* page = make_page(PROT_READ | PROT_WRITE);
   HostAllocator allocator;
   allocator.serve_next_from(page);
-  set_alarm(add_marker(SIGALRM, 'b'), 1020);
-  set_alarm(after, 1040);
+  set_alarm(add_marker(SIGALRM, 'b'), 2'000'000);
+  set_alarm(after, 3'000'000);
   mprotect(page, getpagesize(), PROT_NONE);
 
-  EXPECT_EQ(set_alarm(added, 1060), 0);
-  // The lost alarm still rings, with the next, from its thread's own note of it.
-  EXPECT_EQ(trail.take(7), "002abcd");
+  EXPECT_EQ(set_alarm(added, 4'000'000), 0);
+  EXPECT_EQ(trail.take(3), "002");
+  // Each cancelled alarm hands the timer on to the next that was saved.
+  for (const auto& [cancelled, thousands_left] : {std::pair{before, 3}, {after, 4}, {added, 0}}) {
+    EXPECT_EQ(set_alarm(cancelled, 0), 0);
+    EXPECT_EQ((seconds_on_timer() + 500) / 1000, thousands_left);
+  }
   EXPECT_EQ(sslssterm(), 0);
 }
 

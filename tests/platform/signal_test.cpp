@@ -113,6 +113,16 @@ TEST_IN_FRESH_PROCESS(Signals, AHeldHandlerGetsOneLateDeliveryAndADisabledOneNon
   EXPECT_EQ(report.code, SSLSS_BAD_OPERATION);
 }
 
+TEST_IN_FRESH_PROCESS(Signals, ANewHandlerRunsThoughAllOthersAreDisabled) {
+  const int first = add_marker(SIGUSR1, 'a');
+  sslssmodhdlr(&report, SIGUSR1, first, SSLSS_DISABLE);
+  add_marker(SIGUSR1, 'b');
+  std::raise(SIGUSR1);
+  sslssmodhdlr(&report, SIGUSR1, first, SSLSS_ENABLE);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "bba");
+}
+
 TEST_IN_FRESH_PROCESS(Signals, SuspendingLetsABlockedSignalIn) {
   const SslssHandlerName list[] = {{SIGUSR2, static_cast<ub4>(add_marker(SIGUSR2, 'b'))},
                                    {SIGUSR1, static_cast<ub4>(add_marker(SIGUSR1, 'a'))},
@@ -209,6 +219,35 @@ TEST_IN_FRESH_PROCESS(Alarms, ShareOneTimerAndRingInOrder) {
   EXPECT_EQ(report.code, SSLSS_NO_SUCH_HANDLER);
   EXPECT_EQ(set_alarm(first, -1000), -1);
   EXPECT_EQ(report.code, SSLSS_TIMER_FAILED);
+}
+
+TEST_IN_FRESH_PROCESS(Alarms, ARingThatWasIgnoredDoesNotStopTheLaterOnes) {
+  const int early = add_marker(SIGALRM, 'e');
+  const int late = add_marker(SIGALRM, 'l');
+  for (const int id : {early, late}) sslssmodhdlr(&report, SIGALRM, id, SSLSS_DISABLE);
+  set_alarm(late, 999'000);
+  set_alarm(early, 10);
+  ASSERT_TRUE(eventually([] { return !timer_is_running(); }));
+  for (const int id : {early, late}) sslssmodhdlr(&report, SIGALRM, id, SSLSS_ENABLE);
+  EXPECT_GT(seconds_on_timer(), 0);
+  EXPECT_EQ(trail.take(), "");
+}
+
+TEST_IN_FRESH_PROCESS(Alarms, AHandlerThatCallsTheLayerDoesNotOpenTheDispatchToAnother) {
+  const SslssPlainHandler cancel_first = [](int, void*) {
+    sigset_t blocked;
+    pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
+    trail.add(sigismember(&blocked, SIGALRM) ? 'y' : 'n');
+    set_alarm(1, 0);
+  };
+  const int ids[] = {add_handler(SIGALRM, cancel_first, 1), add_handler(SIGALRM, cancel_first, 2)};
+  // The rings are kept from the layer until both alarms have expired.
+  const SslssSystemHandler dispatcher = sslsigreghndlr(SIGALRM, SIG_IGN, 0);
+  for (const int id : ids) set_alarm(id, 10);
+  std::this_thread::sleep_for(std::chrono::milliseconds(30));
+  sslsigreghndlr(SIGALRM, dispatcher, 0);
+  std::raise(SIGALRM);
+  EXPECT_EQ(trail.take(), "yy");
 }
 
 TEST_IN_FRESH_PROCESS(Alarms, OneThatMissedItsSignalIsRungByTheNext) {

@@ -1,8 +1,10 @@
 // Disabling, holding and awaiting handlers. A handler that is called from here may jump away, so no
 // guard is live at that moment.
+#include "platform/signals/control.h"
+
 #include "platform/signals/operations.h"
 #include "platform/signals/system_action.h"
-#include "platform/signals/table.h"
+#include "platform/signals/timers.h"
 
 namespace tessel::platform {
 namespace {
@@ -12,17 +14,18 @@ struct Change {
   std::optional<HandlerCall> late_delivery;
 };
 
-bool is_switched_off(const Slot& slot) {
-  const auto is_on = [](Handler& handler) { return handler.state != HandlerState::kDisabled; };
-  return !is_threaded() && slot.handlers.find<Handler>(is_on) == nullptr;
+// A ring that the system ignored has left its alarm in the list, and the timer stopped for all the
+// alarms behind it.
+void drop_ignored_alarms() {
+  Progress progress;
+  while (take_timer_due_by(sslssgettime(), progress) != nullptr) arm_for_first_timer();
 }
 
-// Unthreaded, the system ignores a signal for as long as all its handlers are disabled.
 bool set_state(int signal, const Slot& slot, Handler& handler, HandlerState state) {
   const bool was_off = is_switched_off(slot);
   handler.state = state;
   if (is_switched_off(slot)) return sslsigreghndlr(signal, SIG_IGN, 0) != SIG_ERR;
-  return !was_off || reinstall_dispatcher(signal);
+  return !was_off || switch_on(signal);
 }
 
 Change apply(int signal, ub4 id, ub4 operation) {
@@ -78,6 +81,17 @@ int set_slot_disabled(SlosPayload* payload, int signal, bool disabled) {
 }
 
 }  // namespace
+
+bool is_switched_off(const Slot& slot) {
+  const auto is_on = [](Handler& handler) { return handler.state != HandlerState::kDisabled; };
+  return !is_threaded() && slot.handlers.find<Handler>(is_on) == nullptr;
+}
+
+bool switch_on(int signal) {
+  if (!reinstall_dispatcher(signal)) return false;
+  if (signal == SIGALRM) drop_ignored_alarms();
+  return true;
+}
 
 int await_handlers(SlosPayload* payload, const SslssHandlerName* list) {
   clear_code(payload);

@@ -35,6 +35,8 @@ class Shield {
   }
 
   void raise() { pthread_sigmask(SIG_BLOCK, &signals_, &former_); }
+  // A handler that calls the layer comes back with its signal unblocked.
+  void renew() { pthread_sigmask(SIG_BLOCK, &signals_, nullptr); }
   void lower() { pthread_sigmask(SIG_SETMASK, &former_, nullptr); }
 
  private:
@@ -144,6 +146,7 @@ void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired, Finish 
   const ub4 now = sslssgettime();
   bool any_expired = false;
   const ub4 run_last = deliver_all_but_last(delivery, &slot, [&] {
+    shield.renew();
     const ub4 id = take_expired(now);
     any_expired |= id != 0;
     return id;

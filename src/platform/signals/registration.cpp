@@ -1,5 +1,6 @@
 // Adding and removing handlers.
 #include "base/owned_memory.h"
+#include "platform/signals/control.h"
 #include "platform/signals/operations.h"
 #include "platform/signals/requests.h"
 #include "platform/signals/system_action.h"
@@ -22,7 +23,9 @@ ub4 objection_to(const Slot& slot, const HandlerCall& call, ub4 flags) {
   return !is_disposition && slot.handlers.find<Handler>(is_same) ? SSLSS_ALREADY_REGISTERED : 0;
 }
 
-bool install(int signal, const HandlerCall& call, ub4 flags) {
+// Makes the system deliver the signal to a handler that is about to join the slot.
+bool install(int signal, const Slot& slot, const HandlerCall& call, ub4 flags) {
+  if (!slot.handlers.empty()) return !is_switched_off(slot) || switch_on(signal);
   // Threaded, a disposition would be every thread's, so the dispatcher stands in for it.
   const bool directly = call.is_disposition() && !is_threaded();
   const auto handler =
@@ -36,7 +39,7 @@ int link_handler(SlosPayload* payload, int signal, Slot& slot, Handler& handler,
   if (const ub4 code = objection_to(slot, handler.call, flags)) {
     return refuse(payload, code, signal, reinterpret_cast<ub8>(handler.call.function));
   }
-  if (slot.handlers.empty() && !install(signal, handler.call, flags)) {
+  if (!install(signal, slot, handler.call, flags)) {
     return refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
   }
   slot.latest_id = slot.latest_id % (kProcessWide - 1) + 1;
