@@ -1,6 +1,5 @@
 #include "platform/system/process_image.h"
 
-#include <dirent.h>
 #include <dlfcn.h>
 #include <tesselcore/os_calls.h>
 #include <unistd.h>
@@ -16,13 +15,6 @@ void* find_symbol(void* library, const char* name) { return dlsym(library, name)
 const char* own_library_path() {
   Dl_info info;
   return dladdr(reinterpret_cast<void*>(&own_library_path), &info) != 0 ? info.dli_fname : nullptr;
-}
-
-void list_directory(const char* path, void (*visit)(void*, const char*), void* context) {
-  DIR* directory = opendir(path);
-  if (directory == nullptr) return;
-  while (const dirent* entry = readdir(directory)) visit(context, entry->d_name);
-  closedir(directory);
 }
 
 }  // namespace tessel::platform

@@ -17,8 +17,4 @@ void* find_symbol(void* library, const char* name);
 // The path from which this very library was loaded, or null.
 const char* own_library_path();
 
-// Calls visit(context, name) for each entry of a directory; for none if it cannot be read.
-void list_directory(const char* path, void (*visit)(void* context, const char* name),
-                    void* context);
-
 }  // namespace tessel::platform

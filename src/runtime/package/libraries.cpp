@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "base/byte_writer.h"
+#include "platform/system/file_system.h"
 #include "platform/system/process_image.h"
 
 namespace tessel::runtime {
@@ -52,10 +53,11 @@ void* open_newest_version(const char* directory, std::string_view file_name) {
   const std::optional<uint32_t> major = take_number(file_name);
   if (!major) return nullptr;
   search.major = *major;
-  platform::list_directory(
-      directory,
-      [](void* context, const char* name) { static_cast<VersionSearch*>(context)->consider(name); },
-      &search);
+  platform::DirectoryNames names(directory);
+  if (!names.is_open()) return nullptr;
+  for (std::string_view name = names.next(); !name.empty(); name = names.next()) {
+    search.consider(name);
+  }
   if (!search.found) return nullptr;
 
   char buffer[kPathSize];
