@@ -172,12 +172,13 @@ TEST_F(Timers, TheAlarmRunsThemInOrderAndNotEarly) {
 }
 
 TEST_F(Timers, TheAlarmIsSetAgainWhenACallbackCancelsTheNextTimer) {
-  ltmtimer* next = start('x', 20);
+  make('a', 1);
+  ltmtimer* next = make('x', 1);
   then_ = [&] { ltmctm(&context_, next); };
-  start('b', 25);
-  start('a', 1);
+  ltmstg(&context_, nullptr, 1, 2);
+  start('b', 10);
   wait_for(2);
-  EXPECT_THAT(ran(), testing::EndsWith("b"));
+  EXPECT_EQ(ran(), "ab");
 }
 
 TEST_F(Timers, RunsByTheCallerAndByTheAlarmShareTheList) {

@@ -1,9 +1,8 @@
 // The parameter grammar on the parse driver. Throws pass over all of this, so nothing here has a
 // destructor.
-#include <utility>
-
 #include "params/read/grammar_tables.h"
 #include "params/read/read.h"
+#include "parse_driver/parse.h"
 
 namespace tessel::params::grammar {
 namespace {
@@ -86,12 +85,6 @@ void* allocate_for_driver(lrmread* read, const pzcallbacks7* callbacks, lpmctx& 
   return block != nullptr ? std::memset(block, 0, size) : nullptr;
 }
 
-void throw_fatal(pzctx7& parse) {
-  parse.status = -1;
-  lemsec(parse.core.errors, parse.core.facility, PZ_ERROR_FATAL, LEM_SEVERITY_INTERNAL, LSFEND);
-  lempop(parse.core.errors, nullptr, PZ_ERROR_FATAL);  // the error could not be recorded
-}
-
 // The driver's own error, unless there was no memory to record it.
 void forget_fatal_error(lemctx* errors) {
   char product[32] = {};
@@ -135,7 +128,9 @@ void lrmpzpk(lrmread* read, pzctx7* parse, lpmctx* program, ub8 reserved, ub2 su
   pz5ckcallb7(parse, callbacks);
   parse->core.expected_mask =
       static_cast<ub4*>(allocate_for_driver(read, callbacks, *program, sizeof(ub4)));
-  if (parse->core.expected_mask == nullptr || parse->core.facility == nullptr) throw_fatal(*parse);
+  if (parse->core.expected_mask == nullptr || parse->core.facility == nullptr) {
+ tessel::parse_driver::Parse(*parse).fail();
+}
 }
 
 sb1 lrmpzpparse(lrmread* read, const pzcallbacks7* callbacks, ub2 substitute, ub1 tracing) {

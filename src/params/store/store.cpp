@@ -96,11 +96,12 @@ sword add_further_value(lrmctx& context, lrmkey& key, const Arrival& arrival, vo
   lrmvalue* record = make_record(context, arrival);
   if (record == nullptr) return LRM_ERROR_OUT_OF_MEMORY;
   record->value = block;
-  for_each_rival(context, key, arrival, [&](lrmvalue& stored, sword decision) {
+  const auto remove_replaced = [&](lrmvalue& stored, sword decision) {
     if (decision != LRM_REPEAT_REPLACES) return;
     chain_remove(key.values, stored);
     release_value(stored, heap_release(context));
-  });
+  };
+  if (replaces) for_each_rival(context, key, arrival, remove_replaced);
   chain_append(key.values, *record);
   return 0;
 }
