@@ -104,6 +104,30 @@ TEST(Files, AFailureInALaterChunkIsNoEnd) {
   std::fclose(static_cast<FILE*>(stream.stream));
 }
 
+TEST(Steps, ATracedParseBreaksAndCutsItsDumps) {
+  static std::string longest;
+  Parameters parameters;
+  lrmread read;
+  pzcallbacks7 callbacks;
+  lrmpgpi(parameters.handle, &read, &callbacks, &parameters.descriptor, parameters.table());
+  callbacks.common.trace = [](void*, ub2 number, ub4, pztoken*, pzmessage* message) {
+    const pzargument* arguments = message->arguments;
+    if (number == PZ_TRACE_STACK && std::strlen(arguments->value.text) > longest.size()) {
+      longest = arguments->value.text;
+    }
+    pz7arlfr(message);
+  };
+  const std::string text = std::string(100, '(') + "a" + std::string(100, ')');
+  read.source = LRM_FROM_STRING;
+  read.text = text.c_str();
+  EXPECT_EQ(lrmpzpparse(&read, &callbacks, 0, 1), PZ_RESULT_ACCEPTED);
+  lmmhpfree(read.memory, read.heap, 0);
+  EXPECT_EQ(parameters.store(), "first=a|");
+  EXPECT_THAT(longest, StartsWith(" [0] [3] [3] [3] [3] [3] [3] [3]\n       (PAR STK) [3]"));
+  EXPECT_THAT(longest, testing::EndsWith("] ..."));
+  EXPECT_LE(longest.size(), 510);
+}
+
 TEST(Files, NamesMayBeTranslated) {
   static Parameters* current;
   Parameters parameters;

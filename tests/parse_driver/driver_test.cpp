@@ -170,6 +170,20 @@ TEST(StackPatch, TakesBackAKeyword) {
   }
 }
 
+TEST(StackPatch, LooksTwoTokensBackOnlyWhenDeep) {
+  for (const bool deep : {false, true}) {
+    Newer parser("k;=");
+    parser.context().core.version = 3;
+    parser.context().deep_patch = deep;
+    parser.callbacks.patch = keyword_as_name;
+    EXPECT_EQ(parser.parse(), PZ_RESULT_SYNTAX_ERROR);
+    EXPECT_EQ(parser.context().patched, deep);
+    EXPECT_EQ(parser.errors, deep ? "101 ;=|109 ;|" : "101 =ak|109 =|");
+    parser.end();
+    EXPECT_EQ(parser.live_tokens, 0);
+  }
+}
+
 TEST(Trace, FollowsEachStep) {
   Newer newer("k");
   newer.context().tracing = 1;

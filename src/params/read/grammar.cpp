@@ -129,8 +129,8 @@ void lrmpzpk(lrmread* read, pzctx7* parse, lpmctx* program, ub8 reserved, ub2 su
   parse->core.expected_mask =
       static_cast<ub4*>(allocate_for_driver(read, callbacks, *program, sizeof(ub4)));
   if (parse->core.expected_mask == nullptr || parse->core.facility == nullptr) {
- tessel::parse_driver::Parse(*parse).fail();
-}
+    tessel::parse_driver::Parse(*parse).fail();
+  }
 }
 
 sb1 lrmpzpparse(lrmread* read, const pzcallbacks7* callbacks, ub2 substitute, ub1 tracing) {
