@@ -1,8 +1,8 @@
 #include "collation/binary.h"
 
 #include <tesselcore/byte_string.h>
-#include <tesselcore/text_case.h>
 
+#include "collation/folder.h"
 #include "text/cursor.h"
 
 namespace tessel::collation {
@@ -11,23 +11,15 @@ namespace {
 using text::Charset;
 using text::LetterCase;
 
-// Over the common part; when that agrees, by length.
-sb4 compare_bytes(ByteSpan text1, ByteSpan text2) {
-  const size_t common = std::min(text1.size(), text2.size());
-  const int order = common != 0 ? std::memcmp(text1.data(), text2.data(), common) : 0;
-  return order != 0 ? order : length_order(text1.size(), text2.size());
-}
-
 // Orders two characters as the flags ask.
 class CharacterOrder {
  public:
-  CharacterOrder(const Charset& charset, const lxhnd& handle, ub4 flags, lxcollid collation,
-                 lxglo& glo)
-      : charset_(charset), handle_(handle), flags_(flags), collation_(collation), glo_(glo) {}
+  CharacterOrder(const Collator& collator, ub4 flags)
+      : charset_(collator.charset),
+        flags_(flags),
+        folder_(collator, Folder::kind_for(flags & LX_COMPARE_IGNORE_ACCENTS)) {}
 
-  bool folds() const {
-    return (flags_ & (LX_COMPARE_IGNORE_CASE | LX_COMPARE_IGNORE_ACCENTS)) != 0;
-  }
+  bool folds() const { return (flags_ & kFoldingFlags) != 0; }
 
   sb4 operator()(ByteSpan a, ByteSpan b) const {
     if (same_bytes(a, b)) return 0;
@@ -40,26 +32,13 @@ class CharacterOrder {
   }
 
  private:
-  using Folded = uint8_t[20];
-
-  ByteSpan base_letters(ByteSpan character, Folded& folded) const {
-    uint8_t alone[LX_MAX_CHARACTER_BYTES + 2];
-    text::TextWriter writer(alone, sizeof alone, charset_.shift_bytes());
-    writer.put(character);
-    writer.close();
-    const size_t length =
-        lxpsCnvCase(folded, sizeof folded, alone, writer.size(), LX_CASE_BASE_LETTERS | LX_TEXT_RAW,
-                    &handle_, collation_, &glo_);
-    return {folded, length};
-  }
-
   // Without the base-letter data the characters stand for themselves; the status tells.
   sb4 by_base_letters(ByteSpan a, ByteSpan b) const {
-    Folded folded_a;
-    Folded folded_b;
-    const ByteSpan base_a = base_letters(a, folded_a);
-    if (locale::status(glo_) == LX_STATUS_NOT_FOUND) return compare_bytes(a, b);
-    const ByteSpan base_b = base_letters(b, folded_b);
+    Folder::Bytes folded_a;
+    Folder::Bytes folded_b;
+    const ByteSpan base_a = folder_.fold(a, folded_a);
+    if (base_a.empty() && folder_.lacks_data()) return compare_bytes(a, b);
+    const ByteSpan base_b = folder_.fold(b, folded_b);
     if (charset_.is_shift_sensitive() && base_a.size() != base_b.size()) {
       return base_a.size() < base_b.size() ? -1 : 2;
     }
@@ -70,10 +49,8 @@ class CharacterOrder {
   }
 
   const Charset& charset_;
-  const lxhnd& handle_;
   ub4 flags_;
-  lxcollid collation_;
-  lxglo& glo_;
+  Folder folder_;
 };
 
 template <text::Encoding E>
@@ -99,10 +76,8 @@ sb4 walk(text::Reader<E> reader1, text::Reader<E> reader2, const CharacterOrder&
   }
 }
 
-sb4 compare_single_byte(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
-                        lxcollid collation, lxglo& glo) {
-  const Charset charset(handle, glo);
-  const CharacterOrder order_of(charset, handle, flags, collation, glo);
+sb4 compare_single_byte(ByteSpan text1, ByteSpan text2, ub4 flags, const Collator& collator) {
+  const CharacterOrder order_of(collator, flags);
   const size_t common = std::min(text1.size(), text2.size());
   for (size_t at = 0; at < common; ++at) {
     if (text1[at] == text2[at]) continue;
@@ -143,7 +118,7 @@ sb4 compare_binary(lxmcur& cursor1, size_t length1, lxmcur& cursor2, size_t leng
     text2 = text::before_nul(text2, 1);
   }
   if (flags & (LX_COMPARE_IGNORE_CASE | LX_COMPARE_IGNORE_ACCENTS)) {
-    return compare_single_byte(text1, text2, flags, *cursor1.handle, collation, glo);
+    return compare_single_byte(text1, text2, flags, {*cursor1.handle, collation, glo});
   }
   return lmebucp(text1.data(), text1.size(), text2.data(), text2.size());
 }
@@ -154,10 +129,11 @@ sb4 lxoBinCmpMutl(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t lengt
                   size_t* consumed1, size_t* consumed2, lxcollid collation, lxglo* glo) {
   using namespace tessel;
   const lxhnd& handle = *cursor1->handle;
-  const text::Charset charset(handle, *glo);
+  const collation::Collator collator(handle, collation, *glo);
+  const text::Charset& charset = collator.charset;
   const ByteSpan text1 = text::input_span(cursor1->position, length1);
   const ByteSpan text2 = text::input_span(cursor2->position, length2);
-  const collation::CharacterOrder order_of(charset, handle, flags, collation, *glo);
+  const collation::CharacterOrder order_of(collator, flags);
   const text::Ending ending = text::nul_if_flagged(flags);
   const bool bytes_are_in_order = locale::has_flag(handle, LX_HANDLE_FIXED_WIDTH) ||
                                   charset.object().has(locale::kCharsetUtf8Bytes);

@@ -15,6 +15,13 @@ constexpr sb4 length_order(size_t length1, size_t length2) {
   return length1 < length2 ? -clamped : clamped;
 }
 
+// Over the common part; when that agrees, by length.
+inline sb4 compare_bytes(ByteSpan text1, ByteSpan text2) {
+  const size_t common = text1.size() < text2.size() ? text1.size() : text2.size();
+  const int order = common != 0 ? std::memcmp(text1.data(), text2.data(), common) : 0;
+  return order != 0 ? order : length_order(text1.size(), text2.size());
+}
+
 // The texts at two cursors, by the flags alone; `collation` only picks the base-letter rules.
 sb4 compare_binary(lxmcur& cursor1, size_t length1, lxmcur& cursor2, size_t length2, ub4 flags,
                    lxcollid collation, lxglo& glo);

@@ -1,27 +1,93 @@
 // The comparison entry points: they form the collation value and choose the comparer.
-#include <tesselcore/collation.h>
+#include <tesselcore/byte_string.h>
+#include <tesselcore/collation_coded.h>
 
 #include "collation/binary.h"
-#include "locale/area.h"
+#include "collation/monolingual/monolingual.h"
+#include "collation/multilingual/multilingual.h"
+#include "collation/uca/uca.h"
 #include "locale/collation_id.h"
-#include "text/reader.h"
 
 namespace tessel::collation {
 namespace {
 
-// The flags that a collation's strength stands for.
-ub4 flags_of_strength(lxcollid collation) {
-  switch (collation & LX_COLL_STRENGTH_MASK) {
-    case LX_COLL_ACCENT_INSENSITIVE: return LX_COMPARE_IGNORE_ACCENTS;
-    case LX_COLL_CASE_INSENSITIVE: return LX_COMPARE_IGNORE_CASE;
-    default: return 0;
-  }
+// Whether the sort has weights for the collator's texts.
+bool has_weights(const Collator& collator) {
+  const SortKind kind = collator.kind();
+  return kind == SortKind::kMonolingual ? collator.has_monolingual_weights()
+                                        : kind == SortKind::kMultilingual || kind == SortKind::kUca;
 }
 
-// For two texts of which at least one is empty.
-sb4 order_of_empty(size_t length1, size_t length2) {
-  if (length1 != 0) return 2;
-  return length2 != 0 ? -1 : 0;
+sb4 compare_by_weights(const Collator& collator, const Source& text1, const Source& text2, ub4 flags) {
+  flags |= flags_of_strength(collator.collation);
+  if (collator.kind() == SortKind::kUca) {
+    if (text1.size() == 0 || text2.size() == 0) return order_of_empty(text1.size(), text2.size());
+    return uca::compare({collator, flags}, text1, text2).cursor_result();
+  }
+  if (collator.kind() == SortKind::kMultilingual) {
+    return multilingual::compare({collator, flags}, text1, text2).cursor_result();
+  }
+  const Comparison result = monolingual::compare(
+      monolingual::Weights(collator.sort), Folder(collator, Folder::kind_for(flags)), text1, text2);
+  return result.cause == Comparison::kPrimary ? result.order : result.cursor_result();
+}
+
+sb4 compare_in_code(const Collator& collator, lxmcur& cursor1, size_t length1, lxmcur& cursor2,
+                    size_t length2, ub4 flags) {
+  return lxsftb[collator.sort->second_function].comparer(
+      &cursor1, length1, &cursor2, length2, (flags & LX_COMPARE_IGNORE_CASE) != 0,
+      (flags & LX_TEXT_NUL_ENDED) != 0, &collator.glo);
+}
+
+// Each byte is weighed by itself.
+sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2, bool ignore_case) {
+  const monolingual::Weights weights(collator.sort, monolingual::Weights::Rows::kIgnored);
+  const Folder folder(collator, ignore_case ? Folder::Kind::kLowerCaseTable : Folder::Kind::kNone);
+  return monolingual::compare(weights, folder, {collator.charset, text1}, {collator.charset, text2}).order;
+}
+
+[[gnu::noinline]] sb4 compare_at_new_cursors(const void* text1, size_t length1, const void* text2,
+                                             size_t length2, ub4 flags, const lxhnd& handle,
+                                             lxcollid collation, lxglo& glo) {
+  lxmcur cursor1;
+  lxmcur cursor2;
+  length1 -= lxmcpen(text1, length1, &cursor1, &handle, &glo);
+  length2 -= lxmcpen(text2, length2, &cursor2, &handle, &glo);
+  return lxpoCmpStr(&cursor1, length1, &cursor2, length2, flags, collation, &glo);
+}
+
+// Weights need no cursors, unless there are shift bytes to pass.
+[[gnu::noinline]] sb4 compare_texts(const void* text1, size_t length1, const void* text2,
+                                    size_t length2, ub4 flags, const lxhnd& handle,
+                                    lxcollid collation, lxglo& glo) {
+  const Collator collator(handle, collation, glo);
+  if ((flags & LX_COMPARE_BINARY) != 0 || !has_weights(collator) || collator.charset.is_shift_sensitive()) {
+    return compare_at_new_cursors(text1, length1, text2, length2, flags, handle, collation, glo);
+  }
+  return compare_by_weights(collator, collator.source(text1, length1, flags),
+                            collator.source(text2, length2, flags), flags);
+}
+
+inline sb4 compare_strings(const void* text1, size_t length1, const void* text2, size_t length2,
+                           ub4 flags, const lxhnd& handle, lxcollid collation, lxglo& glo) {
+  if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
+  locale::set_status(glo, LX_STATUS_OK);
+  // The commonest comparison of all is one of bytes.
+  if ((collation & (LX_COLL_SORT_MASK | LX_COLL_STRENGTH_MASK)) == 0 &&
+      (flags & (kFoldingFlags | LX_TEXT_NUL_ENDED)) == 0 && !locale::has_built_in_charset(handle)) {
+    if (locale::has_flag(handle, LX_HANDLE_UTF8_FAMILY)) {
+      return compare_bytes(byte_span(text1, length1), byte_span(text2, length2));
+    }
+    if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE)) return lmebucp(text1, length1, text2, length2);
+  }
+  return compare_texts(text1, length1, text2, length2, flags, handle, collation, glo);
+}
+
+// Calls `compare` with the value of an id.
+template <typename Compare>
+sb4 under_id(const lxhnd& handle, lxcollid id, lxglo& glo, Compare compare) {
+  const lxcollid collation = locale::resolve_collation(handle, id, glo);
+  return collation == LX_COLL_UNUSABLE ? LX_COMPARE_UNUSABLE : compare(collation);
 }
 
 }  // namespace
@@ -34,7 +100,18 @@ sb4 lxpoCmpStr(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2,
                lxcollid collation, lxglo* glo) {
   locale::set_status(*glo, LX_STATUS_OK);
   if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
-  if (!(flags & LX_COMPARE_BINARY)) flags |= flags_of_strength(collation);
+  if ((flags & LX_COMPARE_BINARY) == 0) {
+    const Collator collator(*cursor1->handle, collation, *glo);
+    if (has_weights(collator)) {
+      return compare_by_weights(collator, collator.source(*cursor1, length1, flags),
+                                collator.source(*cursor2, length2, flags), flags);
+    }
+    // A monolingual sort that cannot weigh the set drops the strength too, as its keys do.
+    if (collator.kind() != SortKind::kMonolingual) flags |= flags_of_strength(collation);
+    if (collator.kind() == SortKind::kCoded) {
+      return compare_in_code(collator, *cursor1, length1, *cursor2, length2, flags);
+    }
+  }
   return compare_binary(*cursor1, length1, *cursor2, length2, flags, collation, *glo);
 }
 
@@ -44,45 +121,76 @@ sb4 lxoCmpStr(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, 
                     locale::own_collation(*cursor1->handle), glo);
 }
 
+sb4 lxoCmpStr2(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
+               lxcollid id, lxglo* glo) {
+  return under_id(*cursor1->handle, id, *glo, [&](lxcollid collation) {
+    return lxpoCmpStr(cursor1, length1, cursor2, length2, flags, collation, glo);
+  });
+}
+
+sb4 lxoCmpNStr2(lxmcur* cursor, size_t cursor_length, const void* text, size_t length, ub4 flags,
+                lxcollid id, lxglo* glo) {
+  return under_id(*cursor->handle, id, *glo, [&](lxcollid collation) {
+    if (cursor_length == 0 && length == 0) return 0;
+    lxmcur other;
+    length -= lxmcpen(text, length, &other, cursor->handle, glo);
+    return lxpoCmpStr(cursor, cursor_length, &other, length, flags, collation, glo);
+  });
+}
+
 sb4 lxoCmpNStr(lxmcur* cursor, size_t cursor_length, const void* text, size_t length, ub4 flags,
                lxglo* glo) {
-  if (cursor_length == 0 && length == 0) return 0;
-  lxmcur other;
-  length -= lxmcpen(text, length, &other, cursor->handle, glo);
-  return lxoCmpStr(cursor, cursor_length, &other, length, flags, glo);
+  return lxoCmpNStr2(cursor, cursor_length, text, length, flags, LX_COLL_USING_NLS_SORT, glo);
 }
 
 sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
                const lxhnd* handle, lxcollid collation, lxglo* glo) {
-  if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
-  lxmcur cursor1;
-  lxmcur cursor2;
-  length1 -= lxmcpen(text1, length1, &cursor1, handle, glo);
-  length2 -= lxmcpen(text2, length2, &cursor2, handle, glo);
-  return lxpoCmpStr(&cursor1, length1, &cursor2, length2, flags, collation, glo);
+  return compare_strings(text1, length1, text2, length2, flags, *handle, collation, *glo);
 }
 
 sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
               const lxhnd* handle, lxglo* glo) {
-  return lxpsCmpStr(text1, length1, text2, length2, flags, handle, locale::own_collation(*handle),
-                    glo);
+  return compare_strings(text1, length1, text2, length2, flags, *handle, locale::own_collation(*handle), *glo);
+}
+
+sb4 lxsCmpStr2(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
+               const lxhnd* handle, lxcollid id, lxglo* glo) {
+  return under_id(*handle, id, *glo, [&](lxcollid collation) {
+    return lxpsCmpStr(text1, length1, text2, length2, flags, handle, collation, glo);
+  });
 }
 
 sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
               const lxhnd* handle, lxcollid collation, lxglo* glo) {
-  const ByteSpan string1 = text::input_span(text1, length1);
-  const ByteSpan string2 = text::input_span(text2, length2);
+  ByteSpan string1 = text::input_span(text1, length1);
+  ByteSpan string2 = text::input_span(text2, length2);
   const ub4 strength_flags = flags_of_strength(collation);
-  if ((flags & LX_COMPARE_LINGUISTIC) && strength_flags == LX_COMPARE_IGNORE_ACCENTS) {
-    return lxpsCmpStr(text1, text::before_nul(string1, 1).size(), text2,
-                      text::before_nul(string2, 1).size(), flags, handle, collation, glo);
+  const bool ignore_case = (flags & LX_COMPARE_IGNORE_CASE) != 0 || strength_flags != 0;
+  const bool has_sort = (collation & LX_COLL_SORT_MASK) != 0;
+  if ((flags & LX_COMPARE_LINGUISTIC) == 0 || !(has_sort || strength_flags == LX_COMPARE_IGNORE_ACCENTS)) {
+    return compare_byte_strings(string1, string2, ignore_case, *handle, *glo);
   }
-  const bool ignore_case = (flags & LX_COMPARE_IGNORE_CASE) || strength_flags != 0;
-  return compare_byte_strings(string1, string2, ignore_case, *handle, *glo);
+
+  string1 = text::before_nul(string1, 1);
+  string2 = text::before_nul(string2, 1);
+  const Collator collator(*handle, collation, *glo);
+  if (strength_flags == 0 && collator.kind() == SortKind::kMonolingual) {
+    return weigh_byte_strings(collator, string1, string2, ignore_case);
+  }
+  // This family knows LX_COMPARE_BINARY only where it leaves the choice to the dispatcher.
+  if (strength_flags == 0 && collator.kind() != SortKind::kMultilingual) flags &= ~LX_COMPARE_BINARY;
+  return lxpsCmpStr(text1, string1.size(), text2, string2.size(), flags, handle, collation, glo);
 }
 
 sb4 lxCmpStr(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
              const lxhnd* handle, lxglo* glo) {
   return lxpCmpStr(text1, text2, length1, length2, flags, handle, locale::own_collation(*handle),
                    glo);
+}
+
+sb4 lxCmpStr2(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,
+              const lxhnd* handle, lxcollid id, lxglo* glo) {
+  return under_id(*handle, id, *glo, [&](lxcollid collation) {
+    return lxpCmpStr(text1, text2, length1, length2, flags, handle, collation, glo);
+  });
 }

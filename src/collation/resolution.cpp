@@ -10,10 +10,6 @@ namespace {
 constexpr ub2 kKnownOptions = LX_PSEUDO_COMP_IF_ANSI | LX_PSEUDO_COMP_IF_LINGUISTIC |
                               LX_PSEUDO_VAR1_IS_ALTERNATIVE | LX_PSEUDO_VAR1_IS_OWN;
 
-constexpr bool is_pseudo(lxcollid id) {
-  return id >= LX_COLL_USING_NLS_SORT_VAR1_CS && id <= LX_COLL_USING_NLS_COMP;
-}
-
 constexpr lxcollid with_strength(lxcollid collation, ub4 strength) {
   return (collation & ~LX_COLL_STRENGTH_MASK) | strength;
 }
@@ -62,7 +58,7 @@ using namespace tessel::collation;
 
 lxcollid lxpPseudoToNamedCollation(lxcollid own, lxcollid alternative, lxcollid unusable,
                                    const lxhnd* handle, lxcollid id, ub2 options, lxglo* glo) {
-  if (!is_pseudo(id) || (options & ~kKnownOptions) != 0) {
+  if (!locale::is_pseudo_collation(id) || (options & ~kKnownOptions) != 0) {
     locale::set_status(*glo, LX_STATUS_UNKNOWN_COLLATION);
     return unusable;
   }
@@ -78,7 +74,7 @@ lxcollid lxpPseudoToNamedCollation(lxcollid own, lxcollid alternative, lxcollid 
 }
 
 lxcollid lxpGetInternalCollationID(const lxhnd* handle, lxcollid id, lxglo* glo) {
-  if (is_pseudo(id)) {
+  if (locale::is_pseudo_collation(id)) {
     return lxpPseudoToNamedCollation(
         locale::own_collation(*handle), 0, LX_COLL_UNUSABLE, handle, id,
         LX_PSEUDO_COMP_IF_LINGUISTIC | LX_PSEUDO_VAR1_IS_ALTERNATIVE, glo);

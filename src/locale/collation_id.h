@@ -5,6 +5,10 @@
 
 namespace tessel::locale {
 
+constexpr bool is_pseudo_collation(lxcollid id) {
+  return id >= LX_COLL_USING_NLS_SORT_VAR1_CS && id <= LX_COLL_USING_NLS_COMP;
+}
+
 // The handle's own sort, with its parameters.
 inline lxcollid own_collation(const lxhnd& handle) {
   return (handle.options & ~LX_COLL_SORT_MASK) | handle.sort_slot;

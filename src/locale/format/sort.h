@@ -32,7 +32,14 @@ enum SortItem : size_t {
   kSortMajorPagesItem = 5,  // these three: a SortPage for each page, then the pages
   kSortMinorPagesItem = 6,
   kSortBaseLetterPagesItem = 7,
+  // Items 8 to 14 are in multilingual_sort.h, 15 to 21 in uca_sort.h.
+  kSortHintsItem = 22,  // bytes that spare readers work; a sort weighs the same without them
 };
+
+// The hints of a monolingual sort go by the low byte of a code: whether any such code has a row.
+enum RowHint : uint8_t { kHintMayExpand = 0x1, kHintMayContract = 0x2 };
+
+inline constexpr size_t kSortPageSize = 256;
 
 // Leads to 256 values, by the low byte of a code: weights of one byte, or base letters of two.
 struct SortPage {
@@ -66,7 +73,41 @@ struct lxsortobj {
   uint32_t uca_parameters;
   uint32_t kind;  // kSortKindMultilingual, kSortKindUca; neither: monolingual
   uint32_t offsets[tessel::locale::kSortItems + 1];
-  uint32_t padding2;
+  uint8_t composing_mode;  // of a multilingual sort; 1: a letter is composed with its accents
+  uint8_t padding2[3];
 };
 static_assert(sizeof(lxsortobj) == 352 && offsetof(lxsortobj, flags) == 102);
 static_assert(offsetof(lxsortobj, uca_parameters) == 148 && offsetof(lxsortobj, offsets) == 156);
+
+namespace tessel::locale {
+
+// The start of the table from which multilingual and UCA sorts take the value of a UTF-16 unit.
+// The values follow it.
+struct UnitMapping {
+  uint16_t page_starts[kSortPageSize];  // by the high byte: the index of the page's first value
+  uint32_t measure;                     // of the values: multilingual in bytes, UCA their count
+
+  size_t index_of(uint16_t unit) const { return page_starts[unit >> 8U] + (unit & 0xFFU); }
+  const uint32_t* values() const { return record_at<uint32_t>(this, sizeof *this); }
+};
+static_assert(sizeof(UnitMapping) == 516);
+
+// A mapped value that is no weight has a tag in its upper half and an index in its lower one.
+constexpr uint16_t tag_of(uint32_t value) { return value >> 16U; }
+constexpr uint16_t index_of(uint32_t value) { return value & 0xFFFFU; }
+constexpr uint32_t tagged(uint16_t tag, uint16_t index) { return uint32_t{tag} << 16U | index; }
+
+inline constexpr uint16_t kTagContraction = 0xFFC1;
+inline constexpr uint16_t kTagExpansion = 0xFFC2;  // to a word with a count, and that many values
+inline constexpr uint16_t kTagContext = 0xFFC3;
+
+template <typename Record>
+std::span<const Record> sort_item(const lxsortobj* sort, size_t item) {
+  return item_records<Record>(sort, sort->offsets, item);
+}
+
+inline std::span<const uint32_t> expansion_at(const uint32_t* head) {
+  return {head + 1, index_of(*head)};
+}
+
+}  // namespace tessel::locale

@@ -8,6 +8,7 @@
 #include "locale/format/folding.h"
 #include "locale/format/sort.h"
 #include "locale/loader/layout.h"
+#include "locale/loader/weights_check.h"
 
 namespace tessel::locale {
 namespace {
@@ -196,7 +197,8 @@ bool has_sound_contents(const lxdoh& object) {
              is_sound_charset(record_at<lxdcs>(&object, 0));
     case LX_OBJECT_SORT:
       return has_aligned_items(object, alignof(uint16_t)) &&
-             has_sound_pages(*record_at<lxsortobj>(&object, 0));
+             has_sound_pages(*record_at<lxsortobj>(&object, 0)) &&
+             has_sound_weights(*record_at<lxsortobj>(&object, 0));
     case LX_OBJECT_NAMED: {
       const NamedObjectView named(&object);
       return has_aligned_items(object, alignof(uint32_t)) &&

@@ -1,0 +1,40 @@
+// What the sorts in code share: they weigh the bytes of one character set, and compare by their keys.
+#pragma once
+
+#include <tesselcore/collation_coded.h>
+
+#include "base/bytes.h"
+#include "base/owned_memory.h"
+
+namespace tessel::collation::coded {
+
+using Scratch = SmallVector<uint8_t, 512>;
+
+// Replaces `text` by its form in the set `id`, in which it has at most `growth` times as many bytes.
+// Clears the status; false, with the status and no bytes read, when that cannot be done.
+bool convert(ByteSpan& text, ub2 id, size_t growth, Scratch& room, const lxhnd& handle, lxglo& glo);
+
+// The text at a cursor, as a comparer is given it.
+ByteSpan text_at(const lxmcur& cursor, size_t length, bool nul_ended, lxglo& glo);
+
+struct KeyedSort {
+  // What decides when one key begins with the other.
+  enum class Tie : bool { kLengthsOfTexts, kRestOfKey };
+
+  lxskeymaker* make_key;
+  size_t key_bytes_per_byte;
+  size_t further_key_bytes;
+  Tie tie;
+};
+
+sb4 compare_by_keys(const KeyedSort& sort, const lxmcur& cursor1, ByteSpan text1,
+                    const lxmcur& cursor2, ByteSpan text2, bool ignore_case, lxglo& glo);
+
+template <const KeyedSort& kSort>
+sb4 compare(const lxmcur* cursor1, size_t length1, const lxmcur* cursor2, size_t length2,
+            ub4 ignore_case, ub4 nul_ended, lxglo* glo) {
+  return compare_by_keys(kSort, *cursor1, text_at(*cursor1, length1, nul_ended != 0, *glo), *cursor2,
+                         text_at(*cursor2, length2, nul_ended != 0, *glo), ignore_case != 0, *glo);
+}
+
+}  // namespace tessel::collation::coded

@@ -1,0 +1,64 @@
+// What of a pattern is worth looking for.
+#include "collation/multilingual/values.h"
+#include "collation/uca/uca.h"
+
+namespace tessel::collation {
+namespace {
+
+using uca::Stretch;
+
+// A cut last character is no punctuation.
+Stretch without_punctuation(const Collator& collator, Source text) {
+  const multilingual::MultilingualView sort(collator.sort);
+  Stretch kept{text.size(), text.size()};
+  bool found = false;
+  for (Decoded next; (next = text.peek()).width != 0; text.advance(next)) {
+    if (multilingual::is_punctuation(multilingual::first_value(sort, next.value))) continue;
+    if (!std::exchange(found, true)) kept.start = text.offset();
+    kept.end = text.offset() + next.width;
+  }
+  if (!text.rest().empty()) return {found ? kept.start : text.offset(), text.size()};
+  if (!found && collator.charset.in_units()) kept.start -= std::min<size_t>(kept.start, 2);
+  return kept;
+}
+
+// The stretch will be read from single-byte mode, so it begins at the shift-out byte of its run; and
+// it keeps the shift-in byte that closes the text.
+Stretch in_whole_runs(Stretch kept, ByteSpan text, text::ShiftBytes shifts) {
+  if (kept.start == kept.end) return kept;
+  Stretch whole = kept;
+  text::Reader reader(text::ShiftEncoding(shifts), text);
+  size_t run_start = 0;
+  while (reader.offset() < kept.start && !reader.peek().empty()) {
+    if (!reader.shifted()) run_start = reader.offset() + 1;
+    reader.next();
+  }
+  if (reader.shifted()) whole.start = run_start;
+  if (whole.end + 1 == text.size() && text.back() == shifts.in) ++whole.end;
+  return whole;
+}
+
+}  // namespace
+}  // namespace tessel::collation
+
+using namespace tessel;
+using namespace tessel::collation;
+
+void lxpLinTrimPunc(const void* pattern, size_t length, ub4 flags, ub4* first, ub4* last,
+                    const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  const Collator collator(*handle, collation, *glo);
+  const Source source = collator.source(pattern, length);
+  const bool insensitive = (flags & kFoldingFlags) != 0 ||
+                           (handle->options & (LX_OPTION_CASE_INSENSITIVE | LX_OPTION_ACCENT_INSENSITIVE)) != 0;
+  Stretch kept{0, length};
+  if (collator.kind() == SortKind::kMultilingual && insensitive) {
+    kept = without_punctuation(collator, source);
+  } else if (collator.kind() == SortKind::kUca) {
+    kept = uca::weighty_part({collator, 0}, source, true);
+  }
+  if (collator.charset.is_shift_sensitive()) {
+    kept = in_whole_runs(kept, source.bytes(), collator.charset.shift_bytes());
+  }
+  *first = static_cast<ub4>(kept.start);
+  *last = static_cast<ub4>(kept.end - 1);
+}

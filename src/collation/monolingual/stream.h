@@ -1,0 +1,100 @@
+// The keys of a text under a monolingual sort, one by one. Comparison, sort keys and matching all
+// read this stream. It is a value: copy it to read a part of the text twice.
+#pragma once
+
+#include <tesselcore/locale_tables.h>
+
+#include "collation/folder.h"
+
+namespace tessel::collation::monolingual {
+
+using Key = lxmonokey;
+
+constexpr bool same_key(Key a, Key b) { return a.major == b.major && a.minor == b.minor; }
+
+class Weights {
+ public:
+  enum class Rows : bool { kIgnored, kUsed };  // the expansions and contractions
+
+  explicit Weights(const lxsortobj* sort, Rows rows = Rows::kUsed) : sort_(sort) {
+    const std::span hints = locale::sort_item<uint8_t>(sort, locale::kSortHintsItem);
+    hints_ = hints.size() >= locale::kSortPageSize ? hints.data() : nullptr;
+    static_assert(uint16_t{locale::kHintMayExpand} == locale::kSortExpansions &&
+                  uint16_t{locale::kHintMayContract} == locale::kSortContractions);
+    constexpr uint16_t kBoth = locale::kSortExpansions | locale::kSortContractions;
+    rows_ = rows == Rows::kUsed ? sort->flags & kBoth : 0;
+  }
+
+  const lxsortobj* sort() const { return sort_; }
+  bool has_rows() const { return rows_ != 0; }
+  bool has_contractions() const { return (rows_ & locale::kHintMayContract) != 0; }
+  bool has_minor_level() const { return sort_->counts[locale::kSortMinorPagesItem] != 0; }
+
+  // RowHint bits: the lists that are worth searching for a unit.
+  unsigned rows_of(uint16_t unit) const { return hints_ != nullptr ? hints_[unit & 0xFF] & rows_ : rows_; }
+
+  uint8_t major_of(uint16_t unit) const { return weight_of(locale::kSortMajorPagesItem, unit); }
+  Key key_of(uint16_t unit) const {
+    const uint8_t major = major_of(unit);
+    return {major, major != 0 ? uint16_t{weight_of(locale::kSortMinorPagesItem, unit)} : unit};
+  }
+
+ private:
+  // A sort has a handful of pages, and text keeps to the first ones.
+  uint8_t weight_of(locale::SortItem item, uint16_t unit) const {
+    const auto* table = locale::record_at<uint8_t>(sort_ + 1, sort_->offsets[item]);
+    for (const auto& page : std::span(locale::record_at<locale::SortPage>(table, 0), sort_->counts[item])) {
+      if (page.high_byte == unit >> 8) return table[page.offset + (unit & 0xFF)];
+    }
+    return 0;
+  }
+
+  const lxsortobj* sort_;
+  const uint8_t* hints_;
+  unsigned rows_;
+};
+
+class Stream {
+ public:
+  Stream(const Weights& weights, const Folder& folder, const Source& source)
+      : weights_(&weights), folder_(&folder), source_(source) {}
+
+  // False at the end of the text.
+  bool next(Key& key) {
+    if (at_boundary()) {
+      const Decoded character = source_.peek();
+      if (character.width == 0) return false;
+      if (!folder_->folds() && !is_packed_pair(character.value) &&
+          weights_->rows_of(character.value) == 0) {
+        key = weights_->key_of(character.value);
+        source_.advance(character);
+        return true;
+      }
+      read(character);
+    }
+    key = next_of_character();
+    return true;
+  }
+
+  // Whether the keys so far are those of whole characters; and where those end.
+  bool at_boundary() const { return unit_ == unit_count_ && !inside_expansion_; }
+  size_t offset() const { return source_.offset(); }
+  bool inside_expansion() const { return inside_expansion_; }
+
+ private:
+  void read(Decoded character);
+  Key next_of_character();
+  const lxcontraction* take_contraction(uint16_t first);
+
+  const Weights* weights_;
+  const Folder* folder_;
+  Source source_;
+  // The units of the last character read, of which those from `unit_` on have not been weighed.
+  uint16_t units_[Folder::kRoom];
+  uint8_t unit_ = 0;
+  uint8_t unit_count_ = 0;
+  bool inside_expansion_ = false;
+  lxweights second_{};
+};
+
+}  // namespace tessel::collation::monolingual

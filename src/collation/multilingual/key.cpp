@@ -1,0 +1,192 @@
+// A key is written in three sections of the output at once, and they are joined at the end. A
+// section that is full pushes the later ones up.
+#include <tesselcore/sort_key.h>
+
+#include "collation/multilingual/multilingual.h"
+#include "text/outcome.h"
+
+namespace tessel::collation::multilingual {
+namespace {
+
+class KeyWriter {
+ public:
+  KeyWriter(MutableByteSpan out, Levels levels, lxuckeybuf& key)
+      : end_(out.data() + out.size()), levels_(levels), key_(key) {}
+
+  bool put(ub4 value, bool accents_have_no_primary) {
+    if (is_accent(value) && accents_have_no_primary) {
+      return levels_ == Levels::kPrimary || put_secondary(value);
+    }
+    if (key_.tertiary == end_ && !is_accent(value)) return false;
+    if (is_punctuation(value)) return levels_ != Levels::kAll || put_tertiary(value);
+    if (!put_primary(value)) return false;
+    // The two halves of an unmapped character have no lesser weights.
+    const bool primary_only =
+        primary_of(value) >= locale::kFirstSpecialPrimary || (value & 0xFFFF) == 0;
+    if (primary_only || levels_ == Levels::kPrimary) return true;
+    return put_secondary(value) && (levels_ != Levels::kAll || put_tertiary(value));
+  }
+
+  // Returns the length, and clears `fits` if weights had to give way.
+  size_t close(bool reverse_secondary, bool& fits) {
+    uint8_t* const out = key_.primary_start;
+    size_t primaries = key_.primary - out;
+    if (levels_ == Levels::kPrimary) {
+      std::fill(key_.primary, end_, 0);
+      return std::max<size_t>(primaries, 1);
+    }
+    const size_t separators = levels_ == Levels::kAll ? 3 : 2;
+    size_t secondaries = key_.secondary - key_.secondary_start;
+    size_t tertiaries = levels_ == Levels::kAll ? key_.tertiary - key_.tertiary_start : 0;
+    if (static_cast<size_t>(end_ - out) < separators) {
+      fits = false;
+      return 0;
+    }
+    const size_t room = end_ - out - separators;
+    fits = fits && primaries + secondaries + tertiaries <= room;
+    primaries = std::min(primaries, room & ~size_t{1});
+    secondaries = std::min(secondaries, room - primaries);
+    tertiaries = std::min(tertiaries, room - primaries - secondaries);
+
+    // Packed first and spread after, so that no move runs over a section that has yet to move.
+    uint8_t* const packed = out + primaries;
+    std::memmove(packed, key_.secondary_start, secondaries);
+    std::memmove(packed + secondaries, key_.tertiary_start, tertiaries);
+    std::memmove(packed + secondaries + separators, packed + secondaries, tertiaries);
+    std::memmove(packed + 2, packed, secondaries);
+    std::fill_n(packed, 2, 0);
+    if (levels_ == Levels::kAll) packed[2 + secondaries] = 0;
+    if (reverse_secondary) reverse_groups({packed + 2, secondaries});
+    return primaries + secondaries + tertiaries + separators;
+  }
+
+ private:
+  // The last letter comes first, but each letter still comes before its own accents.
+  static void reverse_groups(MutableByteSpan weights) {
+    std::ranges::reverse(weights);
+    auto group = weights.begin();
+    for (auto weight = group; weight != weights.end(); ++weight) {
+      if (*weight != kLetterSecondary) continue;
+      std::reverse(group, weight + 1);
+      group = weight + 1;
+    }
+  }
+
+  static void move_up(uint8_t*& start, uint8_t*& next, size_t distance) {
+    std::memmove(start + distance, start, next - start);
+    start += distance;
+    next += distance;
+  }
+
+  bool widen_secondary(ptrdiff_t bytes) {
+    if (key_.tertiary_start - key_.secondary >= bytes) return true;
+    if (end_ - key_.tertiary < bytes) return false;
+    move_up(key_.tertiary_start, key_.tertiary, bytes);
+    return true;
+  }
+
+  bool put_primary(ub4 value) {
+    if (key_.secondary_start - key_.primary < 2) {
+      if (!widen_secondary(2)) return false;
+      move_up(key_.secondary_start, key_.secondary, 2);
+    }
+    store_big<uint16_t>(key_.primary, primary_of(value));
+    key_.primary += 2;
+    return true;
+  }
+  bool put_secondary(ub4 value) {
+    if (!widen_secondary(1)) return false;
+    *key_.secondary++ = secondary_of(value);
+    return true;
+  }
+  bool put_tertiary(ub4 value) {
+    if (key_.tertiary == end_) return false;
+    *key_.tertiary++ = tertiary_of(value);
+    return true;
+  }
+
+  uint8_t* end_;
+  Levels levels_;
+  lxuckeybuf& key_;
+};
+
+// The starts wrap around for an output that is too small, which write_key() refuses.
+Sections sections_by_size(size_t size, Levels levels) {
+  switch (levels) {
+    case Levels::kPrimary: return {size - 3, size - 1};
+    case Levels::kSecondary: return {size / 3 * 2, size - 1};
+    default: return {size / 4 * 2, size / 4 * 3};
+  }
+}
+
+}  // namespace
+
+WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels, const Collator& collator,
+                     const Source& text) {
+  if (sections.secondary == 0 || sections.secondary > sections.tertiary || sections.tertiary >= out.size()) {
+    return {0, 0, false};
+  }
+  uint8_t* const secondary = &out[sections.secondary];
+  uint8_t* const tertiary = &out[sections.tertiary];
+  lxuckeybuf key{out.data(), out.data(), secondary, secondary, tertiary, tertiary};
+  KeyWriter writer(out, levels, key);
+  const MultilingualView sort(collator.sort);
+  Stream stream(sort, text, sort.composes(), collator.glo);
+  while (stream.head() != 0 && writer.put(stream.head(), sort.composes())) stream.pop();
+  bool complete = stream.head() == 0;
+  const size_t length = writer.close(sort.has(locale::kMultilingualReverseSecondary), complete);
+  return {length, stream.offset(), complete};
+}
+
+size_t ample_key_size(const Collator& collator, const Source& text) {
+  const MultilingualView sort(collator.sort);
+  size_t values = 0;
+  for (Stream stream(sort, text, sort.composes(), collator.glo); stream.head() != 0; stream.pop()) {
+    ++values;
+  }
+  return 4 * (std::max(values, text.size() / 2) + 2);
+}
+
+}  // namespace tessel::collation::multilingual
+
+using namespace tessel;
+using namespace tessel::collation;
+using namespace tessel::collation::multilingual;
+
+size_t lxucStCol(void* out, size_t size, const void* text, size_t length, ub4 level,
+                 const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  const Collator collator(*handle, collation, *glo);
+  const Source source = collator.source(text, length);
+  if (text::is_unbounded(size)) size = ample_key_size(collator, source);
+  const Levels levels = levels_of(level);
+  const Sections sections = sections_by_size(size, levels);
+  if (sections.secondary == sections.tertiary) return text::give_up(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  const WrittenKey key = write_key(mutable_byte_span(out, size), sections, levels, collator, source);
+  locale::set_status(*glo, key.complete ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL);
+  text::note_bytes_read(*glo, key.covered);
+  return key.length;
+}
+
+ub4 lxsucPushKeysToBuf(void* out, size_t size, ub4 level, ub4 value, ub4 /*unused*/,
+                       lxuckeybuf* key, const lxsortobj* sort) {
+  KeyWriter writer(mutable_byte_span(out, size), levels_of(level), *key);
+  return writer.put(value, MultilingualView(sort).composes()) ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL;
+}
+
+size_t lxsucShiftBuf(void* out, size_t size, ub4 level, lxuckeybuf* key, boolean reverse_secondary,
+                     lxglo* glo) {
+  bool fits = true;
+  const size_t length =
+      KeyWriter(mutable_byte_span(out, size), levels_of(level), *key).close(reverse_secondary != 0, fits);
+  if (!fits) locale::set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  return length;
+}
+
+ub4 LXUCOLKEYSZ(const lxhnd* handle, lxglo* glo) {
+  return kind_of(locale::sort_of(*handle, *glo)) == SortKind::kMultilingual ? 4 : 2;
+}
+
+ub4 LXUHCDECOMP(const lxhnd* handle, lxglo* glo) {
+  const lxsortobj* sort = locale::sort_of(*handle, *glo);
+  return kind_of(sort) == SortKind::kMultilingual ? sort->composing_mode : 0;
+}

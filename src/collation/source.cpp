@@ -1,0 +1,69 @@
+#include "collation/source.h"
+
+#include "unicode/wide_character.h"
+
+namespace tessel::collation {
+namespace {
+
+// A lone surrogate is a character.
+template <typename Units>
+Decoded decode_units(ByteSpan text) {
+  if (text.size() < 2) return {};
+  const uint16_t unit = Units::unit_at(text.data());
+  if (is_high_surrogate(unit) && text.size() >= 4 && is_low_surrogate(Units::unit_at(&text[2]))) {
+    return {pack_surrogates(unit, Units::unit_at(&text[2])), 4};
+  }
+  return {unit, 2};
+}
+
+Decoded decode_character(const text::Charset& charset, bool shifted, ByteSpan text) {
+  const uint32_t width = charset.encoding(shifted).width(text);
+  return {width == 0 ? 0 : charset.to_unicode(text.first(width)), width};
+}
+
+// A boundary after a lone high surrogate is passed over, which is only cautious.
+template <typename Units>
+size_t unit_boundary(ByteSpan before) {
+  size_t offset = before.size() & ~size_t{1};
+  while (offset != 0 && is_high_surrogate(Units::unit_at(&before[offset - 2]))) offset -= 2;
+  return offset;
+}
+
+// A lead byte takes the bytes that it announces, whatever they are. So even in malformed text a
+// place is a boundary if none of the three bytes before it announces a character across it.
+size_t utf8_boundary(locale::CharsetView set, ByteSpan before) {
+  size_t offset = before.size();
+  for (size_t back = 1; back <= std::min<size_t>(offset, 3); ++back) {
+    if (set.lead_length(before[offset - back]) > back) {
+      offset -= back;
+      back = 0;
+    }
+  }
+  return offset;
+}
+
+}  // namespace
+
+Decoded Source::decode(Form form, const text::Charset* charset, bool shifted, ByteSpan text) {
+  switch (form) {
+    case Form::kBigUnits: return decode_units<text::BigUtf16Encoding>(text);
+    case Form::kMachineUnits: return decode_units<text::LittleUtf16Encoding>(text);
+    case Form::kWide:
+      return {unicode::unicode_of(*charset, load<lxwchar>(text.data())), sizeof(lxwchar)};
+    default: break;
+  }
+  const Decoded first = decode_character(*charset, shifted, text);
+  if (!is_high_surrogate(first.value)) return first;
+  // UTF8 and UTFE spell the two halves of a pair as two characters.
+  const Decoded second = decode_character(*charset, shifted, text.subspan(first.width));
+  if (!is_low_surrogate(second.value)) return first;
+  return {pack_surrogates(first.value, second.value), first.width + second.width};
+}
+
+size_t Source::find_boundary(Form form, const text::Charset* charset, ByteSpan before) {
+  if (form == Form::kUtf8) return utf8_boundary(charset->tables(), before);
+  if (form == Form::kBigUnits) return unit_boundary<text::BigUtf16Encoding>(before);
+  return unit_boundary<text::LittleUtf16Encoding>(before);
+}
+
+}  // namespace tessel::collation

@@ -1,0 +1,136 @@
+// Each level reads both texts afresh and stops at its first difference, so no weight is stored. What
+// the texts have in common at their start is not weighed at all.
+#include "collation/uca/levels.h"
+#include "collation/uca/uca.h"
+
+namespace tessel::collation::uca {
+namespace {
+
+// A place in the common start after which both texts weigh as if they began there.
+size_t safe_start(UcaView sort, const Source& text1, const Source& text2) {
+  size_t offset = common_characters(text1, text2);
+  while (offset != 0 && !(opens(sort, text1.at(offset).peek()) && opens(sort, text2.at(offset).peek()))) {
+    offset = text1.boundary_at(offset - 1);
+  }
+  return offset;
+}
+
+// The primary weight of the next letter, if it can be had from the table alone; else 0.
+uint16_t plain_primary(UcaView sort, Variables variables, Source& text) {
+  while (true) {
+    const Decoded character = text.peek();
+    if (!is_direct(sort, text, character)) return 0;
+    text.advance(character);
+    ub4 elements[locale::kLongestUcaExpansion];
+    elements[0] = sort.value_of(character.value);
+    if (!locale::is_uca_element(elements[0])) {
+      const size_t count = elements_of(sort, elements[0], character.value, elements);
+      if (count == 0 || count > 2 || (count == 2 && primary_of(elements[1]) != 0)) return 0;
+    }
+    const uint16_t primary = primary_of(elements[0]);
+    if (primary != 0 && !variables.contains(primary)) return primary;
+  }
+}
+
+// Most comparisons end at the first letters that differ. Those need no state.
+Comparison compare_plain_letters(const Rules& rules, Source text1, Source text2) {
+  const UcaView sort(rules.sort);
+  const Variables variables(sort, rules.parameters);
+  while (true) {
+    const uint16_t a = plain_primary(sort, variables, text1);
+    const uint16_t b = plain_primary(sort, variables, text2);
+    if (a == 0 || b == 0) return {};
+    if (a != b) return {a > b ? 1 : -1, Comparison::kPrimary, text1.offset(), text2.offset()};
+  }
+}
+
+bool has_weight(const Rules& rules, const Source& text, Level levels) {
+  for (TextWalker walker(rules.sort, rules.parameters, text, rules.glo); walker.fetch();) {
+    if (!is_ignorable(walker.state(), levels)) return true;
+    drop_element(walker.state());
+  }
+  return false;
+}
+
+Comparison outcome(uint16_t a, uint16_t b, Level level, const Walker& first, const Walker& second) {
+  Comparison result{(a > b) - (a < b), Comparison::kEqual, first.source().offset(), second.source().offset()};
+  if (a != b) result.cause = level == kPrimary ? Comparison::kPrimary : Comparison::kLesser;
+  if (a != b && b == 0) result.cause = Comparison::kLeading;
+  return result;
+}
+
+Comparison compare_forwards(const Rules& rules, const Source& text1, const Source& text2, Level level) {
+  TextWalker first(rules.sort, rules.parameters, text1, rules.glo);
+  TextWalker second(rules.sort, rules.parameters, text2, rules.glo);
+  while (true) {
+    const uint16_t a = first.next_weight(level);
+    const uint16_t b = second.next_weight(level);
+    if (a != b || a == 0) return outcome(a, b, level, first, second);
+  }
+}
+
+Comparison compare_backwards(const Rules& rules, const Source& text1, const Source& text2) {
+  TextWalker first(rules.sort, rules.parameters, text1, rules.glo);
+  TextWalker second(rules.sort, rules.parameters, text2, rules.glo);
+  lxucaring ring1;
+  lxucaring ring2;
+  fill_ring(first, ring1, SIZE_MAX);
+  fill_ring(second, ring2, SIZE_MAX);
+  while (true) {
+    const uint16_t a = find_weight_backwards(first, ring1);
+    const uint16_t b = find_weight_backwards(second, ring2);
+    if (a != b || a == 0) {
+      const Comparison result = outcome(a, b, kSecondary, first, second);
+      return {result.order, result.cause, text1.size(), text2.size()};
+    }
+    drop_newest(ring1);
+    drop_newest(ring2);
+  }
+}
+
+[[gnu::noinline]] Comparison compare_levels(const Rules& rules, const Source& text1,
+                                            const Source& text2, size_t start) {
+  const Source rest1 = start != 0 ? text1.at(start) : text1;
+  const Source rest2 = start != 0 ? text2.at(start) : text2;
+  const bool backwards = (rules.parameters & LX_COLL_BACKWARDS_SECONDARY) != 0;
+  Comparison result;
+  for (unsigned number = kPrimary; number <= level_of(rules.parameters) && result.order == 0; ++number) {
+    const auto level = static_cast<Level>(number);
+    if (level == kSecondary && backwards) {
+      result = compare_backwards(rules, text1, text2);
+      continue;
+    }
+    result = compare_forwards(rules, rest1, rest2, level);
+    if (result.cause == Comparison::kLeading && !has_weight(rules, text2, level)) {
+      result.cause = Comparison::kLength;
+    }
+  }
+  return result;
+}
+
+}  // namespace
+
+Comparison compare(const Rules& rules, const Source& text1, const Source& text2) {
+  const size_t start = safe_start(UcaView(rules.sort), text1, text2);
+  const Comparison quick = start != 0 ? compare_plain_letters(rules, text1.at(start), text2.at(start))
+                                      : compare_plain_letters(rules, text1, text2);
+  if (quick.order != 0) return quick;
+  if (are_identical(text1, text2)) return {0, Comparison::kEqual, text1.size(), text2.size()};
+  return compare_levels(rules, text1, text2, start);
+}
+
+}  // namespace tessel::collation::uca
+
+using namespace tessel::collation;
+
+sb4 lxoCmpStrUCA(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
+                 size_t* consumed1, size_t* consumed2, lxcollid collation, lxglo* glo) {
+  const Collator collator(*cursor1->handle, collation, *glo);
+  const Source text1 = collator.source(*cursor1, length1, flags);
+  const Source text2 = collator.source(*cursor2, length2, flags);
+  if ((flags & LX_TEXT_NUL_ENDED) != 0 && (text1.size() == 0 || text2.size() == 0)) {
+    return order_of_empty(text1.size(), text2.size());
+  }
+  const auto compare = (flags & LXUCA_INCREMENTAL) != 0 ? uca::match_start : uca::compare;
+  return compare({collator, flags}, text1, text2).report(consumed1, consumed2);
+}

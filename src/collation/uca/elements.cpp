@@ -1,0 +1,87 @@
+#include "collation/uca/elements.h"
+
+#include <algorithm>
+
+#include "base/utf16.h"
+
+namespace tessel::collation::uca {
+namespace {
+
+using namespace locale;
+
+struct IdeographRange {
+  uint32_t first;
+  uint32_t last;
+  uint16_t base;
+};
+
+// Those of Unicode 6.1. Keys are stored, so later ideographs stay among the unassigned.
+constexpr IdeographRange kIdeographs[] = {
+    {0x4E00, 0x9FCC, 0xFB40},   {0xF900, 0xFA6D, 0xFB40},   {0xFA70, 0xFAD9, 0xFB40},
+    {0x3400, 0x4DB5, 0xFB80},   {0x20000, 0x2A6D6, 0xFB80}, {0x2A700, 0x2B734, 0xFB80},
+    {0x2B740, 0x2B81D, 0xFB80}, {0x2F800, 0x2FA1D, 0xFB80},
+};
+
+uint16_t implicit_base(uint32_t code_point) {
+  for (const IdeographRange& range : kIdeographs) {
+    if (code_point >= range.first && code_point <= range.last) return range.base;
+  }
+  return 0xFBC0;
+}
+
+size_t implicit_elements(uint32_t code_point, uint16_t common_secondary, ub4* out) {
+  constexpr ub4 kCommonTertiary = 2;
+  out[0] = (implicit_base(code_point) + (code_point >> 15)) << 16 | common_secondary << 6 | kCommonTertiary;
+  out[1] = ((code_point & 0x7FFF) | 0x8000) << 16;
+  return 2;
+}
+
+size_t copy_elements(std::span<const uint32_t> elements, ub4* out) {
+  for (const uint32_t element : elements) *out++ = element;
+  return elements.size();
+}
+
+}  // namespace
+
+size_t elements_of(UcaView sort, ub4 value, uint32_t character, ub4* out) {
+  const size_t index = index_of(value);
+  switch (tag_of(value)) {
+    case kTagImplicit:
+      return implicit_elements(unpack_code_point(character), sort.common_secondary(), out);
+    case kTagLongPrimary: {
+      const uint16_t* words = &sort.item<uint16_t>(kUcaLongPrimariesItem)[3 * index];
+      out[0] = tagged(words[0], 0);
+      out[1] = tagged(words[1], words[2]);
+      return 2;
+    }
+    case kTagPair: {
+      const uint16_t* words = &sort.item<uint16_t>(kUcaPairsItem)[index];
+      out[0] = tagged(words[0], words[1]);
+      out[1] = tagged(words[2], 0);
+      return 2;
+    }
+    case kTagExpansion: {
+      const std::span elements = expansion_at(&sort.item<uint32_t>(kUcaExpansionsItem)[index]);
+      return elements.size() <= kLongestUcaExpansion ? copy_elements(elements, out) : 0;
+    }
+    case kTagContraction: {
+      const UcaContraction* entry = &sort.item<UcaContraction>(kUcaContractionsItem)[index];
+      while (entry->more != 0) ++entry;
+      return copy_elements({entry->elements, entry->element_count}, out);
+    }
+    default: out[0] = value; return is_uca_element(value) ? 1 : 0;
+  }
+}
+
+}  // namespace tessel::collation::uca
+
+using namespace tessel;
+
+void lxucaCalcImplicitKey(ub4 elements[2], const lxuchar* units, size_t available,
+                          ub2 common_secondary) {
+  const bool pair = available >= 2 && is_high_surrogate(units[0]) && is_low_surrogate(units[1]);
+  collation::uca::implicit_elements(pair ? combine_surrogates(units[0], units[1]) : units[0],
+                                    common_secondary, elements);
+}
+
+ub2 lxucaGetImplicitWeightBase(ub4 code_point) { return collation::uca::implicit_base(code_point); }

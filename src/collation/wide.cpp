@@ -1,0 +1,196 @@
+// The forms for UTF-16 and for wide characters: their own flags and binary orders, over the same
+// engines.
+#include <tesselcore/collation_wide.h>
+#include <tesselcore/wide_character.h>
+
+#include "base/byte_writer.h"
+#include "collation/monolingual/monolingual.h"
+#include "collation/multilingual/multilingual.h"
+#include "collation/uca/uca.h"
+#include "locale/collation_id.h"
+#include "text/outcome.h"
+
+namespace tessel::collation {
+namespace {
+
+using Units = std::span<const lxuchar>;
+using WideText = std::span<const lxwchar>;
+
+constexpr sb8 kKeyDoesNotFit = -1;
+
+template <typename Character>
+std::span<const Character> text_of(const Character* text, size_t length, ub4 flags) {
+  if ((flags & LX_TEXT_NUL_ENDED) == 0) return {text, length};
+  size_t end = 0;
+  while (end < length && text[end] != 0) ++end;
+  return {text, end};
+}
+
+constexpr sb4 sign_of_lengths(size_t a, size_t b) { return (a > b) - (a < b); }
+
+// These two take LX_COMPARE_* flags.
+uca::Rules uca_rules(const Collator& collator, ub4 folding) {
+  uca::Rules rules(collator, folding);
+  if ((folding & LX_COMPARE_IGNORE_ACCENTS) != 0) rules.set_strength(LX_COLL_ACCENT_INSENSITIVE);
+  return rules;
+}
+
+sb4 compare_by_weights(const Collator& collator, const Source& text1, const Source& text2, ub4 folding) {
+  if (collator.kind() == SortKind::kUca) return uca::compare(uca_rules(collator, folding), text1, text2).order;
+  if (collator.kind() == SortKind::kMultilingual) {
+    multilingual::Rules rules(collator, folding);
+    rules.punctuation_always_counts = true;
+    if (!text1.has_charset()) rules.composes = rules.sort.composes();
+    return multilingual::compare(rules, text1, text2).order;
+  }
+  const monolingual::Weights weights(collator.sort);
+  return monolingual::compare(weights, Folder(collator, Folder::kind_for(folding)), text1, text2).order;
+}
+
+// The one LX_COMPARE_* flag that the UTF-16 flags and the context's options come to.
+ub4 folding_of(ub4 flags, ub4 options) {
+  if ((flags & LXU_COLLATE_IGNORE_ACCENTS) != 0 || (options & LX_OPTION_ACCENT_INSENSITIVE) != 0) {
+    return LX_COMPARE_IGNORE_ACCENTS;
+  }
+  const bool ignores_case = (flags & LXU_COLLATE_IGNORE_CASE) != 0 || (options & LX_OPTION_CASE_INSENSITIVE) != 0;
+  return ignores_case ? LX_COMPARE_IGNORE_CASE : 0;
+}
+
+constexpr ub4 case_operation(ub4 folding) {
+  return folding == LX_COMPARE_IGNORE_ACCENTS ? LXU_CASE_FOLD : LXU_CASE_LOWER;
+}
+
+sb4 compare_units(const lxuctx* context, Units text1, Units text2, ub4 folding) {
+  for (size_t at = 0; at < std::min(text1.size(), text2.size()); ++at) {
+    if (text1[at] == text2[at]) continue;
+    if (folding == 0) return text1[at] - text2[at];
+    const auto order = static_cast<sb4>(lxu4CnvCase(context, text1[at], case_operation(folding)) -
+                                        lxu4CnvCase(context, text2[at], case_operation(folding)));
+    if (order != 0) return order;
+  }
+  return sign_of_lengths(text1.size(), text2.size());
+}
+
+sb4 compare_wide_values(const Collator& collator, WideText text1, WideText text2, bool ignore_case) {
+  const auto value_of = [&](lxwchar character) -> lxwchar {
+    if (!ignore_case) return character;
+    if (collator.charset.is_single_byte()) return collator.charset.tables().lower_of_byte(character & 0xFF);
+    return lxwc2lx(character, &collator.handle, &collator.glo);
+  };
+  for (size_t at = 0; at < std::min(text1.size(), text2.size()); ++at) {
+    const lxwchar a = value_of(text1[at]);
+    const lxwchar b = value_of(text2[at]);
+    if (a != b) return a > b ? 1 : -1;
+  }
+  return sign_of_lengths(text1.size(), text2.size());
+}
+
+sb8 binary_key(const lxuctx& context, MutableByteSpan out, Units text, ub4 folding) {
+  ByteWriter writer(out);
+  Source source(text);
+  for (Decoded character; (character = source.peek()).width != 0; source.advance(character)) {
+    lxuchar units[Folder::kRoom];
+    size_t count = store_units(character.value, units);
+    if (folding != 0) {
+      count = lxuCnvCase(&context, units, &text[source.offset() / 2], count, case_operation(folding));
+    }
+    for (size_t at = 0; at < count; ++at) units[at] = byte_swapped(units[at]);
+    if (!writer.append(byte_span(units, 2 * count))) break;
+  }
+  text::note_bytes_read(*context.glo, source.offset() / 2);
+  if (writer.overflowed()) locale::set_status(*context.glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  writer.fill(0, 2);
+  return static_cast<sb8>(writer.size());
+}
+
+WrittenKey multilingual_key(const Collator& collator, MutableByteSpan out, Units text, ub4 folding) {
+  using multilingual::Levels;
+  const Source source(text);
+  if (text::is_unbounded(out.size())) out = out.first(multilingual::ample_key_size(collator, source));
+  const Levels levels = multilingual::levels_of(0, folding);
+  const size_t bytes_per_unit = levels == Levels::kAll ? 4 : static_cast<size_t>(levels) + 1;
+  if (out.size() <= bytes_per_unit * (text.size() + 1)) return {};
+  const multilingual::Sections sections = {
+      levels == Levels::kPrimary ? out.size() - 3 : 4 + 2 * text.size(),
+      levels == Levels::kAll ? out.size() - 1 - text.size() : out.size() - 1};
+  const WrittenKey key = multilingual::write_key(out, sections, levels, collator, source);
+  return key.complete ? key : WrittenKey{0, key.covered, false};
+}
+
+WrittenKey key_by_weights(const Collator& collator, MutableByteSpan out, Units text, ub4 folding) {
+  if (collator.kind() == SortKind::kMultilingual) return multilingual_key(collator, out, text, folding);
+  if (collator.kind() == SortKind::kUca) return uca::write_key(out, uca_rules(collator, folding), Source(text));
+  const monolingual::Weights weights(collator.sort);
+  const Folder folder(collator, Folder::kind_for(folding));
+  return monolingual::write_key(out, {weights, folder, Source(text)});
+}
+
+}  // namespace
+}  // namespace tessel::collation
+
+using namespace tessel;
+using namespace tessel::collation;
+
+sb4 lxuCmpStr(const lxuctx* context, const lxuchar* text1, ub4 length1, const lxuchar* text2,
+              ub4 length2, ub4 flags) {
+  text::clear_status(*context->glo);
+  if (length1 == LXU_TERMINATED || length2 == LXU_TERMINATED) flags |= LX_TEXT_NUL_ENDED;
+  if ((flags & LXU_IGNORE_CASE) != 0) flags |= LXU_COLLATE_IGNORE_CASE;
+  const bool binary = (flags & LX_COMPARE_BINARY) != 0;
+  const ub4 folding = folding_of(flags, binary ? 0 : context->options);
+  const Units units1 = text_of(text1, length1, flags);
+  const Units units2 = text_of(text2, length2, flags);
+  const Collator collator(*context, locale::own_collation(*context), *context->glo);
+  if (binary || collator.kind() == SortKind::kBinary || collator.kind() == SortKind::kCoded) {
+    return compare_units(context, units1, units2, folding);
+  }
+  return compare_by_weights(collator, Source(units1), Source(units2), folding);
+}
+
+sb8 lxuStrCol(const lxuctx* context, void* out, size_t size, const lxuchar* text, size_t length,
+              ub4 flags) {
+  lxglo& glo = *context->glo;
+  const Collator collator(*context, locale::own_collation(*context), glo);
+  text::note_bytes_read(glo, length);
+  if (collator.kind() == SortKind::kCoded) return 0;
+  text::clear_status(glo);
+  const MutableByteSpan room = text::output_span(out, size);
+  const ub4 folding = folding_of(flags, context->options);
+  WrittenKey key{size, 0, false};
+  if (size < 2) {
+    std::ranges::fill(room, 0);
+  } else if ((flags & LX_COMPARE_BINARY) != 0 || collator.kind() == SortKind::kBinary) {
+    return binary_key(*context, room, {text, length}, folding);
+  } else {
+    key = key_by_weights(collator, room, text_of(text, length, flags), folding);
+  }
+  text::note_bytes_read(glo, key.covered);
+  if (key.complete) return static_cast<sb8>(key.length);
+  text::note_bytes_written(glo, key.length);
+  return kKeyDoesNotFit;
+}
+
+sb4 lxwCmpStr2(const lxwchar* text1, size_t length1, const lxwchar* text2, size_t length2,
+               ub4 flags, const lxhnd* handle, lxcollid id, lxglo* glo) {
+  text::clear_status(*glo);
+  if (length1 == 0 || length2 == 0) return sign_of_lengths(length1, length2);
+  lxcollid collation = locale::resolve_collation(*handle, id, *glo);
+  if (collation == LX_COLL_UNUSABLE) return LX_COMPARE_UNUSABLE;
+  if ((flags & LX_COMPARE_BINARY) != 0 && flags_of_strength(collation) != 0) collation &= ~LX_COLL_STRENGTH_MASK;
+
+  const Collator collator(*handle, collation, *glo);
+  const SortKind kind = (flags & LX_COMPARE_LINGUISTIC) != 0 ? collator.kind() : SortKind::kBinary;
+  ub4 folding = flags & LX_COMPARE_IGNORE_CASE;
+  if (kind == SortKind::kMultilingual || kind == SortKind::kUca) {
+    folding = (flags & kFoldingFlags) | flags_of_strength(collation);
+  } else if (kind != SortKind::kMonolingual || !collator.has_monolingual_weights()) {
+    return compare_wide_values(collator, {text1, length1}, {text2, length2}, folding != 0);
+  }
+  return compare_by_weights(collator, {collator.charset, text_of(text1, length1, flags)},
+                            {collator.charset, text_of(text2, length2, flags)}, folding);
+}
+
+sb4 lxwCmpStr(const lxwchar* text1, size_t length1, const lxwchar* text2, size_t length2, ub4 flags,
+              const lxhnd* handle, lxglo* glo) {
+  return lxwCmpStr2(text1, length1, text2, length2, flags, handle, LX_COLL_USING_NLS_COMP, glo);
+}
