@@ -43,7 +43,8 @@ bool Canonical::decomposes_to_starter(uint32_t value) {
 }
 
 size_t Canonical::decompose(Units text, uint16_t* out, bool keep_hangul) {
-  const bool plain = std::ranges::all_of(text, [](uint16_t unit) { return unit < kFirstDecomposable; });
+  const bool plain =
+      std::ranges::all_of(text, [](uint16_t unit) { return unit < kFirstDecomposable; });
   if (plain || database() == nullptr) return copy_units(text, out);
   text::TextWriter writer(out, kMostGrowth * text.size_bytes());
   const text::NormalizerProgress progress = normalizer_of(database_).decompose(

@@ -18,7 +18,8 @@ bool has_weights(const Collator& collator) {
                                         : kind == SortKind::kMultilingual || kind == SortKind::kUca;
 }
 
-sb4 compare_by_weights(const Collator& collator, const Source& text1, const Source& text2, ub4 flags) {
+sb4 compare_by_weights(const Collator& collator, const Source& text1, const Source& text2,
+                       ub4 flags) {
   flags |= flags_of_strength(collator.collation);
   if (collator.kind() == SortKind::kUca) {
     if (text1.size() == 0 || text2.size() == 0) return order_of_empty(text1.size(), text2.size());
@@ -43,7 +44,8 @@ sb4 compare_in_code(const Collator& collator, lxmcur& cursor1, size_t length1, l
 sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2, bool ignore_case) {
   const monolingual::Weights weights(collator.sort, monolingual::Weights::Rows::kIgnored);
   const Folder folder(collator, ignore_case ? Folder::Kind::kLowerCaseTable : Folder::Kind::kNone);
-  return monolingual::compare(weights, folder, {collator.charset, text1}, {collator.charset, text2}).order;
+  return monolingual::compare(weights, folder, {collator.charset, text1}, {collator.charset, text2})
+      .order;
 }
 
 [[gnu::noinline]] sb4 compare_at_new_cursors(const void* text1, size_t length1, const void* text2,
@@ -61,7 +63,8 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
                                     size_t length2, ub4 flags, const lxhnd& handle,
                                     lxcollid collation, lxglo& glo) {
   const Collator collator(handle, collation, glo);
-  if ((flags & LX_COMPARE_BINARY) != 0 || !has_weights(collator) || collator.charset.is_shift_sensitive()) {
+  if ((flags & LX_COMPARE_BINARY) != 0 || !has_weights(collator) ||
+      collator.charset.is_shift_sensitive()) {
     return compare_at_new_cursors(text1, length1, text2, length2, flags, handle, collation, glo);
   }
   return compare_by_weights(collator, collator.source(text1, length1, flags),
@@ -78,7 +81,8 @@ inline sb4 compare_strings(const void* text1, size_t length1, const void* text2,
     if (locale::has_flag(handle, LX_HANDLE_UTF8_FAMILY)) {
       return compare_bytes(byte_span(text1, length1), byte_span(text2, length2));
     }
-    if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE)) return lmebucp(text1, length1, text2, length2);
+    if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE))
+      return lmebucp(text1, length1, text2, length2);
   }
   return compare_texts(text1, length1, text2, length2, flags, handle, collation, glo);
 }
@@ -150,7 +154,8 @@ sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t leng
 
 sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
               const lxhnd* handle, lxglo* glo) {
-  return compare_strings(text1, length1, text2, length2, flags, *handle, locale::own_collation(*handle), *glo);
+  return compare_strings(text1, length1, text2, length2, flags, *handle,
+                         locale::own_collation(*handle), *glo);
 }
 
 sb4 lxsCmpStr2(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
@@ -167,7 +172,8 @@ sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t lengt
   const ub4 strength_flags = flags_of_strength(collation);
   const bool ignore_case = (flags & LX_COMPARE_IGNORE_CASE) != 0 || strength_flags != 0;
   const bool has_sort = (collation & LX_COLL_SORT_MASK) != 0;
-  if ((flags & LX_COMPARE_LINGUISTIC) == 0 || !(has_sort || strength_flags == LX_COMPARE_IGNORE_ACCENTS)) {
+  if ((flags & LX_COMPARE_LINGUISTIC) == 0 ||
+      !(has_sort || strength_flags == LX_COMPARE_IGNORE_ACCENTS)) {
     return compare_byte_strings(string1, string2, ignore_case, *handle, *glo);
   }
 
@@ -178,7 +184,8 @@ sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t lengt
     return weigh_byte_strings(collator, string1, string2, ignore_case);
   }
   // This family knows LX_COMPARE_BINARY only where it leaves the choice to the dispatcher.
-  if (strength_flags == 0 && collator.kind() != SortKind::kMultilingual) flags &= ~LX_COMPARE_BINARY;
+  if (strength_flags == 0 && collator.kind() != SortKind::kMultilingual)
+    flags &= ~LX_COMPARE_BINARY;
   return lxpsCmpStr(text1, string1.size(), text2, string2.size(), flags, handle, collation, glo);
 }
 

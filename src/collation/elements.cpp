@@ -20,7 +20,8 @@ bool begins_with_contraction(const lxsortobj* sort, Units units) {
 bool is_one_multilingual_letter(const lxsortobj* sort, Units units, lxglo& glo) {
   using namespace multilingual;
   size_t letters = 0;
-  for (Stream stream(MultilingualView(sort), Source(units), false, glo); stream.head() != 0; stream.pop()) {
+  for (Stream stream(MultilingualView(sort), Source(units), false, glo); stream.head() != 0;
+       stream.pop()) {
     if (is_letter(stream.head()) && ++letters > 1) break;
     if (primary_of(stream.head()) >= locale::kFirstSpecialPrimary) stream.pop();
     if (stream.head() == 0) break;

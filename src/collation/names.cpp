@@ -14,11 +14,11 @@ namespace tessel::collation {
 namespace {
 
 // From LX_COLL_USING_NLS_SORT_VAR1_CS up.
-constexpr std::string_view kReservedNames[] = {
-    "USING_NLS_SORT_VAR1_CS", "USING_NLS_SORT_VAR1_AI", "USING_NLS_SORT_VAR1_CI",
-    "USING_NLS_SORT_VAR1",    "USING_NLS_SORT_CS",      "USING_NLS_SORT_AI",
-    "USING_NLS_SORT_CI",      "USING_NLS_SORT",         "USING_NLS_COMP",
-    "BINARY"};
+constexpr std::string_view kReservedNames[] = {"USING_NLS_SORT_VAR1_CS", "USING_NLS_SORT_VAR1_AI",
+                                               "USING_NLS_SORT_VAR1_CI", "USING_NLS_SORT_VAR1",
+                                               "USING_NLS_SORT_CS",      "USING_NLS_SORT_AI",
+                                               "USING_NLS_SORT_CI",      "USING_NLS_SORT",
+                                               "USING_NLS_COMP",         "BINARY"};
 constexpr lxcollid kFirstReserved = LX_COLL_USING_NLS_SORT_VAR1_CS;
 constexpr size_t kTailoringStart = 8;
 
@@ -35,7 +35,8 @@ struct SortName {
 std::optional<SortName> name_of(lxcollid id, lxglo& glo) {
   const ub2 sort_id = id & LX_COLL_SORT_MASK;
   const ub4 parameters = id & ~LX_COLL_SORT_MASK;
-  if (sort_id == 0 || (locale::is_pseudo_collation(sort_id) && parameters != 0)) return std::nullopt;
+  if (sort_id == 0 || (locale::is_pseudo_collation(sort_id) && parameters != 0))
+    return std::nullopt;
   SortName name;
   if (sort_id >= kFirstReserved) {
     name.text = kReservedNames[sort_id - kFirstReserved];
@@ -86,8 +87,9 @@ size_t lxGetCollationName(lxcollid id, ub4 all_parameters, char* out, size_t siz
   writer.append(name->text);
   if (is_uca_name(name->text)) {
     char suffix[LX_UCA_SUFFIX_SIZE];
-    writer.append(std::string_view{suffix, lxucaToParameterString(suffix, sizeof suffix, parameters,
-                                                  name->default_parameters, all_parameters != 0, &status)});
+    writer.append(std::string_view{
+        suffix, lxucaToParameterString(suffix, sizeof suffix, parameters, name->default_parameters,
+                                       all_parameters != 0, &status)});
   } else if (parameters != 0) {
     writer.append(parameters == LX_COLL_ACCENT_INSENSITIVE ? "_AI" : "_CI");
   }

@@ -1,5 +1,5 @@
-// The next key: the open upper bound of a range of keys that begin alike. Its last primary weight is
-// raised by one, and the lower levels are made as small as they can be.
+// The next key: the open upper bound of a range of keys that begin alike. Its last primary weight
+// is raised by one, and the lower levels are made as small as they can be.
 #include <tesselcore/sort_key.h>
 
 #include "collation/collator.h"
@@ -65,7 +65,8 @@ size_t find_separator(ByteSpan key, size_t from) {
 // In a long key the primaries take 1 / `share` of it at least, and that part is not searched.
 NextKey next_of_units(MutableByteSpan out, ByteSpan key, size_t share, bool primary_only) {
   constexpr size_t kLongKey = 31;
-  size_t separator = key.size() >= kLongKey ? find_separator(key, key.size() / share & ~size_t{1}) : 0;
+  size_t separator =
+      key.size() >= kLongKey ? find_separator(key, key.size() / share & ~size_t{1}) : 0;
   if (separator <= 2 || separator == key.size()) separator = find_separator(key, 0);
 
   const size_t shift = separator == 0 ? 2 : 0;
@@ -90,7 +91,8 @@ NextKey next_of_units(MutableByteSpan out, ByteSpan key, size_t share, bool prim
 
 NextKey next_key(MutableByteSpan out, ByteSpan key, const Collator& collator) {
   const SortKind kind = collator.kind();
-  if (kind == SortKind::kBinary || (kind == SortKind::kMonolingual && !collator.has_monolingual_weights())) {
+  if (kind == SortKind::kBinary ||
+      (kind == SortKind::kMonolingual && !collator.has_monolingual_weights())) {
     return next_binary(out, key);
   }
   if (key.size() == 1) return {};
@@ -112,8 +114,8 @@ size_t lxsNextCol2(void* out, size_t size, const void* key, size_t key_length, c
   locale::set_status(*glo, LX_STATUS_OK);
   if (key == nullptr || key_length == 0) return 0;
   if (out == nullptr || size < key_length) return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  const NextKey next =
-      next_key(text::output_span(out, size), byte_span(key, key_length), {*handle, collation, *glo});
+  const NextKey next = next_key(text::output_span(out, size), byte_span(key, key_length),
+                                {*handle, collation, *glo});
   if (next.length == 0 || next.cut) locale::set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   return next.length;
 }

@@ -20,10 +20,12 @@ WrittenKey binary_key(MutableByteSpan out, ByteSpan text, ub4 level, const Colla
     const ub4 operation = level == LX_KEY_PRIMARY ? LX_CASE_BASE_LETTERS : LX_CASE_LOWER;
     const bool single_byte = collator.charset.is_single_byte();
     const size_t room = single_byte ? out.size() : std::min(3 * limit, out.size() - 1);
-    key.length = lxpsCnvCase(out.data(), room, text.data(), single_byte ? limit : text.size(),
-                             operation | LX_TEXT_RAW, &collator.handle, collator.collation, &collator.glo);
+    key.length =
+        lxpsCnvCase(out.data(), room, text.data(), single_byte ? limit : text.size(),
+                    operation | LX_TEXT_RAW, &collator.handle, collator.collation, &collator.glo);
   } else {
-    key.length = lxsCpStr(out.data(), limit, text.data(), text.size(), LX_TEXT_RAW, &collator.handle, &collator.glo);
+    key.length = lxsCpStr(out.data(), limit, text.data(), text.size(), LX_TEXT_RAW,
+                          &collator.handle, &collator.glo);
   }
   key.covered = text.empty() ? 0 : locale::results(collator.glo).lxlocbrd;
   key.complete = key.covered == text.size();
@@ -31,7 +33,8 @@ WrittenKey binary_key(MutableByteSpan out, ByteSpan text, ub4 level, const Colla
   return key;
 }
 
-WrittenKey monolingual_key(MutableByteSpan out, ByteSpan text, ub4 level, const Collator& collator) {
+WrittenKey monolingual_key(MutableByteSpan out, ByteSpan text, ub4 level,
+                           const Collator& collator) {
   const monolingual::Weights weights(collator.sort);
   const Source source = collator.source(text.data(), text.size(), LX_TEXT_NUL_ENDED);
   if (source.at_end() && weights.has_rows() && !collator.charset.is_single_byte()) {
@@ -53,7 +56,8 @@ WrittenKey write_key(MutableByteSpan out, ByteSpan text, ub4 level, const Collat
   }
   if (collator.kind() == SortKind::kUca) {
     const bool ignores_case = (level & 0x3) == LX_KEY_SECONDARY;
-    return uca::write_key(out, {collator, ignores_case ? LX_COMPARE_IGNORE_CASE : 0}, {collator.charset, text});
+    return uca::write_key(out, {collator, ignores_case ? LX_COMPARE_IGNORE_CASE : 0},
+                          {collator.charset, text});
   }
   if (collator.kind() == SortKind::kBinary) return binary_key(out, text, level, collator);
   return collator.has_monolingual_weights() ? monolingual_key(out, text, level, collator)
@@ -80,7 +84,8 @@ size_t lxpsStrCol(void* out, size_t size, const void* text, size_t length, ub4 l
     return lxucStCol(out, size, text, length, level, handle, collation, glo);
   }
   text::clear_status(*glo);
-  const WrittenKey key = write_key(text::output_span(out, size), text::input_span(text, length), level, collator);
+  const WrittenKey key =
+      write_key(text::output_span(out, size), text::input_span(text, length), level, collator);
   // Missing fold data is the graver news.
   if (locale::status(*glo) != LX_STATUS_NOT_FOUND) {
     locale::set_status(*glo, key.complete ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL);
@@ -97,5 +102,7 @@ size_t lxsStrCol(void* out, size_t size, const void* text, size_t length, ub4 le
 size_t lxsStrCol2(void* out, size_t size, const void* text, size_t length, ub4 level,
                   const lxhnd* handle, lxcollid id, lxglo* glo) {
   const lxcollid collation = locale::resolve_collation(*handle, id, *glo);
-  return collation == LX_COLL_UNUSABLE ? 0 : lxpsStrCol(out, size, text, length, level, handle, collation, glo);
+  return collation == LX_COLL_UNUSABLE
+             ? 0
+             : lxpsStrCol(out, size, text, length, level, handle, collation, glo);
 }

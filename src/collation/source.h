@@ -7,6 +7,8 @@
 // It is a small value: copy it to look ahead. Offsets are in bytes. A cut character ends the text.
 #pragma once
 
+#include <utility>
+
 #include "text/charset.h"
 #include "text/reader.h"
 #include "text/unicode_codecs.h"
@@ -115,7 +117,11 @@ class Source {
 
  private:
   Source(Form form, const text::Charset* charset, ByteSpan text)
-      : start_(text.data()), position_(start_), end_(start_ + text.size()), charset_(charset), form_(form) {}
+      : start_(text.data()),
+        position_(start_),
+        end_(start_ + text.size()),
+        charset_(charset),
+        form_(form) {}
 
   static Form form_of(const text::Charset& charset) {
     if (charset.id() == LX_CHARSET_AL32UTF8) return Form::kUtf8;

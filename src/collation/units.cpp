@@ -11,7 +11,9 @@
 namespace tessel::collation {
 namespace {
 
-constexpr bool is_hangul(uint16_t unit) { return unit >> 8 == 0x11 || (unit >= 0xAC00 && unit <= 0xD7FF); }
+constexpr bool is_hangul(uint16_t unit) {
+  return unit >> 8 == 0x11 || (unit >= 0xAC00 && unit <= 0xD7FF);
+}
 
 Folder::Kind folding_of(ub4 flags, Decoded character) {
   if ((flags & LX_CASE_BASE_LETTERS) != 0) return Folder::Kind::kBaseLetters;
@@ -34,7 +36,8 @@ size_t lxucom2u(lxuchar* out, size_t room, lxmcur* cursor, size_t* consumed, siz
   size_t written = 0;
   for (ByteSpan bytes; characters != 0 && !(bytes = reader.peek()).empty(); --characters) {
     const Source source(collator.charset, bytes, reader.shifted());
-    const Decoded character{collator.charset.to_unicode(bytes), static_cast<uint32_t>(bytes.size())};
+    const Decoded character{collator.charset.to_unicode(bytes),
+                            static_cast<uint32_t>(bytes.size())};
     uint16_t units[Folder::kRoom];
     const size_t count =
         Folder(collator, folding_of(flags, character)).units_of(source, character, units);

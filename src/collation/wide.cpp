@@ -35,8 +35,10 @@ uca::Rules uca_rules(const Collator& collator, ub4 folding) {
   return rules;
 }
 
-sb4 compare_by_weights(const Collator& collator, const Source& text1, const Source& text2, ub4 folding) {
-  if (collator.kind() == SortKind::kUca) return uca::compare(uca_rules(collator, folding), text1, text2).order;
+sb4 compare_by_weights(const Collator& collator, const Source& text1, const Source& text2,
+                       ub4 folding) {
+  if (collator.kind() == SortKind::kUca)
+    return uca::compare(uca_rules(collator, folding), text1, text2).order;
   if (collator.kind() == SortKind::kMultilingual) {
     multilingual::Rules rules(collator, folding);
     rules.punctuation_always_counts = true;
@@ -44,7 +46,8 @@ sb4 compare_by_weights(const Collator& collator, const Source& text1, const Sour
     return multilingual::compare(rules, text1, text2).order;
   }
   const monolingual::Weights weights(collator.sort);
-  return monolingual::compare(weights, Folder(collator, Folder::kind_for(folding)), text1, text2).order;
+  return monolingual::compare(weights, Folder(collator, Folder::kind_for(folding)), text1, text2)
+      .order;
 }
 
 // The one LX_COMPARE_* flag that the UTF-16 flags and the context's options come to.
@@ -52,7 +55,8 @@ ub4 folding_of(ub4 flags, ub4 options) {
   if ((flags & LXU_COLLATE_IGNORE_ACCENTS) != 0 || (options & LX_OPTION_ACCENT_INSENSITIVE) != 0) {
     return LX_COMPARE_IGNORE_ACCENTS;
   }
-  const bool ignores_case = (flags & LXU_COLLATE_IGNORE_CASE) != 0 || (options & LX_OPTION_CASE_INSENSITIVE) != 0;
+  const bool ignores_case =
+      (flags & LXU_COLLATE_IGNORE_CASE) != 0 || (options & LX_OPTION_CASE_INSENSITIVE) != 0;
   return ignores_case ? LX_COMPARE_IGNORE_CASE : 0;
 }
 
@@ -71,10 +75,12 @@ sb4 compare_units(const lxuctx* context, Units text1, Units text2, ub4 folding) 
   return sign_of_lengths(text1.size(), text2.size());
 }
 
-sb4 compare_wide_values(const Collator& collator, WideText text1, WideText text2, bool ignore_case) {
+sb4 compare_wide_values(const Collator& collator, WideText text1, WideText text2,
+                        bool ignore_case) {
   const auto value_of = [&](lxwchar character) -> lxwchar {
     if (!ignore_case) return character;
-    if (collator.charset.is_single_byte()) return collator.charset.tables().lower_of_byte(character & 0xFF);
+    if (collator.charset.is_single_byte())
+      return collator.charset.tables().lower_of_byte(character & 0xFF);
     return lxwc2lx(character, &collator.handle, &collator.glo);
   };
   for (size_t at = 0; at < std::min(text1.size(), text2.size()); ++at) {
@@ -92,7 +98,8 @@ sb8 binary_key(const lxuctx& context, MutableByteSpan out, Units text, ub4 foldi
     lxuchar units[Folder::kRoom];
     size_t count = store_units(character.value, units);
     if (folding != 0) {
-      count = lxuCnvCase(&context, units, &text[source.offset() / 2], count, case_operation(folding));
+      count =
+          lxuCnvCase(&context, units, &text[source.offset() / 2], count, case_operation(folding));
     }
     for (size_t at = 0; at < count; ++at) units[at] = byte_swapped(units[at]);
     if (!writer.append(byte_span(units, 2 * count))) break;
@@ -103,10 +110,12 @@ sb8 binary_key(const lxuctx& context, MutableByteSpan out, Units text, ub4 foldi
   return static_cast<sb8>(writer.size());
 }
 
-WrittenKey multilingual_key(const Collator& collator, MutableByteSpan out, Units text, ub4 folding) {
+WrittenKey multilingual_key(const Collator& collator, MutableByteSpan out, Units text,
+                            ub4 folding) {
   using multilingual::Levels;
   const Source source(text);
-  if (text::is_unbounded(out.size())) out = out.first(multilingual::ample_key_size(collator, source));
+  if (text::is_unbounded(out.size()))
+    out = out.first(multilingual::ample_key_size(collator, source));
   const Levels levels = multilingual::levels_of(0, folding);
   const size_t bytes_per_unit = levels == Levels::kAll ? 4 : static_cast<size_t>(levels) + 1;
   if (out.size() <= bytes_per_unit * (text.size() + 1)) return {};
@@ -118,8 +127,10 @@ WrittenKey multilingual_key(const Collator& collator, MutableByteSpan out, Units
 }
 
 WrittenKey key_by_weights(const Collator& collator, MutableByteSpan out, Units text, ub4 folding) {
-  if (collator.kind() == SortKind::kMultilingual) return multilingual_key(collator, out, text, folding);
-  if (collator.kind() == SortKind::kUca) return uca::write_key(out, uca_rules(collator, folding), Source(text));
+  if (collator.kind() == SortKind::kMultilingual)
+    return multilingual_key(collator, out, text, folding);
+  if (collator.kind() == SortKind::kUca)
+    return uca::write_key(out, uca_rules(collator, folding), Source(text));
   const monolingual::Weights weights(collator.sort);
   const Folder folder(collator, Folder::kind_for(folding));
   return monolingual::write_key(out, {weights, folder, Source(text)});
@@ -176,7 +187,8 @@ sb4 lxwCmpStr2(const lxwchar* text1, size_t length1, const lxwchar* text2, size_
   if (length1 == 0 || length2 == 0) return sign_of_lengths(length1, length2);
   lxcollid collation = locale::resolve_collation(*handle, id, *glo);
   if (collation == LX_COLL_UNUSABLE) return LX_COMPARE_UNUSABLE;
-  if ((flags & LX_COMPARE_BINARY) != 0 && flags_of_strength(collation) != 0) collation &= ~LX_COLL_STRENGTH_MASK;
+  if ((flags & LX_COMPARE_BINARY) != 0 && flags_of_strength(collation) != 0)
+    collation &= ~LX_COLL_STRENGTH_MASK;
 
   const Collator collator(*handle, collation, *glo);
   const SortKind kind = (flags & LX_COMPARE_LINGUISTIC) != 0 ? collator.kind() : SortKind::kBinary;

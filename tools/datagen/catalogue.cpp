@@ -79,7 +79,8 @@ std::vector<Row> read_rows(const std::string& path) {
   return rows;
 }
 
-std::optional<std::string> CharsetEntry::option(std::string_view name) const {
+std::optional<std::string> find_option(const std::vector<std::string>& options,
+                                       std::string_view name) {
   for (const std::string& option : options) {
     const size_t equals = option.find('=');
     if (option.substr(0, equals) != name) continue;

@@ -22,6 +22,10 @@ struct Row {
 
 std::vector<Row> read_rows(const std::string& path);
 
+// The value of "name=value"; empty for a bare "name".
+std::optional<std::string> find_option(const std::vector<std::string>& options,
+                                       std::string_view name);
+
 // The first two columns of every catalogue of objects.
 struct Entry {
   uint16_t id;
@@ -35,8 +39,9 @@ struct CharsetEntry : Entry {
   std::vector<std::string> outside_names;  // the preferred one first
   std::vector<std::string> options;
 
-  // The value of "name=value"; empty for a bare "name".
-  std::optional<std::string> option(std::string_view name) const;
+  std::optional<std::string> option(std::string_view name) const {
+    return find_option(options, name);
+  }
 };
 
 struct LanguageEntry : Entry {

@@ -8,6 +8,7 @@
 #include "locales/locales.h"
 #include "named/named.h"
 #include "profiles.h"
+#include "sorts/sorts.h"
 #include "support/files.h"
 
 namespace tessel::datagen {
@@ -29,6 +30,7 @@ Objects build_objects(const Catalogue& catalogue, const Dialect& dialect) {
            [&](const TerritoryEntry& entry) { return build_territory(catalogue, entry); });
   add_each(catalogue.charsets, objects,
            [&](const CharsetEntry& entry) { return build_charset(catalogue, entry); });
+  add_sorts(catalogue, objects);
   add_named_objects({catalogue, dialect}, objects);
   add_profiles(objects);
   std::sort(objects.begin(), objects.end(), [](const Object& a, const Object& b) {

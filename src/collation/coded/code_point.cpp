@@ -6,9 +6,11 @@
 
 using namespace tessel;
 
-size_t lxsmasc(void* out, size_t size, const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
+size_t lxsmasc(void* out, size_t size, const void* text, size_t length, const lxhnd* handle,
+               lxglo* glo) {
   if (size < 2 || (size - 1) / 2 < length) return text::give_up(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  if (locale::charset_of(*handle, *glo) == nullptr) return text::give_up(*glo, LX_STATUS_BAD_CHARSET);
+  if (locale::charset_of(*handle, *glo) == nullptr)
+    return text::give_up(*glo, LX_STATUS_BAD_CHARSET);
   if (text::is_unbounded(size)) size = 2 * length + 1;
   std::memset(out, 0, size);
   const text::Charset charset(*handle, *glo);
@@ -27,7 +29,8 @@ size_t lxsmasc(void* out, size_t size, const void* text, size_t length, const lx
   return writer.size();
 }
 
-sb4 lxscasc(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 ignore_case, ub4 nul_ended, lxglo* glo) {
+sb4 lxscasc(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 ignore_case,
+            ub4 nul_ended, lxglo* glo) {
   const text::Charset charset(*cursor1->handle, *glo);
   const auto reader_of = [&](const lxmcur& cursor, size_t length) {
     return text::AnyReader(charset.encoding(cursor.shifted != 0),
@@ -43,6 +46,7 @@ sb4 lxscasc(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub
     const ByteSpan a = reader1.next();
     const ByteSpan b = reader2.next();
     if (a.empty() || b.empty()) return b.empty() - a.empty();
-    if (const uint32_t first = value_of(a), second = value_of(b); first != second) return first > second ? 1 : -1;
+    if (const uint32_t first = value_of(a), second = value_of(b); first != second)
+      return first > second ? 1 : -1;
   }
 }

@@ -1,5 +1,5 @@
-// The Japanese sort in code. Its key is the syllables, a zero byte, and four packed arrays that break
-// ties: voicing, size, script and prolonged sounds.
+// The Japanese sort in code. Its key is the syllables, a zero byte, and four packed arrays that
+// break ties: voicing, size, script and prolonged sounds.
 #include <optional>
 
 #include "base/ascii.h"
@@ -11,11 +11,24 @@ namespace tessel::collation::coded {
 namespace {
 
 // Hiragana and katakana, by their second byte from A1. A syllable is 5 * consonant + vowel.
-constexpr uint8_t kSyllables[] = {0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 7, 7, 8, 8, 9, 9, 10, 10, 11, 11, 12, 12, 13, 13, 14, 14, 15, 15, 16, 16, 17, 17, 17, 18, 18, 19, 19, 20, 21, 22, 23, 24, 25, 25, 25, 26, 26, 26, 27, 27, 27, 28, 28, 28, 29, 29, 29, 30, 31, 32, 33, 34, 35, 35, 37, 37, 39, 39, 40, 41, 42, 43, 44, 45, 45, 46, 48, 49, 50, 2, 5, 8};
-constexpr uint8_t kVoicings[] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 0, 1, 0, 1, 0, 1, 0, 0, 0, 0, 0, 0, 1, 2, 0, 1, 2, 0, 1, 2, 0, 1, 2, 0, 1, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0};
-constexpr uint8_t kSizes[] = {0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 0, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 0, 1, 0, 1, 0, 1, 1, 1, 1, 1, 1, 0, 1, 1, 1, 1, 1, 1, 0, 0};
+constexpr uint8_t kSyllables[] = {
+    0,  0,  1,  1,  2,  2,  3,  3,  4,  4,  5,  5,  6,  6,  7,  7,  8,  8,  9,  9,  10, 10,
+    11, 11, 12, 12, 13, 13, 14, 14, 15, 15, 16, 16, 17, 17, 17, 18, 18, 19, 19, 20, 21, 22,
+    23, 24, 25, 25, 25, 26, 26, 26, 27, 27, 27, 28, 28, 28, 29, 29, 29, 30, 31, 32, 33, 34,
+    35, 35, 37, 37, 39, 39, 40, 41, 42, 43, 44, 45, 45, 46, 48, 49, 50, 2,  5,  8};
+constexpr uint8_t kVoicings[] = {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1,
+                                 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 0, 0, 1, 0, 1, 0, 1, 0, 0, 0,
+                                 0, 0, 0, 1, 2, 0, 1, 2, 0, 1, 2, 0, 1, 2, 0, 1, 2, 0, 0, 0, 0, 0,
+                                 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0};
+constexpr uint8_t kSizes[] = {0, 1, 0, 1, 0, 1, 0, 1, 0, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1,
+                              1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 0, 1, 1, 1, 1, 1, 1, 1, 1, 1,
+                              1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1,
+                              0, 1, 0, 1, 0, 1, 1, 1, 1, 1, 1, 0, 1, 1, 1, 1, 1, 1, 0, 0};
 // Half-width katakana, from A6.
-constexpr uint8_t kHalfWidthSyllables[] = {49, 0, 1, 2, 3, 4, 35, 37, 39, 17, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35, 37, 39, 40, 41, 42, 43, 44, 45, 50};
+constexpr uint8_t kHalfWidthSyllables[] = {49, 0,  1,  2,  3,  4,  35, 37, 39, 17, 0,  0,  1,  2,
+                                           3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13, 14, 15, 16,
+                                           17, 18, 19, 20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30,
+                                           31, 32, 33, 34, 35, 37, 39, 40, 41, 42, 43, 44, 45, 50};
 
 constexpr uint8_t kFirstSyllable = 101;
 constexpr uint8_t kSyllableN = 151;
@@ -44,7 +57,10 @@ struct Letter {
 constexpr struct {
   uint8_t Letter::*field;
   unsigned bits;
-} kArrays[] = {{&Letter::voicing, 2}, {&Letter::is_large, 1}, {&Letter::script, 2}, {&Letter::is_prolonged, 1}};
+} kArrays[] = {{&Letter::voicing, 2},
+               {&Letter::is_large, 1},
+               {&Letter::script, 2},
+               {&Letter::is_prolonged, 1}};
 
 class Letters {
  public:
@@ -59,7 +75,8 @@ class Letters {
       if (ascii::is_letter_or_digit(lead)) add_latin(lead, kHalfWidth);
       if (lead < kSymbolRow && lead != kHalfWidthRow && lead != kSupplementaryRows) continue;
       cut_ = at == text.size();
-      if (!cut_ && lead <= kKatakanaRow && lead != kSupplementaryRows && !add(lead, text[at++])) return false;
+      if (!cut_ && lead <= kKatakanaRow && lead != kSupplementaryRows && !add(lead, text[at++]))
+        return false;
     }
     return true;
   }
@@ -85,8 +102,10 @@ class Letters {
 
  private:
   size_t bytes_for(unsigned bits) const { return (letters_.size() * bits + 7) / 8; }
-  bool push(unsigned primary, uint8_t voicing, bool is_large, Script script, bool is_prolonged = false) {
-    return letters_.push_back({static_cast<uint8_t>(primary), voicing, is_large, script, is_prolonged});
+  bool push(unsigned primary, uint8_t voicing, bool is_large, Script script,
+            bool is_prolonged = false) {
+    return letters_.push_back(
+        {static_cast<uint8_t>(primary), voicing, is_large, script, is_prolonged});
   }
 
   void add_latin(uint8_t code, Script script) {
@@ -106,10 +125,12 @@ class Letters {
     }
     const size_t index = trail - 0xA1U;
     if (lead == kHalfWidthRow && trail >= 0xA6 && trail <= 0xDD) {
-      push(kFirstSyllable + kHalfWidthSyllables[trail - 0xA6], 0, trail == 0xA6 || trail > 0xAF, kHalfWidth);
+      push(kFirstSyllable + kHalfWidthSyllables[trail - 0xA6], 0, trail == 0xA6 || trail > 0xAF,
+           kHalfWidth);
     } else if (lead == kLatinRow && ascii::is_letter_or_digit(trail ^ 0x80U)) {
       add_latin(trail ^ 0x80U, kFullWidth);
-    } else if ((lead == kHiraganaRow && index <= 0xF3 - 0xA1) || (lead == kKatakanaRow && index < std::size(kSyllables))) {
+    } else if ((lead == kHiraganaRow && index <= 0xF3 - 0xA1) ||
+               (lead == kKatakanaRow && index < std::size(kSyllables))) {
       push(kFirstSyllable + kSyllables[index], kVoicings[index], kSizes[index] != 0,
            lead == kHiraganaRow ? kHiragana : kFullWidth);
     }
@@ -121,7 +142,8 @@ class Letters {
     if (letters_.empty()) return false;
     const uint8_t last = letters_.back().primary;
     const bool has_vowel = last > kFirstSyllable && last != kSyllableN;
-    return push(has_vowel ? kFirstSyllable + (last - kFirstSyllable) % 5 : last, 0, true, script, true);
+    return push(has_vowel ? kFirstSyllable + (last - kFirstSyllable) % 5 : last, 0, true, script,
+                true);
   }
 
   bool voice(uint8_t voicing) {
@@ -144,7 +166,8 @@ constexpr ub4 kStatusCannotBeKeyed = 20;
 using namespace tessel;
 using namespace tessel::collation::coded;
 
-size_t lxsmdja(void* out, size_t size, const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
+size_t lxsmdja(void* out, size_t size, const void* text, size_t length, const lxhnd* handle,
+               lxglo* glo) {
   ByteSpan bytes = byte_span(text, length);
   Scratch converted;
   if (!convert(bytes, LX_CHARSET_EUC_JP, 3, converted, *handle, *glo) || length == 0) return 0;
@@ -159,6 +182,7 @@ size_t lxsmdja(void* out, size_t size, const void* text, size_t length, const lx
   return letters.key_size();
 }
 
-sb4 lxscdja(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 ignore_case, ub4 nul_ended, lxglo* glo) {
+sb4 lxscdja(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 ignore_case,
+            ub4 nul_ended, lxglo* glo) {
   return compare<kJapanese>(cursor1, length1, cursor2, length2, ignore_case, nul_ended, glo);
 }

@@ -1,4 +1,5 @@
-// What the sorts in code share: they weigh the bytes of one character set, and compare by their keys.
+// What the sorts in code share: they weigh the bytes of one character set, and compare by their
+// keys.
 #pragma once
 
 #include <tesselcore/collation_coded.h>
@@ -10,8 +11,8 @@ namespace tessel::collation::coded {
 
 using Scratch = SmallVector<uint8_t, 512>;
 
-// Replaces `text` by its form in the set `id`, in which it has at most `growth` times as many bytes.
-// Clears the status; false, with the status and no bytes read, when that cannot be done.
+// Replaces `text` by its form in the set `id`, in which it has at most `growth` times as many
+// bytes. Clears the status; false, with the status and no bytes read, when that cannot be done.
 bool convert(ByteSpan& text, ub2 id, size_t growth, Scratch& room, const lxhnd& handle, lxglo& glo);
 
 // The text at a cursor, as a comparer is given it.
@@ -33,8 +34,9 @@ sb4 compare_by_keys(const KeyedSort& sort, const lxmcur& cursor1, ByteSpan text1
 template <const KeyedSort& kSort>
 sb4 compare(const lxmcur* cursor1, size_t length1, const lxmcur* cursor2, size_t length2,
             ub4 ignore_case, ub4 nul_ended, lxglo* glo) {
-  return compare_by_keys(kSort, *cursor1, text_at(*cursor1, length1, nul_ended != 0, *glo), *cursor2,
-                         text_at(*cursor2, length2, nul_ended != 0, *glo), ignore_case != 0, *glo);
+  return compare_by_keys(kSort, *cursor1, text_at(*cursor1, length1, nul_ended != 0, *glo),
+                         *cursor2, text_at(*cursor2, length2, nul_ended != 0, *glo),
+                         ignore_case != 0, *glo);
 }
 
 }  // namespace tessel::collation::coded

@@ -1,5 +1,5 @@
-// The Thai sort in code. Its key has a primary area as long as the text, and after it a slot for the
-// tone mark of each primary byte.
+// The Thai sort in code. Its key has a primary area as long as the text, and after it a slot for
+// the tone mark of each primary byte.
 #include "collation/coded/keys.h"
 #include "text/charset.h"
 #include "text/outcome.h"
@@ -65,25 +65,31 @@ constexpr KeyedSort kThai = {lxsmdth, 2, 2, KeyedSort::Tie::kLengthsOfTexts};
 using namespace tessel;
 using namespace tessel::collation::coded;
 
-size_t lxsmdth(void* out, size_t size, const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
+size_t lxsmdth(void* out, size_t size, const void* text, size_t length, const lxhnd* handle,
+               lxglo* glo) {
   if (size < 2 || (size - 1) / 2 < length) return text::give_up(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   const bool ebcdic = text::Charset(*handle, *glo).id() == LX_CHARSET_IBM_THAI;
   ByteSpan bytes = byte_span(text, length);
   Scratch converted;
-  if (!convert(bytes, ebcdic ? LX_CHARSET_IBM_THAI : LX_CHARSET_TIS_620, 1, converted, *handle, *glo)) return 0;
+  if (!convert(bytes, ebcdic ? LX_CHARSET_IBM_THAI : LX_CHARSET_TIS_620, 1, converted, *handle,
+               *glo))
+    return 0;
   std::memset(out, 0, text::is_unbounded(size) ? 2 * length + 2 : size);
   text::note_bytes_read(*glo, bytes.size());
   return write_key(static_cast<uint8_t*>(out), bytes, ebcdic);
 }
 
-sb4 lxscdth(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 ignore_case, ub4 nul_ended, lxglo* glo) {
+sb4 lxscdth(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 ignore_case,
+            ub4 nul_ended, lxglo* glo) {
   return compare<kThai>(cursor1, length1, cursor2, length2, ignore_case, nul_ended, glo);
 }
 
-size_t lxsmtth(void* out, size_t size, const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
+size_t lxsmtth(void* out, size_t size, const void* text, size_t length, const lxhnd* handle,
+               lxglo* glo) {
   return lxsmdth(out, size, text, length, handle, glo);
 }
 
-sb4 lxsctth(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 ignore_case, ub4 nul_ended, lxglo* glo) {
+sb4 lxsctth(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 ignore_case,
+            ub4 nul_ended, lxglo* glo) {
   return lxscdth(cursor1, length1, cursor2, length2, ignore_case, nul_ended, glo);
 }

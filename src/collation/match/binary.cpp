@@ -62,7 +62,8 @@ size_t verify(FoldedText text, FoldedText pattern) {
 
 // The pattern may begin anywhere within a character's folded form, and the match then begins with
 // that character.
-std::optional<Match> find_folded(const Collator& collator, const Source& source, const Source& wanted, ub4 flags) {
+std::optional<Match> find_folded(const Collator& collator, const Source& source,
+                                 const Source& wanted, ub4 flags) {
   const Folder folder(collator, Folder::kind_for(flags));
   FoldedText pattern(folder, collator.charset, wanted);
   if (!pattern.fill()) return std::nullopt;
@@ -79,7 +80,8 @@ std::optional<Match> find_folded(const Collator& collator, const Source& source,
   return std::nullopt;
 }
 
-std::optional<Match> find_shifted(const Collator& collator, const Source& text, const Source& pattern, ub4 flags) {
+std::optional<Match> find_shifted(const Collator& collator, const Source& text,
+                                  const Source& pattern, ub4 flags) {
   const auto cursor_on = [&](const Source& source) {
     lxmcur cursor;
     lxmcpen(source.rest().data(), source.rest().size(), &cursor, &collator.handle, &collator.glo);
@@ -91,21 +93,24 @@ std::optional<Match> find_shifted(const Collator& collator, const Source& text, 
     lxmcur cursor = cursor_on(rest);
     size_t consumed = 0;
     size_t pattern_consumed = 0;
-    const sb4 order = lxoBinCmpMutl(&cursor, cursor.length, &wanted, wanted.length, flags, &consumed,
-                                    &pattern_consumed, collator.collation, &collator.glo);
+    const sb4 order =
+        lxoBinCmpMutl(&cursor, cursor.length, &wanted, wanted.length, flags, &consumed,
+                      &pattern_consumed, collator.collation, &collator.glo);
     return order == 0 || (order == 1 && pattern_consumed == wanted.length) ? consumed : 0;
   });
 }
 
 }  // namespace
 
-std::optional<Match> find_binary(const Collator& collator, const Source& text, const Source& pattern, ub4 flags) {
+std::optional<Match> find_binary(const Collator& collator, const Source& text,
+                                 const Source& pattern, ub4 flags) {
   if (text.rest().empty() || pattern.rest().empty()) return std::nullopt;
   if (collator.charset.is_shift_sensitive()) return find_shifted(collator, text, pattern, flags);
   if ((flags & kFoldingFlags) != 0) return find_folded(collator, text, pattern, flags);
   ByteSpan bytes = text.bytes();
   if ((flags & LX_MATCH_ANCHORED) != 0) bytes = text::prefix(bytes, pattern.size());
-  const std::optional found = text::Pattern(collator.charset, pattern.bytes(), false, false).find(bytes, false);
+  const std::optional found =
+      text::Pattern(collator.charset, pattern.bytes(), false, false).find(bytes, false);
   return found ? std::optional(Match{found->start, pattern.size()}) : std::nullopt;
 }
 

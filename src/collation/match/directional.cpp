@@ -44,7 +44,8 @@ class EndMatcher {
       return Match{0, pattern_.size()};
     }
     if (kind_ == SortKind::kCoded) return std::nullopt;
-    if (kind_ == SortKind::kBinary) return find_binary(collator_, text, pattern_, flags_ | LX_MATCH_ANCHORED);
+    if (kind_ == SortKind::kBinary)
+      return find_binary(collator_, text, pattern_, flags_ | LX_MATCH_ANCHORED);
     const Comparison result = compare(text);
     if (!result.is_match() || result.consumed1 == 0) return std::nullopt;
     return Match{0, result.consumed1};
@@ -62,7 +63,8 @@ class EndMatcher {
       if (kind_ == SortKind::kBinary || kind_ == SortKind::kCoded) {
         const std::optional<Match> found = find_binary(collator_, rest, pattern_, flags_);
         if (!found) break;
-        if (found->offset + found->length == rest.size()) return Match{window.offset() + found->offset, found->length};
+        if (found->offset + found->length == rest.size())
+          return Match{window.offset() + found->offset, found->length};
       } else if (compare(rest).cause == Comparison::kEqual) {
         return Match{window.offset(), rest.size()};
       }
@@ -77,7 +79,8 @@ class EndMatcher {
       case SortKind::kBinary: return true;
       case SortKind::kUca: return false;
       case SortKind::kMultilingual:
-        return (collator_.sort->kind & locale::kMultilingualContractions) == 0 && (caller_flags & LX_MATCH_PIECE) == 0;
+        return (collator_.sort->kind & locale::kMultilingualContractions) == 0 &&
+               (caller_flags & LX_MATCH_PIECE) == 0;
       default: return (collator_.sort->flags & locale::kSortContractions) == 0;
     }
   }
@@ -85,13 +88,15 @@ class EndMatcher {
   // How many characters a stretch that equals the pattern is taken to have at most.
   size_t window_size() const {
     const size_t count = count_characters(pattern_);
-    if (kind_ == SortKind::kMultilingual || kind_ == SortKind::kUca) return count < 5 ? 5 * count : 2 * count;
+    if (kind_ == SortKind::kMultilingual || kind_ == SortKind::kUca)
+      return count < 5 ? 5 * count : 2 * count;
     return count < (kind_ == SortKind::kBinary ? 3U : 5U) ? 3 * count : 3 * count / 2;
   }
 
   Comparison compare(const Source& text) const {
     if (kind_ == SortKind::kUca) return uca::match_start({collator_, flags_}, text, pattern_);
-    if (kind_ == SortKind::kMultilingual) return multilingual::compare({collator_, flags_}, text, pattern_);
+    if (kind_ == SortKind::kMultilingual)
+      return multilingual::compare({collator_, flags_}, text, pattern_);
     return monolingual::compare(monolingual::Weights(collator_.sort),
                                 Folder(collator_, Folder::kind_for(flags_)), text, pattern_);
   }
@@ -119,7 +124,8 @@ boolean lxpoLinDirMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pat
   const Source source = collator.source(*text, length, 0);
   const EndMatcher matcher(collator, wanted, flags);
   const bool at_end = (flags & LX_MATCH_SUFFIX) != 0;
-  return report(at_end ? matcher.suffix(source) : matcher.prefix(source), match_offset, match_length);
+  return report(at_end ? matcher.suffix(source) : matcher.prefix(source), match_offset,
+                match_length);
 }
 
 boolean lxpLinDirMatch(const void* text, size_t length, const void* pattern, size_t pattern_length,

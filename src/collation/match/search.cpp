@@ -11,13 +11,17 @@ namespace {
 
 constexpr size_t kShortPattern = 20;  // bytes, exclusive
 
-using Search = std::optional<Match> (*)(const Collator&, const Source& text, const Source& pattern, ub4 flags);
+using Search = std::optional<Match> (*)(const Collator&, const Source& text, const Source& pattern,
+                                        ub4 flags);
 
-std::optional<Match> find_monolingual(const Collator& collator, const Source& text, const Source& pattern, ub4 flags) {
+std::optional<Match> find_monolingual(const Collator& collator, const Source& text,
+                                      const Source& pattern, ub4 flags) {
   const monolingual::Weights weights(collator.sort);
   const Folder folder(collator, Folder::kind_for(flags));
   const auto scan_for = [&](const auto& keys) {
-    return scan(text, flags, [&](const Source& rest) { return monolingual::match_start({weights, folder, rest}, keys); });
+    return scan(text, flags, [&](const Source& rest) {
+      return monolingual::match_start({weights, folder, rest}, keys);
+    });
   };
   const monolingual::Stream whole(weights, folder, pattern);
   monolingual::Stream unlisted = whole;
@@ -26,10 +30,12 @@ std::optional<Match> find_monolingual(const Collator& collator, const Source& te
   return keys.size() < std::size(room) ? scan_for(monolingual::KeyList(keys)) : scan_for(whole);
 }
 
-std::optional<Match> scan_multilingual(const Collator& collator, const Source& text, const Source& pattern, ub4 flags) {
+std::optional<Match> scan_multilingual(const Collator& collator, const Source& text,
+                                       const Source& pattern, ub4 flags) {
   const multilingual::Rules rules(collator, flags);
   const auto scan_for = [&](const auto& values) {
-    return scan(text, flags, [&](const Source& rest) { return multilingual::match_start(rules, rest, values); });
+    return scan(text, flags,
+                [&](const Source& rest) { return multilingual::match_start(rules, rest, values); });
   };
   ub4 room[256];
   size_t count = 0;
@@ -39,13 +45,17 @@ std::optional<Match> scan_multilingual(const Collator& collator, const Source& t
 }
 
 // In a plain sort, a short pattern is always sought as a piece.
-std::optional<Match> find_multilingual(const Collator& collator, const Source& text, const Source& pattern, ub4 flags) {
-  const bool plain = (collator.sort->kind & (locale::kMultilingualContractions | locale::kMultilingualJamo)) == 0;
-  if (plain && pattern.size() < kShortPattern && !collator.charset.is_shift_sensitive()) flags |= LX_MATCH_PIECE;
+std::optional<Match> find_multilingual(const Collator& collator, const Source& text,
+                                       const Source& pattern, ub4 flags) {
+  const bool plain =
+      (collator.sort->kind & (locale::kMultilingualContractions | locale::kMultilingualJamo)) == 0;
+  if (plain && pattern.size() < kShortPattern && !collator.charset.is_shift_sensitive())
+    flags |= LX_MATCH_PIECE;
   return scan_multilingual(collator, text, pattern, flags);
 }
 
-std::optional<Match> find_uca(const Collator& collator, const Source& text, const Source& pattern, ub4 flags) {
+std::optional<Match> find_uca(const Collator& collator, const Source& text, const Source& pattern,
+                              ub4 flags) {
   const uca::Rules rules(collator, flags);
   return scan(text, flags, [&](const Source& rest) -> std::optional<size_t> {
     const Comparison result = uca::match_start(rules, rest, pattern);
@@ -53,13 +63,15 @@ std::optional<Match> find_uca(const Collator& collator, const Source& text, cons
   });
 }
 
-std::optional<Match> find(const Collator& collator, const Source& text, const Source& pattern, ub4 flags) {
+std::optional<Match> find(const Collator& collator, const Source& text, const Source& pattern,
+                          ub4 flags) {
   flags |= flags_of_strength(collator.collation);
   switch ((flags & LX_COMPARE_BINARY) != 0 ? SortKind::kBinary : collator.kind()) {
     case SortKind::kMultilingual: return find_multilingual(collator, text, pattern, flags);
     case SortKind::kUca: return find_uca(collator, text, pattern, flags);
     case SortKind::kMonolingual:
-      if (matches_by_monolingual_weights(collator.charset)) return find_monolingual(collator, text, pattern, flags);
+      if (matches_by_monolingual_weights(collator.charset))
+        return find_monolingual(collator, text, pattern, flags);
       [[fallthrough]];
     default: return find_binary(collator, text, pattern, flags);
   }
@@ -117,14 +129,16 @@ boolean lxpMonoLinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pat
                         ub4* match_offset, ub4* match_length, ub4 flags, const lxhnd* handle,
                         lxcollid collation, lxglo* glo) {
   const Request request{text, length, pattern, pattern_length, flags};
-  return report(request.run(find_monolingual, {*handle, collation, *glo}), match_offset, match_length);
+  return report(request.run(find_monolingual, {*handle, collation, *glo}), match_offset,
+                match_length);
 }
 
 boolean lxpMulLinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pattern_length,
                        ub4* match_offset, ub4* match_length, ub4 flags, const lxhnd* handle,
                        lxcollid collation, lxglo* glo) {
   const Request request{text, length, pattern, pattern_length, flags};
-  return report(request.run(scan_multilingual, {*handle, collation, *glo}), match_offset, match_length);
+  return report(request.run(scan_multilingual, {*handle, collation, *glo}), match_offset,
+                match_length);
 }
 
 boolean lxpUCALinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pattern_length,

@@ -31,10 +31,12 @@ std::optional<Match> scan(Source text, ub4 flags, Test length_at) {
 
 // A monolingual sort has weights for UTFE too, but is not used to match it.
 inline bool matches_by_monolingual_weights(const text::Charset& charset) {
-  return charset.is_single_byte() || charset.in_units() || charset.kind() == text::EncodingKind::kUtf8;
+  return charset.is_single_byte() || charset.in_units() ||
+         charset.kind() == text::EncodingKind::kUtf8;
 }
 
 // Byte for byte, after folding as the flags ask.
-std::optional<Match> find_binary(const Collator& collator, const Source& text, const Source& pattern, ub4 flags);
+std::optional<Match> find_binary(const Collator& collator, const Source& text,
+                                 const Source& pattern, ub4 flags);
 
 }  // namespace tessel::collation

@@ -22,8 +22,8 @@ Stretch without_punctuation(const Collator& collator, Source text) {
   return kept;
 }
 
-// The stretch will be read from single-byte mode, so it begins at the shift-out byte of its run; and
-// it keeps the shift-in byte that closes the text.
+// The stretch will be read from single-byte mode, so it begins at the shift-out byte of its run;
+// and it keeps the shift-in byte that closes the text.
 Stretch in_whole_runs(Stretch kept, ByteSpan text, text::ShiftBytes shifts) {
   if (kept.start == kept.end) return kept;
   Stretch whole = kept;
@@ -48,8 +48,9 @@ void lxpLinTrimPunc(const void* pattern, size_t length, ub4 flags, ub4* first, u
                     const lxhnd* handle, lxcollid collation, lxglo* glo) {
   const Collator collator(*handle, collation, *glo);
   const Source source = collator.source(pattern, length);
-  const bool insensitive = (flags & kFoldingFlags) != 0 ||
-                           (handle->options & (LX_OPTION_CASE_INSENSITIVE | LX_OPTION_ACCENT_INSENSITIVE)) != 0;
+  const bool insensitive =
+      (flags & kFoldingFlags) != 0 ||
+      (handle->options & (LX_OPTION_CASE_INSENSITIVE | LX_OPTION_ACCENT_INSENSITIVE)) != 0;
   Stretch kept{0, length};
   if (collator.kind() == SortKind::kMultilingual && insensitive) {
     kept = without_punctuation(collator, source);

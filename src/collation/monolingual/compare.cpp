@@ -1,6 +1,6 @@
-// The two texts are read in step for as long as their keys agree. From the first pair that does not,
-// the major weights decide, and only if those all agree is the rest read again for the minor ones.
-// So nothing is buffered, and no text is read more than twice.
+// The two texts are read in step for as long as their keys agree. From the first pair that does
+// not, the major weights decide, and only if those all agree is the rest read again for the minor
+// ones. So nothing is buffered, and no text is read more than twice.
 #include "collation/monolingual/monolingual.h"
 
 namespace tessel::collation::monolingual {
@@ -37,7 +37,8 @@ class Level {
   bool low_byte_due_ = false;
 };
 
-Comparison compare_level(Level level1, Level level2, int (Level::*next)(), Comparison::Cause cause) {
+Comparison compare_level(Level level1, Level level2, int (Level::*next)(),
+                         Comparison::Cause cause) {
   while (true) {
     const int a = (level1.*next)();
     const int b = (level2.*next)();

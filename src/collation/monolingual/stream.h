@@ -31,7 +31,9 @@ class Weights {
   bool has_minor_level() const { return sort_->counts[locale::kSortMinorPagesItem] != 0; }
 
   // RowHint bits: the lists that are worth searching for a unit.
-  unsigned rows_of(uint16_t unit) const { return hints_ != nullptr ? hints_[unit & 0xFF] & rows_ : rows_; }
+  unsigned rows_of(uint16_t unit) const {
+    return hints_ != nullptr ? hints_[unit & 0xFF] & rows_ : rows_;
+  }
 
   uint8_t major_of(uint16_t unit) const { return weight_of(locale::kSortMajorPagesItem, unit); }
   Key key_of(uint16_t unit) const {
@@ -43,7 +45,8 @@ class Weights {
   // A sort has a handful of pages, and text keeps to the first ones.
   uint8_t weight_of(locale::SortItem item, uint16_t unit) const {
     const auto* table = locale::record_at<uint8_t>(sort_ + 1, sort_->offsets[item]);
-    for (const auto& page : std::span(locale::record_at<locale::SortPage>(table, 0), sort_->counts[item])) {
+    for (const auto& page :
+         std::span(locale::record_at<locale::SortPage>(table, 0), sort_->counts[item])) {
       if (page.high_byte == unit >> 8) return table[page.offset + (unit & 0xFF)];
     }
     return 0;

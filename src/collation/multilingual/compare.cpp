@@ -83,13 +83,16 @@ class Walk {
   }
 
   void compare_group(ub4 a, ub4 b) {
-    if (rules_.levels == Levels::kAll && tertiary_ == 0) tertiary_ = tertiary_of(a) - tertiary_of(b);
+    if (rules_.levels == Levels::kAll && tertiary_ == 0)
+      tertiary_ = tertiary_of(a) - tertiary_of(b);
     first_.pop();
     second_.pop();
     compare_accents(secondary_difference(a, b));
   }
 
-  static sb4 secondary_difference(ub4 a, ub4 b) { return (secondary_of(a) - secondary_of(b)) * 256; }
+  static sb4 secondary_difference(ub4 a, ub4 b) {
+    return (secondary_of(a) - secondary_of(b)) * 256;
+  }
 
   // Within a group the last difference counts, and more accents outweigh it.
   void compare_accents(sb4 difference) {
@@ -140,7 +143,9 @@ size_t safe_start(MultilingualView sort, const Source& text1, const Source& text
   while (offset != 0) {
     const size_t before = text1.boundary_at(offset - 1);
     const bool adjacent = before + text1.at(before).peek().width == offset;
-    if (adjacent && has_letter(text1, before) && has_letter(text1, offset) && has_letter(text2, offset)) break;
+    if (adjacent && has_letter(text1, before) && has_letter(text1, offset) &&
+        has_letter(text2, offset))
+      break;
     offset = before;
   }
   return offset;
@@ -150,7 +155,8 @@ template <typename Pattern>
 std::optional<size_t> match(const Rules& rules, const Source& text, Pattern& pattern) {
   Stream stream(rules.sort, text, rules.composes, rules.glo);
   const Comparison result = Walk(rules, stream, pattern, Aim::kMatch).run();
-  return result.is_match() && result.consumed1 != 0 ? std::optional(result.consumed1) : std::nullopt;
+  return result.is_match() && result.consumed1 != 0 ? std::optional(result.consumed1)
+                                                    : std::nullopt;
 }
 
 }  // namespace

@@ -121,9 +121,10 @@ Sections sections_by_size(size_t size, Levels levels) {
 
 }  // namespace
 
-WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels, const Collator& collator,
-                     const Source& text) {
-  if (sections.secondary == 0 || sections.secondary > sections.tertiary || sections.tertiary >= out.size()) {
+WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels,
+                     const Collator& collator, const Source& text) {
+  if (sections.secondary == 0 || sections.secondary > sections.tertiary ||
+      sections.tertiary >= out.size()) {
     return {0, 0, false};
   }
   uint8_t* const secondary = &out[sections.secondary];
@@ -160,8 +161,10 @@ size_t lxucStCol(void* out, size_t size, const void* text, size_t length, ub4 le
   if (text::is_unbounded(size)) size = ample_key_size(collator, source);
   const Levels levels = levels_of(level);
   const Sections sections = sections_by_size(size, levels);
-  if (sections.secondary == sections.tertiary) return text::give_up(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  const WrittenKey key = write_key(mutable_byte_span(out, size), sections, levels, collator, source);
+  if (sections.secondary == sections.tertiary)
+    return text::give_up(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  const WrittenKey key =
+      write_key(mutable_byte_span(out, size), sections, levels, collator, source);
   locale::set_status(*glo, key.complete ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL);
   text::note_bytes_read(*glo, key.covered);
   return key.length;
@@ -170,14 +173,15 @@ size_t lxucStCol(void* out, size_t size, const void* text, size_t length, ub4 le
 ub4 lxsucPushKeysToBuf(void* out, size_t size, ub4 level, ub4 value, ub4 /*unused*/,
                        lxuckeybuf* key, const lxsortobj* sort) {
   KeyWriter writer(mutable_byte_span(out, size), levels_of(level), *key);
-  return writer.put(value, MultilingualView(sort).composes()) ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL;
+  return writer.put(value, MultilingualView(sort).composes()) ? LX_STATUS_OK
+                                                              : LX_STATUS_OUTPUT_TOO_SMALL;
 }
 
 size_t lxsucShiftBuf(void* out, size_t size, ub4 level, lxuckeybuf* key, boolean reverse_secondary,
                      lxglo* glo) {
   bool fits = true;
-  const size_t length =
-      KeyWriter(mutable_byte_span(out, size), levels_of(level), *key).close(reverse_secondary != 0, fits);
+  const size_t length = KeyWriter(mutable_byte_span(out, size), levels_of(level), *key)
+                            .close(reverse_secondary != 0, fits);
   if (!fits) locale::set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   return length;
 }

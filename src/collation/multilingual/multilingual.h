@@ -47,8 +47,8 @@ struct Sections {
 };
 
 // The length is 0 if the sections do not lie in order within the output.
-WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels, const Collator& collator,
-                     const Source& text);
+WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels,
+                     const Collator& collator, const Source& text);
 
 // For an output without a size: one that holds the key, however its sections are placed.
 size_t ample_key_size(const Collator& collator, const Source& text);

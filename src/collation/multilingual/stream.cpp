@@ -3,7 +3,11 @@
 namespace tessel::collation::multilingual {
 
 Stream::Stream(MultilingualView sort, const Source& source, bool composes, lxglo& glo)
-    : sort_(sort), source_(source), canonical_(glo), composes_(composes), element_end_(source.offset()) {
+    : sort_(sort),
+      source_(source),
+      canonical_(glo),
+      composes_(composes),
+      element_end_(source.offset()) {
   state_.units = 0;
   state_.record_bytes = 0;
   state_.exhausted = 0;

@@ -96,7 +96,9 @@ std::span<const MultilingualContext> contexts_of(MultilingualView sort, uint16_t
 
 // `key` is the letter before the unit, and below it that letter's first accent.
 ub4 find_in_context(MultilingualView sort, uint16_t unit, uint32_t key) {
-  const auto key_of = [](const MultilingualContext& entry) { return load_big<uint32_t>(entry.key); };
+  const auto key_of = [](const MultilingualContext& entry) {
+    return load_big<uint32_t>(entry.key);
+  };
   const std::span run = contexts_of(sort, unit);
   const auto found = std::ranges::lower_bound(run, key, {}, key_of);
   if (found != run.end() && key_of(*found) == key) return found->value;
@@ -118,7 +120,8 @@ void keep_record(lxuclookahead& state, uint16_t unit, const Element& element, ub
 
 size_t units_needed(MultilingualView sort, ub4 kind, uint16_t unit) {
   switch (kind) {
-    case LXUC_CLASS_CONTRACTION: return sort.contractions()[index_of(sort.value_of(unit))].length / 2U;
+    case LXUC_CLASS_CONTRACTION:
+      return sort.contractions()[index_of(sort.value_of(unit))].length / 2U;
     case LXUC_CLASS_PREVOWEL:
     case LXUC_CLASS_SUPPLEMENTARY: return 2;
     case LXUC_CLASS_JAMO: return 3;

@@ -35,8 +35,8 @@ Element classify(MultilingualView sort, uint16_t unit, ub4* values);
 // The value that a unit's weighing begins with, if no other unit has a say in it; else 0.
 ub4 first_value(MultilingualView sort, uint32_t unit);
 
-// The element that a window begins with. Of `state` it reads `exhausted`, and with `records` it keeps
-// the record.
+// The element that a window begins with. Of `state` it reads `exhausted`, and with `records` it
+// keeps the record.
 Element resolve(MultilingualView sort, std::span<uint16_t> window, lxuclookahead& state,
                 bool records, ub4* values);
 

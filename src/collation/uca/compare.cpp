@@ -1,5 +1,5 @@
-// Each level reads both texts afresh and stops at its first difference, so no weight is stored. What
-// the texts have in common at their start is not weighed at all.
+// Each level reads both texts afresh and stops at its first difference, so no weight is stored.
+// What the texts have in common at their start is not weighed at all.
 #include "collation/uca/levels.h"
 #include "collation/uca/uca.h"
 
@@ -9,7 +9,8 @@ namespace {
 // A place in the common start after which both texts weigh as if they began there.
 size_t safe_start(UcaView sort, const Source& text1, const Source& text2) {
   size_t offset = common_characters(text1, text2);
-  while (offset != 0 && !(opens(sort, text1.at(offset).peek()) && opens(sort, text2.at(offset).peek()))) {
+  while (offset != 0 &&
+         !(opens(sort, text1.at(offset).peek()) && opens(sort, text2.at(offset).peek()))) {
     offset = text1.boundary_at(offset - 1);
   }
   return offset;
@@ -53,13 +54,15 @@ bool has_weight(const Rules& rules, const Source& text, Level levels) {
 }
 
 Comparison outcome(uint16_t a, uint16_t b, Level level, const Walker& first, const Walker& second) {
-  Comparison result{(a > b) - (a < b), Comparison::kEqual, first.source().offset(), second.source().offset()};
+  Comparison result{(a > b) - (a < b), Comparison::kEqual, first.source().offset(),
+                    second.source().offset()};
   if (a != b) result.cause = level == kPrimary ? Comparison::kPrimary : Comparison::kLesser;
   if (a != b && b == 0) result.cause = Comparison::kLeading;
   return result;
 }
 
-Comparison compare_forwards(const Rules& rules, const Source& text1, const Source& text2, Level level) {
+Comparison compare_forwards(const Rules& rules, const Source& text1, const Source& text2,
+                            Level level) {
   TextWalker first(rules.sort, rules.parameters, text1, rules.glo);
   TextWalker second(rules.sort, rules.parameters, text2, rules.glo);
   while (true) {
@@ -94,7 +97,8 @@ Comparison compare_backwards(const Rules& rules, const Source& text1, const Sour
   const Source rest2 = start != 0 ? text2.at(start) : text2;
   const bool backwards = (rules.parameters & LX_COLL_BACKWARDS_SECONDARY) != 0;
   Comparison result;
-  for (unsigned number = kPrimary; number <= level_of(rules.parameters) && result.order == 0; ++number) {
+  for (unsigned number = kPrimary; number <= level_of(rules.parameters) && result.order == 0;
+       ++number) {
     const auto level = static_cast<Level>(number);
     if (level == kSecondary && backwards) {
       result = compare_backwards(rules, text1, text2);
@@ -112,8 +116,9 @@ Comparison compare_backwards(const Rules& rules, const Source& text1, const Sour
 
 Comparison compare(const Rules& rules, const Source& text1, const Source& text2) {
   const size_t start = safe_start(UcaView(rules.sort), text1, text2);
-  const Comparison quick = start != 0 ? compare_plain_letters(rules, text1.at(start), text2.at(start))
-                                      : compare_plain_letters(rules, text1, text2);
+  const Comparison quick = start != 0
+                               ? compare_plain_letters(rules, text1.at(start), text2.at(start))
+                               : compare_plain_letters(rules, text1, text2);
   if (quick.order != 0) return quick;
   if (are_identical(text1, text2)) return {0, Comparison::kEqual, text1.size(), text2.size()};
   return compare_levels(rules, text1, text2, start);

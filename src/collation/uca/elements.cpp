@@ -9,30 +9,10 @@ namespace {
 
 using namespace locale;
 
-struct IdeographRange {
-  uint32_t first;
-  uint32_t last;
-  uint16_t base;
-};
-
-// Those of Unicode 6.1. Keys are stored, so later ideographs stay among the unassigned.
-constexpr IdeographRange kIdeographs[] = {
-    {0x4E00, 0x9FCC, 0xFB40},   {0xF900, 0xFA6D, 0xFB40},   {0xFA70, 0xFAD9, 0xFB40},
-    {0x3400, 0x4DB5, 0xFB80},   {0x20000, 0x2A6D6, 0xFB80}, {0x2A700, 0x2B734, 0xFB80},
-    {0x2B740, 0x2B81D, 0xFB80}, {0x2F800, 0x2FA1D, 0xFB80},
-};
-
-uint16_t implicit_base(uint32_t code_point) {
-  for (const IdeographRange& range : kIdeographs) {
-    if (code_point >= range.first && code_point <= range.last) return range.base;
-  }
-  return 0xFBC0;
-}
-
 size_t implicit_elements(uint32_t code_point, uint16_t common_secondary, ub4* out) {
   constexpr ub4 kCommonTertiary = 2;
-  out[0] = (implicit_base(code_point) + (code_point >> 15)) << 16 | common_secondary << 6 | kCommonTertiary;
-  out[1] = ((code_point & 0x7FFF) | 0x8000) << 16;
+  out[0] = ub4{implicit_lead(code_point)} << 16 | common_secondary << 6 | kCommonTertiary;
+  out[1] = ub4{implicit_trail(code_point)} << 16;
   return 2;
 }
 
@@ -84,4 +64,4 @@ void lxucaCalcImplicitKey(ub4 elements[2], const lxuchar* units, size_t availabl
                                     common_secondary, elements);
 }
 
-ub2 lxucaGetImplicitWeightBase(ub4 code_point) { return collation::uca::implicit_base(code_point); }
+ub2 lxucaGetImplicitWeightBase(ub4 code_point) { return locale::implicit_base(code_point); }

@@ -109,7 +109,8 @@ class KeyWriter {
 // For an output without a size: room for every element at every level.
 size_t ample_size(const Rules& rules, const Source& text) {
   size_t elements = 0;
-  for (TextWalker walker(rules.sort, rules.parameters, text, rules.glo); walker.fetch(); ++elements) {
+  for (TextWalker walker(rules.sort, rules.parameters, text, rules.glo); walker.fetch();
+       ++elements) {
     drop_element(walker.state());
   }
   return 7 * elements + 5;
@@ -135,7 +136,8 @@ WrittenKey write_key(MutableByteSpan out, const Rules& rules, const Source& text
     lxucaReversSecondary(key.levels[1].start, key.levels[1].next);
   }
   writer.close(levels);
-  return {static_cast<size_t>(key.end - out.data()), fits ? text.size() : walker.source().offset(), fits};
+  return {static_cast<size_t>(key.end - out.data()), fits ? text.size() : walker.source().offset(),
+          fits};
 }
 
 }  // namespace tessel::collation::uca
@@ -168,4 +170,6 @@ void lxucaReversSecondary(ub1* start, ub1* next) {
   }
 }
 
-void lxucaCompactKeyBuffer(lxucakbuf* key, ub4 parameters) { KeyWriter(*key).close(level_of(parameters)); }
+void lxucaCompactKeyBuffer(lxucakbuf* key, ub4 parameters) {
+  KeyWriter(*key).close(level_of(parameters));
+}

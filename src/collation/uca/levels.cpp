@@ -7,7 +7,9 @@ namespace {
 constexpr uint16_t next_slot(uint16_t slot) { return slot == LXUCA_RING_WEIGHTS ? 0 : slot + 1; }
 
 // Here any level that has no name is the third.
-constexpr Level named_level(ub4 level) { return level > LX_COLL_QUATERNARY ? kTertiary : level_of(level); }
+constexpr Level named_level(ub4 level) {
+  return level > LX_COLL_QUATERNARY ? kTertiary : level_of(level);
+}
 
 }  // namespace
 

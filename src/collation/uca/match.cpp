@@ -35,7 +35,8 @@ class Matcher {
   }
 
   Comparison found(sb4 order, Comparison::Cause cause) const {
-    return {order, cause, matched_ != 0 ? matched_ : text_.source().offset(), pattern_.source().offset()};
+    return {order, cause, matched_ != 0 ? matched_ : text_.source().offset(),
+            pattern_.source().offset()};
   }
 
   // Drops one element or a pair, unless they differ.
@@ -70,8 +71,8 @@ class Matcher {
   // The match must not end between a letter and an accent that counts and belongs to it.
   Comparison after_pattern() {
     lxucastate& state = text_.state();
-    const Comparison goes_on =
-        found(1, text_has_weight_ == pattern_has_weight_ ? Comparison::kLeading : Comparison::kLength);
+    const Comparison goes_on = found(
+        1, text_has_weight_ == pattern_has_weight_ ? Comparison::kLeading : Comparison::kLength);
     const bool joined = state.element_count != 0 || text_.is_composible();
     while (state.element_count != 0 || state.available != 0) {
       if (state.element_count == 0) {

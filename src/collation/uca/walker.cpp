@@ -32,9 +32,11 @@ size_t before_last_starter(Canonical& canonical, std::span<const uint16_t> units
 }
 
 // The first entry that `units` begin with.
-const UcaContraction* find_entry(std::span<const UcaContraction> entries, std::span<const uint16_t> units) {
+const UcaContraction* find_entry(std::span<const UcaContraction> entries,
+                                 std::span<const uint16_t> units) {
   for (const UcaContraction& entry : entries) {
-    if (entry.length <= units.size() && std::equal(entry.units, entry.units + entry.length, units.begin())) {
+    if (entry.length <= units.size() &&
+        std::equal(entry.units, entry.units + entry.length, units.begin())) {
       return &entry;
     }
   }
@@ -59,7 +61,11 @@ size_t copy_elements(const Entry* entry, ub4* out) {
 }  // namespace
 
 Walker::Walker(lxucastate& state, const Source& source)
-    : state_(state), sort_(state.sort), source_(source), canonical_(*state.glo), variables_(sort_, state.parameters) {
+    : state_(state),
+      sort_(state.sort),
+      source_(source),
+      canonical_(*state.glo),
+      variables_(sort_, state.parameters) {
   if (state.current == nullptr) state.current = state.lookahead;
 }
 
@@ -79,12 +85,15 @@ bool Walker::continues_run(Decoded character) {
 size_t Walker::refill(size_t least_units) {
   const size_t passed = state_.current - state_.lookahead;
   const size_t kept = sort_.has(kUcaKeepsPrecedingUnits) ? std::min(passed, kPrecedingUnits) : 0;
-  std::memmove(state_.lookahead, state_.current - kept, (kept + state_.available) * sizeof(lxuchar));
+  std::memmove(state_.lookahead, state_.current - kept,
+               (kept + state_.available) * sizeof(lxuchar));
   state_.current = state_.lookahead + kept;
 
-  // Only a run that alone is longer than the room is cut; its marks are then ordered piece by piece.
-  const size_t room = std::min(std::size(state_.staging),
-                               (std::size(state_.lookahead) - kept - state_.available) / Canonical::kMostGrowth);
+  // Only a run that alone is longer than the room is cut; its marks are then ordered piece by
+  // piece.
+  const size_t room =
+      std::min(std::size(state_.staging),
+               (std::size(state_.lookahead) - kept - state_.available) / Canonical::kMostGrowth);
   size_t count = 0;
   size_t whole_runs = 0;
   Source after_whole_runs = source_;
@@ -103,8 +112,8 @@ size_t Walker::refill(size_t least_units) {
     }
     count += store_units(next.value, state_.staging + count);
   }
-  const size_t added = canonical_.decompose({state_.staging, count}, state_.current + state_.available,
-                                            sort_.has(kUcaKeepsHangul));
+  const size_t added = canonical_.decompose(
+      {state_.staging, count}, state_.current + state_.available, sort_.has(kUcaKeepsHangul));
   state_.available += added;
   return added;
 }
@@ -114,7 +123,8 @@ bool Walker::composes_from(const uint16_t* starter) {
   units = units.first(std::min(units.size(), kMostComposedUnits));
   // Further letters must not count, for they may compose with marks of their own.
   size_t length = first_of(units).width;
-  while (length < units.size() && canonical_.combining_class(first_of(units.subspan(length)).value) != 0) {
+  while (length < units.size() &&
+         canonical_.combining_class(first_of(units.subspan(length)).value) != 0) {
     length += first_of(units.subspan(length)).width;
   }
   uint16_t composed[kMostComposedUnits];
@@ -128,7 +138,8 @@ bool Walker::is_composible() {
 
 // A contraction may also take a later mark of its run, unless one of the same class is in the way.
 // That mark is moved up to join it.
-const UcaContraction* Walker::extend(std::span<const UcaContraction> entries, const UcaContraction* match) {
+const UcaContraction* Walker::extend(std::span<const UcaContraction> entries,
+                                     const UcaContraction* match) {
   const Units units = lookahead();
   unsigned blocking_class = 0;
   for (size_t at = match->length; at < units.size() && match->length < entries[0].length;) {
@@ -140,7 +151,8 @@ const UcaContraction* Walker::extend(std::span<const UcaContraction> entries, co
     const size_t length = match->length + store_units(mark.value, joined + match->length);
     const UcaContraction* longer = find_entry(entries, {joined, length});
     if (combining_class != blocking_class && longer != nullptr && longer->length == length) {
-      std::rotate(units.begin() + match->length, units.begin() + at, units.begin() + at + mark.width);
+      std::rotate(units.begin() + match->length, units.begin() + at,
+                  units.begin() + at + mark.width);
       match = longer;
     } else {
       blocking_class = combining_class;
@@ -151,7 +163,8 @@ const UcaContraction* Walker::extend(std::span<const UcaContraction> entries, co
 }
 
 Walker::Found Walker::weigh_contraction(ub4 value) {
-  const std::span entries = list_at(sort_.item<UcaContraction>(kUcaContractionsItem), index_of(value));
+  const std::span entries =
+      list_at(sort_.item<UcaContraction>(kUcaContractionsItem), index_of(value));
   struct Run {
     size_t offset;
     bool shifted;
@@ -203,7 +216,8 @@ Walker::Found Walker::weigh_in_context(ub4 value) {
   }
 
   const UcaContext* found = nullptr;
-  for (const UcaContext& entry : list_at(sort_.item<UcaContext>(kUcaContextsItem), index_of(value))) {
+  for (const UcaContext& entry :
+       list_at(sort_.item<UcaContext>(kUcaContextsItem), index_of(value))) {
     const bool alone = entry.kind == kContextMarkAlone && entry.units[0] == mark;
     const bool after = entry.kind == kContextAfterCharacter && passed != 0 &&
                        entry.units[0] == previous && entry.units[1] == mark;
@@ -230,7 +244,8 @@ std::span<const uint16_t> Walker::step() {
   switch (tag_of(value)) {
     case kTagContraction: found = weigh_contraction(value); break;
     case kTagContext: found = weigh_in_context(value); break;
-    default: found = {elements_of(sort_, value, character.value, state_.element_room), character.width};
+    default:
+      found = {elements_of(sort_, value, character.value, state_.element_room), character.width};
   }
   const std::span<const uint16_t> weighed = lookahead().first(found.units);
   state_.current += found.units;
@@ -273,7 +288,8 @@ Source CallersInput::source_of(const lxucastate& state) const {
   Source source = charset ? Source(*charset, byte_span(state.text, state.length))
                           : Source({static_cast<const lxuchar*>(state.text), state.length});
   const size_t read = state.length - state.remaining;
-  source.seek(charset ? read : read * sizeof(lxuchar), read != 0 ? state.input_shifted : state.text_shifted);
+  source.seek(charset ? read : read * sizeof(lxuchar),
+              read != 0 ? state.input_shifted : state.text_shifted);
   return source;
 }
 

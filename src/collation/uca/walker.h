@@ -68,7 +68,8 @@ class Walker {
   // Adds whole runs to the look-ahead until they have `least_units`. Returns the units added.
   size_t refill(size_t least_units);
 
-  // Replaces the step's elements, perhaps by none. Returns the decomposed units that it has weighed.
+  // Replaces the step's elements, perhaps by none. Returns the decomposed units that it has
+  // weighed.
   std::span<const uint16_t> step();
 
   // Steps until there is an element. False at the end of the text.
@@ -177,7 +178,8 @@ struct CallersInput {
 // A walker on a caller's state, which learns at the end how far the input has been read.
 class ResumedWalker : private CallersInput, public Walker {
  public:
-  explicit ResumedWalker(lxucastate& state) : CallersInput(state), Walker(state, source_of(state)) {}
+  explicit ResumedWalker(lxucastate& state)
+      : CallersInput(state), Walker(state, source_of(state)) {}
   ~ResumedWalker();
 };
 

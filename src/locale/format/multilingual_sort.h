@@ -35,8 +35,8 @@ inline constexpr size_t kLongestMultilingualExpansion = 30;
 // Those of one first unit follow each other, the longest first.
 struct MultilingualContraction {
   uint32_t value;
-  uint8_t more;    // whether another one follows
-  uint8_t length;  // in bytes
+  uint8_t more;       // whether another one follows
+  uint8_t length;     // in bytes
   uint8_t units[14];  // big-endian
 };
 static_assert(sizeof(MultilingualContraction) == 20);

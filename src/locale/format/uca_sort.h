@@ -36,8 +36,35 @@ inline constexpr size_t kLongestUcaExpansion = 18;
 
 // Whether a mapped value is an element itself.
 constexpr bool is_uca_element(uint32_t value) {
-  return tag_of(value) < kFirstImplicitPrimary || (tag_of(value) >= 0xFFD0 && tag_of(value) <= 0xFFFD);
+  return tag_of(value) < kFirstImplicitPrimary ||
+         (tag_of(value) >= 0xFFD0 && tag_of(value) <= 0xFFFD);
 }
+
+struct IdeographRange {
+  uint32_t first;
+  uint32_t last;
+  uint16_t base;
+};
+
+// Those of Unicode 6.1. Keys are stored, so later ideographs stay among the unassigned.
+inline constexpr IdeographRange kIdeographs[] = {
+    {0x4E00, 0x9FCC, 0xFB40},   {0xF900, 0xFA6D, 0xFB40},   {0xFA70, 0xFAD9, 0xFB40},
+    {0x3400, 0x4DB5, 0xFB80},   {0x20000, 0x2A6D6, 0xFB80}, {0x2A700, 0x2B734, 0xFB80},
+    {0x2B740, 0x2B81D, 0xFB80}, {0x2F800, 0x2FA1D, 0xFB80},
+};
+
+constexpr uint16_t implicit_base(uint32_t code_point) {
+  for (const IdeographRange& range : kIdeographs) {
+    if (code_point >= range.first && code_point <= range.last) return range.base;
+  }
+  return 0xFBC0;
+}
+
+// The two primary weights of a code point that no table has.
+constexpr uint16_t implicit_lead(uint32_t code_point) {
+  return implicit_base(code_point) + (code_point >> 15U);
+}
+constexpr uint16_t implicit_trail(uint32_t code_point) { return (code_point & 0x7FFFU) | 0x8000U; }
 
 // The hints run parallel to the values of the mapping. They let a reader weigh most text as it
 // stands, without decomposing it.
@@ -91,7 +118,8 @@ class UcaView {
   uint32_t value_of_pair(uint16_t high, uint16_t low) const {
     const std::span words = item<uint32_t>(kUcaSupplementaryItem);
     const size_t index = size_t{words[high & 0x3FFU]} + (low & 0x3FFU);
-    return index < words[(high & 0x3FFU) + 1] ? words[kUcaSupplementaryStarts + index] : kUcaUnmapped;
+    return index < words[(high & 0x3FFU) + 1] ? words[kUcaSupplementaryStarts + index]
+                                              : kUcaUnmapped;
   }
   // `value` is a unit or a packed pair, which has none.
   uint8_t hints_of(uint32_t value) const {

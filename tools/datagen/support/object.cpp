@@ -20,6 +20,8 @@ BootEntry entry_of(const Object& object) {
                   .id_field = object.id,
                   .name_size = fit<uint8_t>(object.name.size() + 1, "the name length")};
   set_text(entry.name_text, object.name);
+  entry.variant = object.uca_parameters >> 24;
+  entry.group = (object.uca_parameters >> 16) & 0xFF;
   return entry;
 }
 

@@ -26,7 +26,8 @@ struct Object {
   uint16_t id;
   std::string name;
   Image image;
-  bool compiled_in = false;  // it has a boot entry but no file
+  bool compiled_in = false;     // it has a boot entry but no file
+  uint32_t uca_parameters = 0;  // of a sort: its defaults, which the boot entry repeats
 };
 
 using Objects = std::vector<Object>;

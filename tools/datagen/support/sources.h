@@ -7,6 +7,7 @@ namespace tessel::datagen {
 
 inline constexpr char kCharmapFolder[] = "/usr/share/i18n/charmaps/";
 inline constexpr char kCldrFolder[] = "/usr/share/unicode/cldr/common/";
+inline constexpr char kUnicodeFolder[] = "/usr/share/unicode/";
 inline constexpr char kZoneFolder[] = "/usr/share/zoneinfo/";
 
 // Each names its source, as in "Unicode 15.0", for the information text of an object.

@@ -55,11 +55,12 @@ std::string ascii_upper(std::string_view text) {
 }
 
 std::u16string to_utf16(std::string_view utf8) {
-  return icu_text([&](UChar* out, int32_t room, UErrorCode* status) {
-    int32_t length = 0;
-    u_strFromUTF8(out, room, &length, utf8.data(), static_cast<int32_t>(utf8.size()), status);
-    return length;
-  });
+  std::u16string units(utf8.size(), 0);
+  int32_t length = 0;
+  icu_call(u_strFromUTF8, units.data(), fit<int32_t>(units.size(), "a length"), &length,
+           utf8.data(), static_cast<int32_t>(utf8.size()));
+  units.resize(length);
+  return units;
 }
 
 std::u16string to_utf16(char32_t code_point) {
