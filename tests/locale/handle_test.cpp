@@ -56,12 +56,12 @@ TEST(LocaleText, TheHandleDescribesItsCharacterSet) {
     size_t upper_table;
   } cases[] = {
       {"", 0x2820670, 1, 652},
-      {"GERMAN.IBM037", 0x800630, 1, 652},
+      {"GERMAN.IBM037", 0x800530, 1, 652},
       {"ARABIC.ISO-8859-6", 0x28006B3, 1, 652},
-      {"GERMAN.AL32UTF8", 0x12000420, 4, 652},
-      {"GERMAN.GB18030", 0x22000020, 4, 652},
-      {"GERMAN.IBM930", 0x40020, 2, 652},
-      {"GERMAN.AL16UTF16", 0xC800020, 2, 1164},
+      {"GERMAN.AL32UTF8", 0x12000520, 4, 652},
+      {"GERMAN.GB18030", 0x22000120, 4, 652},
+      {"GERMAN.IBM930", 0x40120, 2, 652},
+      {"GERMAN.AL16UTF16", 0xC800120, 2, 1164},
   };
   for (const auto& c : cases) {
     const Locale locale(c.text);

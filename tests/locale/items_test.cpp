@@ -292,10 +292,6 @@ TEST(Settings, ASortBringsItsOptionsAndFlags) {
   special.fixed.second_function = 6;
   special.fixed.info_106 = 3;
   folder.add(LX_OBJECT_SORT, 9001, "SPECIAL", special.image());
-  SampleSort uca(9002, "UCA0001_X");
-  uca.fixed.kind = locale::kSortKindUca;
-  uca.fixed.uca_parameters = LX_COLL_BACKWARDS_SECONDARY;
-  folder.add(LX_OBJECT_SORT, 9002, "UCA0001_X", uca.image());
 
   constexpr ub4 kSortFlags =
       LX_HANDLE_SPECIAL_SORT | LX_HANDLE_BYTEWISE_COMPARE | LX_HANDLE_UCA_SORT;
@@ -306,8 +302,8 @@ TEST(Settings, ASortBringsItsOptionsAndFlags) {
     ub4 flags;
   } cases[] = {
       {"special_ai", "SPECIAL_AI", 0x1070C, 0x100},
-      {"UCA0001_X", "UCA0001_X_S4_VS_BY_NY_EN_FN_HN_DN_MN", 0x43000C, 0x40000200},
-      {"uca0001_x_ci_bn", "UCA0001_X_S2_VS_BN_NY_EN_FN_HN_DN_MN", 0x2010C, 0x40000200},
+      {"UCA1400_CFRENCH", "UCA1400_CFRENCH_S4_VS_BY_NY_EN_FN_HN_DN_MN", 0x43000C, 0x40000200},
+      {"uca1400_cfrench_ci_bn", "UCA1400_CFRENCH_S2_VS_BN_NY_EN_FN_HN_DN_MN", 0x2010C, 0x40000200},
       {"BINARY", "BINARY", 0xC, 0x200},
   };
   const Locale locale;
@@ -320,7 +316,7 @@ TEST(Settings, ASortBringsItsOptionsAndFlags) {
               c.flags == 0x100 ? 3u : 1u);
   }
   EXPECT_EQ(locale.handle()->sort_key_maker, 5);
-  EXPECT_FALSE(change(locale, LX_ITEM_SORT, "UCA0001_X_CI_AI"));
+  EXPECT_FALSE(change(locale, LX_ITEM_SORT, "UCA1400_CFRENCH_CI_AI"));
   EXPECT_TRUE(change(locale, LX_ITEM_SORT, "UCA0001_Y_CI_VN", true));
   EXPECT_EQ(locale.handle()->options, 12u);
 }

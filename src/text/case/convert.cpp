@@ -102,7 +102,7 @@ class CaseConverter {
     const bool changes = !by_words || words_.pass(charset_.class_of(character));
     Character result = changes ? mapped(to, character) : Character(character);
 
-    if (const lxspecial* row = uses_rows_ ? find_row(to, character) : nullptr) {
+    if (const lxspecial* row = uses_rows_ ? find_row(to, result, character) : nullptr) {
       return apply(*row, character);
     }
     if (operation_ == LX_CASE_BASE_LETTERS) result = base_letter(character);
@@ -125,18 +125,22 @@ class CaseConverter {
     return base == 0 ? Character() : charset_.from_unicode(base, LX_REPLACE_BY_VALUE, glo_);
   }
 
-  // Rows are keyed by the character itself, for once it is mapped a Turkish "i" cannot be told from
-  // an "I"; and by the next character as the set's own maps leave it.
-  const lxspecial* find_row(LetterCase to, ByteSpan character) const {
-    const uint32_t value = charset_.to_unicode(character);
-    if (is_packed_pair(value)) return nullptr;
+  // Rows are keyed by a character and the next, both as the set's own maps leave them. But once it
+  // is mapped a Turkish "i" cannot be told from an "I", so a row for the character itself comes first.
+  const lxspecial* find_row(LetterCase to, ByteSpan plain, ByteSpan character) const {
     AnyReader ahead = reader_;
     ahead.advance(character);
     const ByteSpan next = ahead.peek();
     uint32_t context = next.empty() ? 0 : charset_.to_unicode(mapped(to, next));
     if (is_packed_pair(context)) context = 0;
-    if (operation_ == LX_CASE_BASE_LETTERS) return lxligsbl(sort_, value, context);
-    return (to == LetterCase::kUpper ? lxligsu : lxligsl)(sort_, value, context);
+    auto* find = to == LetterCase::kUpper ? lxligsu : lxligsl;
+    if (operation_ == LX_CASE_BASE_LETTERS) find = lxligsbl;
+    for (const ByteSpan form : {character, plain}) {
+      const uint32_t value = charset_.to_unicode(form);
+      const lxspecial* row = is_packed_pair(value) ? nullptr : find(sort_, value, context);
+      if (row != nullptr) return row;
+    }
+    return nullptr;
   }
 
   Step apply(const lxspecial& row, ByteSpan character) {

@@ -94,18 +94,14 @@ class MonolingualBuilder {
     }
   }
 
-  // In every mixture of cases; one that the rules lack weighs as the first that they have.
+  // In every mixture of cases; where the rules lack one, the first letter's case decides.
   void add_contraction(const std::u32string& text, const Elements& elements) {
     const std::vector<Letter> letters = letters_of(table_, elements);
     if (text.size() != 2 || letters.size() != 1 || !u_isalpha(static_cast<UChar32>(text[1])))
       return;
     add(text, letters);
-    for (const auto first : {u_tolower, u_toupper}) {
-      for (const auto second : {u_tolower, u_toupper}) {
-        const std::u32string form = {static_cast<char32_t>(first(text[0])),
-                                     static_cast<char32_t>(second(text[1]))};
-        weighed_.emplace(form, letters);
-      }
+    for (const UChar32 second : {u_tolower(text[1]), u_toupper(text[1])}) {
+      weighed_.emplace(std::u32string{text[0], static_cast<char32_t>(second)}, letters);
     }
   }
 

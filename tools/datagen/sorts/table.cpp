@@ -18,6 +18,8 @@ constexpr Weight kHalf = root_weight(1) / 2;
 // Leaves room for a chain of 131,072 weights, and for more between any two of them.
 constexpr Weight kStep = kHalf >> 17;
 
+constexpr char32_t kVoicedMark = 0x3099;
+
 std::u32string normalized(const UNormalizer2* form, std::u32string_view text) {
   std::u16string units;
   for (const char32_t code_point : text) units += to_utf16(code_point);
@@ -163,7 +165,12 @@ void Table::map(std::u32string_view text, Elements elements) {
 }
 
 void Table::map_in_context(char32_t before, char32_t mark, Elements elements) {
-  contexts_[mark][before] = std::move(elements);
+  contexts_[mark][before] = elements;
+  // The library looks a voiced mark up as one character, so it needs the same contexts.
+  const std::u32string voiced = composed(std::u32string{mark, kVoicedMark});
+  if (voiced.size() != 1) return;
+  std::ranges::copy(elements_of({&kVoicedMark, 1}), std::back_inserter(elements));
+  contexts_[voiced[0]].emplace(before, elements);
 }
 
 void Census::add(const Elements& elements) {

@@ -1,0 +1,162 @@
+// Keys are stored, so these pin their bytes.
+#include <tesselcore/collation_wide.h>
+
+#include "sorting.h"
+#include "support/host_allocator.h"
+
+namespace tessel::test {
+namespace {
+
+using namespace std::string_literals;
+
+struct KeyCase {
+  const char* sort;
+  const char* charset;
+  const char* text;
+  const char* key;
+  ub4 level = LX_KEY_FULL;
+};
+
+TEST(SortKey, HasTheBytesOfItsFormat) {
+  const KeyCase cases[] = {
+      {"BINARY", "AL32UTF8", "Aé", "41C3A9 00"},
+      {"BINARY", "ISO-8859-1", "AÉ", "61E9 00", LX_KEY_SECONDARY},
+      {"BINARY_AI", "AL32UTF8", "Éß", "657373 00"},
+      {"GERMAN_CI", "SHIFT-JIS", "Aあ", "4182A0 00"},
+      // The ten digits come first, so "a" is 0B.
+      {"GERMAN", "ISO-8859-1", "a.0", "0B01 00 01 002E 01 00"},
+      {"GERMAN", "ISO-8859-1", "", "00 00"},
+      {"GERMAN", "AL32UTF8", "", "00"},
+      {"MULTILINGUAL", "AL32UTF8", "一", "FFFF4E00 0000 00"},
+      {"MULTILINGUAL_AI", "AL32UTF8", "", "00"},
+      // From allkeys_CLDR.txt: a is 2075, the acute accent 0024, the blank 0108.
+      {"UCA1400_ROOT_S3", "AL32UTF8", "Á", "2075 0000 00200024 0000 0802"},
+      {"UCA1400_ROOT", "AL32UTF8", "a \u0301", "2075 0000 0020 0000 02 00 FFFF0108"},
+      {"UCA1400_ROOT", "AL32UTF8", "á", "2075 0000 00200024", LX_KEY_SECONDARY},
+      {"UCA1400_ROOT_S2_BY", "AL32UTF8", "áa", "20752075 0000 002000240020"},
+      {"UCA1400_ROOT_AI", "AL32UTF8", "一㐀\U000E0080", "FB40CE00 FB80B400 FBDC8080"},
+      {"UCA1400_ROOT_AI", "AL32UTF8", "-", "00"},
+      {"UCA1400_ROOT", "AL32UTF8", "", ""},
+      {"CODED_THAI", "TIS-620", "เก่ง", "A1E0A700 00E80000"},
+      {"CODED_THAI_2", "IBM-THAI", "กิ่", "A1D400 E800"},
+      {"CODED_THAI", "AL32UTF8", "", "0000"},
+      {"CODED_CANADIAN_FRENCH", "AL32UTF8", "É-ça", "656361 0F1912 0A0707 0224"},
+      {"CODED_JAPANESE", "SHIFT-JIS", "がーｯA", "6A65760B 00 40 D0 6F 40"},
+      {"CODED_JAPANESE", "EUC-JP", "ｶﾞ", "6A 00 40 80 C0 00"},
+      {"CODE_POINT", "GB18030", "aあ\U00010400", "0061 3042 FFFF00010400"},
+      {"CODE_POINT", "IBM930", "AあB", "0041 3042 0042"}};
+  for (const KeyCase& test : cases) {
+    const Sorting sorting(test.sort, test.charset);
+    EXPECT_EQ(to_hex(sorting.key(test.text, test.level)), to_hex(bytes_of_hex(test.key))) << test.sort << " " << test.text;
+    EXPECT_EQ(sorting.status(), LX_STATUS_OK) << test.sort << " " << test.text;
+  }
+}
+
+TEST(SortKey, IsTheSameInAnyRoomThatHoldsItAndElseSaysSo) {
+  for (const char* sort : {"BINARY", "GERMAN", "CZECH_CI", "MULTILINGUAL", "MULTILINGUAL_FRENCH_CI", "MULTILINGUAL_AI",
+                           "UCA1400_ROOT", "UCA1400_CFRENCH_S3", "UCA1400_ROOT_CI", "UCA1400_ROOT_AI"}) {
+    const Sorting sorting(sort);
+    for (const std::string text : {"Chloë's Maße", "a-.-.-.-.-.-", "ậậậậ", "一丁七万丈"}) {
+      const std::string whole = sorting.key(text);
+      for (size_t room = 0; room < 4 * whole.size(); ++room) {
+        const std::string key = sorting.key_of_bytes(text, room);
+        if (sorting.status() == LX_STATUS_OK && room >= whole.size()) {
+          EXPECT_EQ(key, whole) << sort << " " << text << " " << room;
+          EXPECT_EQ(sorting.results().lxlocbrd, text.size());
+        } else if (room != text.size()) {  // a binary key may do without its terminator
+          EXPECT_EQ(sorting.status(), LX_STATUS_OUTPUT_TOO_SMALL) << sort << " " << text << " " << room;
+          EXPECT_LT(room, 3 * whole.size()) << sort << " " << text;
+        }
+      }
+      char ample[512];
+      const size_t length = lxsStrCol(ample, LX_UNBOUNDED, text.data(), text.size(), 0, sorting.handle(), sorting.glo());
+      EXPECT_EQ(std::string(ample, length), whole) << sort << " " << text;
+    }
+  }
+}
+
+TEST(SortKey, BorrowsTheRoomThatOtherLevelsLeave) {
+  const Sorting german("GERMAN", "ISO-8859-1");
+  EXPECT_EQ(german.key_of_bytes("....", 12), bytes_of_hex("00 002E002E002E002E 00"));
+  EXPECT_EQ(german.key_of_bytes("aaaa", 7), bytes_of_hex("0B0B 00 0101 00"));
+  EXPECT_EQ(german.results().lxlocbrd, 2U);
+  const Sorting uca("UCA1400_ROOT_S3");
+  EXPECT_EQ(uca.key_of_bytes("ậậ", uca.key("ậậ").size() + 1), uca.key("ậậ"));
+}
+
+TEST(SortKey, OfTheJapaneseSortInCodeReportsWhatItCannotExpress) {
+  const Sorting sorting("CODED_JAPANESE", "EUC-JP");
+  EXPECT_EQ(sorting.key("゛あ"), "");
+  EXPECT_EQ(sorting.status(), 20U);
+  EXPECT_EQ(sorting.key_of_bytes("a\xA4", 16).size(), 6U);
+  EXPECT_EQ(sorting.status(), 20U);
+  const std::string start(256, 'a');
+  sorting.expect_chain("あ < ア < か < が < き");
+  sorting.expect_chain("b" + start + "a < b" + start + "b < c" + start + "a");
+}
+
+TEST(SortsInCode, FallBackOnTheBytesWithoutMemory) {
+  for (const char* sort : {"CODED_THAI", "CODED_JAPANESE", "CODED_CANADIAN_FRENCH"}) {
+    const Sorting sorting(sort);
+    const std::string text(600, 'a');
+    sorting.order("a", "b");  // loads the sort's own character set
+    for_each_allocation_failure([&] {
+      EXPECT_LT(sorting.compare_bytes(text + "a", text + "b", LX_COMPARE_IGNORE_CASE), 0);
+      return sorting.status() != LX_STATUS_OUT_OF_MEMORY;
+    });
+  }
+}
+
+TEST(NextKey, RaisesTheLastPrimaryWeight) {
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"BINARY", "616200", "616300"},
+      {"BINARY", "61FF00", "6200"},
+      {"BINARY", "FFFF00", ""},
+      {"BINARY", "61", "62"},
+      {"GERMAN", "0B0C 00 0505 00", "0B0D 00 0501 00"},
+      {"GERMAN", "0BFF 00 0505 00", "0C 00 0501 00"},
+      {"GERMAN", "FF 00 05 00", ""},
+      {"GERMAN", "00 002E 00", "01 00 0001 00"},
+      {"MULTILINGUAL", "01FF 0000 0205 00 07", "0200 0000 0201 00 01"},
+      {"MULTILINGUAL", "0000 00 30", "0001 0000 00 01"},
+      {"UCA1400_ROOT_AI", "2075 20FF", "2075 2100"}};
+  for (const auto& [sort, key, expected] : cases) {
+    const Sorting sorting(sort);
+    const ExactBuffer in(bytes_of_hex(key));
+    const ExactBuffer out(in.size() + 2);
+    const size_t length = lxsNextCol(out.data(), out.size(), in.data(), in.size(), sorting.handle(), sorting.glo());
+    EXPECT_EQ(to_hex(out.text(length)), to_hex(bytes_of_hex(expected))) << sort << " " << key;
+    EXPECT_EQ(sorting.status(), length == 0 ? LX_STATUS_OUTPUT_TOO_SMALL : LX_STATUS_OK);
+  }
+}
+
+// The result, the key and the bytes read.
+std::tuple<sb8, std::string, size_t> utf16_key(const Sorting& sorting, std::u16string_view text, size_t room, ub4 flags = 0) {
+  const ExactBuffer out(room);
+  const sb8 length = lxuStrCol(lxuCvtToCtx(sorting.handle(), sorting.glo()), out.data(), room,
+                               reinterpret_cast<const lxuchar*>(text.data()), text.size(), flags);
+  return {length, out.text(std::max<sb8>(length, 0)), sorting.results().lxlocbrd};
+}
+
+TEST(Utf16Key, IsThatOfTheSameTextInBytes) {
+  for (const char* sort : {"CZECH", "GERMAN_AI", "MULTILINGUAL_FRENCH", "MULTILINGUAL_CI", "MULTILINGUAL_THAI_AI", "UCA1400_ROOT"}) {
+    const Sorting sorting(sort);
+    const std::string key = sorting.key("Chloë, Maße เก");
+    EXPECT_EQ(utf16_key(sorting, u"Chloë, Maße เก", 200), std::tuple(sb8(key.size()), key, size_t{28})) << sort;
+    EXPECT_EQ(std::get<0>(utf16_key(sorting, u"Chloë, Maße เก", 12)), -1) << sort;
+  }
+  EXPECT_EQ(std::get<0>(utf16_key(Sorting("MULTILINGUAL_CI"), u"", 4)), -1);
+  EXPECT_EQ(std::get<0>(utf16_key(Sorting("CODE_POINT"), u"a", 8)), 0);
+}
+
+TEST(Utf16Key, IsCutBetweenCharactersWhenBinary) {
+  const Sorting sorting("BINARY");
+  EXPECT_EQ(utf16_key(sorting, u"AB", 6), std::tuple(sb8{6}, "\0A\0B\0\0"s, size_t{2}));
+  EXPECT_EQ(utf16_key(sorting, u"AB", 5), std::tuple(sb8{4}, "\0A\0B"s, size_t{2}));
+  EXPECT_EQ(sorting.status(), LX_STATUS_OK);
+  EXPECT_EQ(utf16_key(sorting, u"Éß", 4, LXU_COLLATE_IGNORE_ACCENTS), std::tuple(sb8{2}, "\0e"s, size_t{1}));
+  EXPECT_EQ(sorting.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+}
+
+}  // namespace
+}  // namespace tessel::test
