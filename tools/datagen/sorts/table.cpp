@@ -168,7 +168,7 @@ void Table::map_in_context(char32_t before, char32_t mark, Elements elements) {
   contexts_[mark][before] = elements;
   // The library looks a voiced mark up as one character, so it needs the same contexts.
   const std::u32string voiced = composed(std::u32string{mark, kVoicedMark});
-  if (voiced.size() != 1) return;
+  if (voiced.size() != 1 || elements.size() != 1) return;
   std::ranges::copy(elements_of({&kVoicedMark, 1}), std::back_inserter(elements));
   contexts_[voiced[0]].emplace(before, elements);
 }
