@@ -55,16 +55,18 @@ const test::Locale& locale_with(const char* sort, const char* charset = ".AL32UT
 }
 
 auto our_comparison(const test::Locale& locale) {
-  return [handle = locale.handle(), glo = locale.glo()](const std::string& a, const std::string& b) {
-    return lxsCmpStr(a.data(), a.size(), b.data(), b.size(), 0, handle, glo);
-  };
+  return
+      [handle = locale.handle(), glo = locale.glo()](const std::string& a, const std::string& b) {
+        return lxsCmpStr(a.data(), a.size(), b.data(), b.size(), 0, handle, glo);
+      };
 }
 
 void compare_uca(const std::string& language, const Phrases& phrases, const Pairs& pairs) {
   UErrorCode status = U_ZERO_ERROR;
   const UCollator* icu = ucol_open("root", &status);
   const test::Locale& locale = locale_with("UCA1400_ROOT_VN");
-  compare("UCA comparison, " + language, "ucol_strcollUTF8", 1.5, over(pairs, our_comparison(locale)),
+  compare("UCA comparison, " + language, "ucol_strcollUTF8", 1.5,
+          over(pairs, our_comparison(locale)),
           over(pairs, [icu](const std::string& a, const std::string& b) {
             UErrorCode error = U_ZERO_ERROR;
             return ucol_strcollUTF8(icu, a.data(), a.size(), b.data(), b.size(), &error);
@@ -76,10 +78,12 @@ void compare_uca(const std::string& language, const Phrases& phrases, const Pair
   compare(
       "UCA keys, " + language, "ucol_getSortKey", 1,
       [&] {
-        for (const std::string& text : phrases) lxsStrCol(key, sizeof key, text.data(), text.size(), 0, locale.handle(), locale.glo());
+        for (const std::string& text : phrases)
+          lxsStrCol(key, sizeof key, text.data(), text.size(), 0, locale.handle(), locale.glo());
       },
       [=] {
-        for (const auto& text : units) ucol_getSortKey(icu, text.getBuffer(), text.length(), key, sizeof key);
+        for (const auto& text : units)
+          ucol_getSortKey(icu, text.getBuffer(), text.length(), key, sizeof key);
       });
 }
 
@@ -88,7 +92,9 @@ locale_t compiled_locale(const std::string& name) {
   static const test::TemporaryFolder folder;
   const std::string command = "localedef -f UTF-8 -i " + name + " " + folder.path() + "/" + name;
   setenv("LOCPATH", folder.path().c_str(), 1);
-  const locale_t locale = std::system(command.c_str()) == 0 ? newlocale(LC_COLLATE_MASK, name.c_str(), nullptr) : nullptr;
+  const locale_t locale = std::system(command.c_str()) == 0
+                              ? newlocale(LC_COLLATE_MASK, name.c_str(), nullptr)
+                              : nullptr;
   if (locale == nullptr) throw std::runtime_error("failed: " + command);
   return locale;
 }
@@ -98,21 +104,28 @@ void compare_binary(const char* charset) {
   const auto* texts = new Phrases(256, test::real_text("en", 64).substr(0, 32));
   Pairs pairs;
   for (const std::string& text : *texts) pairs.emplace_back(&text, &texts->front());
-  compare(std::string("binary comparison of 32 bytes, ") + (charset + 1), "memcmp", 2, over(pairs, our_comparison(locale)),
-          over(pairs, [](const std::string& a, const std::string& b) { return std::memcmp(a.data(), b.data(), a.size()); }));
+  compare(std::string("binary comparison of 32 bytes, ") + (charset + 1), "memcmp", 2,
+          over(pairs, our_comparison(locale)),
+          over(pairs, [](const std::string& a, const std::string& b) {
+            return std::memcmp(a.data(), b.data(), a.size());
+          }));
 }
 
 }  // namespace
 
 void add_comparisons() {
-  const std::pair<std::string, const char*> languages[] = {{"en", "ENGLISH"}, {"fr", "FRENCH"}, {"ru", "RUSSIAN"}, {"ja", "ENGLISH"}};
+  const std::pair<std::string, const char*> languages[] = {
+      {"en", "ENGLISH"}, {"fr", "FRENCH"}, {"ru", "RUSSIAN"}, {"ja", "ENGLISH"}};
   const locale_t system_locale = compiled_locale("en_US");
   for (const auto& [language, sort] : languages) {
     const Phrases& phrases = phrases_of(language);
     const Pairs pairs = pairs_of(phrases);
     compare_uca(language, phrases, pairs);
-    compare("monolingual comparison, " + language, "strcoll", 1, over(pairs, our_comparison(locale_with(sort))),
-            over(pairs, [=](const std::string& a, const std::string& b) { return strcoll_l(a.c_str(), b.c_str(), system_locale); }));
+    compare("monolingual comparison, " + language, "strcoll", 1,
+            over(pairs, our_comparison(locale_with(sort))),
+            over(pairs, [=](const std::string& a, const std::string& b) {
+              return strcoll_l(a.c_str(), b.c_str(), system_locale);
+            }));
   }
   compare_binary(".AL32UTF8");
   compare_binary(".ISO-8859-1");

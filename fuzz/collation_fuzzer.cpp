@@ -46,14 +46,17 @@ constexpr Sort kSorts[] = {{"BINARY", kNone},
                            {"CODED_CANADIAN_FRENCH", kNone},
                            {"CODE_POINT", kNone}};
 
-constexpr ub4 kFlags = LX_COMPARE_BINARY | LX_COMPARE_LINGUISTIC | LX_COMPARE_IGNORE_CASE | LX_COMPARE_IGNORE_ACCENTS |
-                       LXU_COLLATE_IGNORE_ACCENTS | LX_MATCH_PIECE | LX_MATCH_ANCHORED | LX_MATCH_MAY_START_IGNORABLE | LX_TEXT_NUL_ENDED;
+constexpr ub4 kFlags = LX_COMPARE_BINARY | LX_COMPARE_LINGUISTIC | LX_COMPARE_IGNORE_CASE |
+                       LX_COMPARE_IGNORE_ACCENTS | LXU_COLLATE_IGNORE_ACCENTS | LX_MATCH_PIECE |
+                       LX_MATCH_ANCHORED | LX_MATCH_MAY_START_IGNORABLE | LX_TEXT_NUL_ENDED;
 
 // Random bytes seldom spell what the sorts treat specially, so a text may be made of these instead.
-constexpr const char* kPieces[] = {"a", "A", "c", "h", "l", "s", "z", "n", "ß", "é", "å", " ", "-", "·", "\x01",
-                                   "\u0301", "\u0303", "\u0306", "\u0323", "\u0334", "и", "й", "เ", "ก", "\u0E48",
-                                   "\u0FB2", "\u0F71", "\u0F80", "\u0F73", "\u1100", "\u1161", "\u11A8", "가", "か", "が",
-                                   "\u3099", "ー", "ゝ", "ゞ", "一", "\uFDFA", "\U00010400", "\U0001D165"};
+constexpr const char* kPieces[] = {
+    "a",      "A",      "c",      "h",      "l",      "s",          "z",         "n",      "ß",
+    "é",      "å",      " ",      "-",      "·",      "\x01",       "\u0301",    "\u0303", "\u0306",
+    "\u0323", "\u0334", "и",      "й",      "เ",      "ก",          "\u0E48",    "\u0FB2", "\u0F71",
+    "\u0F80", "\u0F73", "\u1100", "\u1161", "\u11A8", "가",         "か",        "が",     "\u3099",
+    "ー",     "ゝ",     "ゞ",     "一",     "\uFDFA", "\U00010400", "\U0001D165"};
 
 int sign(int order) { return (order > 0) - (order < 0); }
 
@@ -90,14 +93,18 @@ class Trial {
         flags_(input.value<ub4>() & kFlags),
         room_(input.byte()) {
     const bool of_pieces = input.flag();
-    for (int count = 0; count < 3; ++count) texts_.emplace_back(read_text(input, locale_, of_pieces));
+    for (int count = 0; count < 3; ++count)
+      texts_.emplace_back(read_text(input, locale_, of_pieces));
   }
 
   void compare() const {
     order(0, 1, flags_);
-    lxCmpStr(texts_[0].data(), texts_[1].data(), texts_[0].size(), texts_[1].size(), flags_, handle_, glo_);
+    lxCmpStr(texts_[0].data(), texts_[1].data(), texts_[0].size(), texts_[1].size(), flags_,
+             handle_, glo_);
     // An empty text comes first before anything is weighed.
-    if (sort_.promise == kNone || !is_weighed() || std::ranges::any_of(texts_, [&](const auto& text) { return is_empty(text); })) return;
+    if (sort_.promise == kNone || !is_weighed() ||
+        std::ranges::any_of(texts_, [&](const auto& text) { return is_empty(text); }))
+      return;
     const int first = order(0, 1, 0);
     const int second = order(1, 2, 0);
     FUZZ_CHECK(order(1, 0, 0) == -first);
@@ -115,10 +122,12 @@ class Trial {
     const ExactBuffer written(key(texts_[0], room_, flags_ & 3));
     for (const ExactBuffer* start : {&written, &texts_[1]}) {
       const ExactBuffer next(start->size() + room_ % 3);
-      FUZZ_CHECK(lxsNextCol(next.data(), next.size(), start->data(), start->size(), handle_, glo_) <= next.size());
+      FUZZ_CHECK(lxsNextCol(next.data(), next.size(), start->data(), start->size(), handle_,
+                            glo_) <= next.size());
     }
     std::vector<ub4> values(texts_[1].size() + 1);
-    FUZZ_CHECK(lxpCnvColKey(values.data(), values.size(), texts_[1].data(), texts_[1].size()) <= values.size());
+    FUZZ_CHECK(lxpCnvColKey(values.data(), values.size(), texts_[1].data(), texts_[1].size()) <=
+               values.size());
   }
 
   void match() const {
@@ -127,7 +136,8 @@ class Trial {
     for (const auto matcher : {lxpLinMatch, lxpLinDirMatch}) {
       ub4 offset = 0;
       ub4 length = 0;
-      if (matcher(text.data(), text.size(), texts_[1].data(), texts_[1].size(), &offset, &length, flags_, handle_, collation_, glo_)) {
+      if (matcher(text.data(), text.size(), texts_[1].data(), texts_[1].size(), &offset, &length,
+                  flags_, handle_, collation_, glo_)) {
         FUZZ_CHECK(length != 0 && size_t{offset} + length <= text.size());
       }
     }
@@ -143,11 +153,14 @@ class Trial {
     const auto* units = texts_[0].as<lxuchar>();
     const size_t count = texts_[0].size() / 2;
     lxuCmpStr(&context, units, count, texts_[1].as<lxuchar>(), texts_[1].size() / 2, flags_);
-    lxwCmpStr(texts_[0].as<lxwchar>(), count / 2, texts_[1].as<lxwchar>(), texts_[1].size() / 4, flags_, handle_, glo_);
+    lxwCmpStr(texts_[0].as<lxwchar>(), count / 2, texts_[1].as<lxwchar>(), texts_[1].size() / 4,
+              flags_, handle_, glo_);
     const ExactBuffer out(room_);
-    FUZZ_CHECK(lxuStrCol(&context, out.data(), room_, units, count, flags_) <= static_cast<sb8>(room_));
+    FUZZ_CHECK(lxuStrCol(&context, out.data(), room_, units, count, flags_) <=
+               static_cast<sb8>(room_));
     if (handle_->sort_slot == 0) return;
-    const auto* sort = static_cast<const lxsortobj*>(lxdgetobj(handle_->sort_slot, LX_OBJECT_SORT, glo_));
+    const auto* sort =
+        static_cast<const lxsortobj*>(lxdgetobj(handle_->sort_slot, LX_OBJECT_SORT, glo_));
     lxpIsACollationElement(handle_, sort, units, count, glo_);
     const size_t element = lxpNumOfUc4CollationElem(handle_, sort, units, count, glo_);
     FUZZ_CHECK(element <= count && (element != 0 || count == 0));
@@ -157,7 +170,8 @@ class Trial {
   // Monolingual sorts, which have two bytes a character, leave the East Asian sets binary.
   bool is_weighed() const {
     const ub4 weighed_sets = LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY | LX_HANDLE_16BIT_UNITS;
-    return (handle_->flags & (weighed_sets | LX_HANDLE_UCA_SORT)) != 0 || LXUCOLKEYSZ(handle_, glo_) == 4;
+    return (handle_->flags & (weighed_sets | LX_HANDLE_UCA_SORT)) != 0 ||
+           LXUCOLKEYSZ(handle_, glo_) == 4;
   }
   bool is_empty(const ExactBuffer& text) const {
     lxmcur cursor;
@@ -165,12 +179,14 @@ class Trial {
   }
 
   int order(size_t a, size_t b, ub4 flags) const {
-    return sign(lxsCmpStr(texts_[a].data(), texts_[a].size(), texts_[b].data(), texts_[b].size(), flags, handle_, glo_));
+    return sign(lxsCmpStr(texts_[a].data(), texts_[a].size(), texts_[b].data(), texts_[b].size(),
+                          flags, handle_, glo_));
   }
 
   std::string key(const ExactBuffer& text, size_t room, ub4 level) const {
     const ExactBuffer out(room);
-    const size_t length = lxsStrCol(out.data(), room, text.data(), text.size(), level, handle_, glo_);
+    const size_t length =
+        lxsStrCol(out.data(), room, text.data(), text.size(), level, handle_, glo_);
     FUZZ_CHECK(length <= room);
     return out.text(length);
   }

@@ -47,14 +47,16 @@ TEST(SortKey, HasTheBytesOfItsFormat) {
       {"CODE_POINT", "IBM930", "AあB", "0041 3042 0042"}};
   for (const KeyCase& test : cases) {
     const Sorting sorting(test.sort, test.charset);
-    EXPECT_EQ(to_hex(sorting.key(test.text, test.level)), to_hex(bytes_of_hex(test.key))) << test.sort << " " << test.text;
+    EXPECT_EQ(to_hex(sorting.key(test.text, test.level)), to_hex(bytes_of_hex(test.key)))
+        << test.sort << " " << test.text;
     EXPECT_EQ(sorting.status(), LX_STATUS_OK) << test.sort << " " << test.text;
   }
 }
 
 TEST(SortKey, IsTheSameInAnyRoomThatHoldsItAndElseSaysSo) {
-  for (const char* sort : {"BINARY", "GERMAN", "CZECH_CI", "MULTILINGUAL", "MULTILINGUAL_FRENCH_CI", "MULTILINGUAL_AI",
-                           "UCA1400_ROOT", "UCA1400_CFRENCH_S3", "UCA1400_ROOT_CI", "UCA1400_ROOT_AI"}) {
+  for (const char* sort :
+       {"BINARY", "GERMAN", "CZECH_CI", "MULTILINGUAL", "MULTILINGUAL_FRENCH_CI", "MULTILINGUAL_AI",
+        "UCA1400_ROOT", "UCA1400_CFRENCH_S3", "UCA1400_ROOT_CI", "UCA1400_ROOT_AI"}) {
     const Sorting sorting(sort);
     for (const std::string text : {"Chloë's Maße", "a-.-.-.-.-.-", "ậậậậ", "一丁七万丈"}) {
       const std::string whole = sorting.key(text);
@@ -64,12 +66,14 @@ TEST(SortKey, IsTheSameInAnyRoomThatHoldsItAndElseSaysSo) {
           EXPECT_EQ(key, whole) << sort << " " << text << " " << room;
           EXPECT_EQ(sorting.results().lxlocbrd, text.size());
         } else if (room != text.size()) {  // a binary key may do without its terminator
-          EXPECT_EQ(sorting.status(), LX_STATUS_OUTPUT_TOO_SMALL) << sort << " " << text << " " << room;
+          EXPECT_EQ(sorting.status(), LX_STATUS_OUTPUT_TOO_SMALL)
+              << sort << " " << text << " " << room;
           EXPECT_LT(room, 3 * whole.size()) << sort << " " << text;
         }
       }
       char ample[512];
-      const size_t length = lxsStrCol(ample, LX_UNBOUNDED, text.data(), text.size(), 0, sorting.handle(), sorting.glo());
+      const size_t length = lxsStrCol(ample, LX_UNBOUNDED, text.data(), text.size(), 0,
+                                      sorting.handle(), sorting.glo());
       EXPECT_EQ(std::string(ample, length), whole) << sort << " " << text;
     }
   }
@@ -124,14 +128,16 @@ TEST(NextKey, RaisesTheLastPrimaryWeight) {
     const Sorting sorting(sort);
     const ExactBuffer in(bytes_of_hex(key));
     const ExactBuffer out(in.size() + 2);
-    const size_t length = lxsNextCol(out.data(), out.size(), in.data(), in.size(), sorting.handle(), sorting.glo());
+    const size_t length =
+        lxsNextCol(out.data(), out.size(), in.data(), in.size(), sorting.handle(), sorting.glo());
     EXPECT_EQ(to_hex(out.text(length)), to_hex(bytes_of_hex(expected))) << sort << " " << key;
     EXPECT_EQ(sorting.status(), length == 0 ? LX_STATUS_OUTPUT_TOO_SMALL : LX_STATUS_OK);
   }
 }
 
 // The result, the key and the bytes read.
-std::tuple<sb8, std::string, size_t> utf16_key(const Sorting& sorting, std::u16string_view text, size_t room, ub4 flags = 0) {
+std::tuple<sb8, std::string, size_t> utf16_key(const Sorting& sorting, std::u16string_view text,
+                                               size_t room, ub4 flags = 0) {
   const ExactBuffer out(room);
   const sb8 length = lxuStrCol(lxuCvtToCtx(sorting.handle(), sorting.glo()), out.data(), room,
                                reinterpret_cast<const lxuchar*>(text.data()), text.size(), flags);
@@ -139,10 +145,13 @@ std::tuple<sb8, std::string, size_t> utf16_key(const Sorting& sorting, std::u16s
 }
 
 TEST(Utf16Key, IsThatOfTheSameTextInBytes) {
-  for (const char* sort : {"CZECH", "GERMAN_AI", "MULTILINGUAL_FRENCH", "MULTILINGUAL_CI", "MULTILINGUAL_THAI_AI", "UCA1400_ROOT"}) {
+  for (const char* sort : {"CZECH", "GERMAN_AI", "MULTILINGUAL_FRENCH", "MULTILINGUAL_CI",
+                           "MULTILINGUAL_THAI_AI", "UCA1400_ROOT"}) {
     const Sorting sorting(sort);
     const std::string key = sorting.key("Chloë, Maße เก");
-    EXPECT_EQ(utf16_key(sorting, u"Chloë, Maße เก", 200), std::tuple(sb8(key.size()), key, size_t{28})) << sort;
+    EXPECT_EQ(utf16_key(sorting, u"Chloë, Maße เก", 200),
+              std::tuple(sb8(key.size()), key, size_t{28}))
+        << sort;
     EXPECT_EQ(std::get<0>(utf16_key(sorting, u"Chloë, Maße เก", 12)), -1) << sort;
   }
   EXPECT_EQ(std::get<0>(utf16_key(Sorting("MULTILINGUAL_CI"), u"", 4)), -1);
@@ -154,7 +163,8 @@ TEST(Utf16Key, IsCutBetweenCharactersWhenBinary) {
   EXPECT_EQ(utf16_key(sorting, u"AB", 6), std::tuple(sb8{6}, "\0A\0B\0\0"s, size_t{2}));
   EXPECT_EQ(utf16_key(sorting, u"AB", 5), std::tuple(sb8{4}, "\0A\0B"s, size_t{2}));
   EXPECT_EQ(sorting.status(), LX_STATUS_OK);
-  EXPECT_EQ(utf16_key(sorting, u"Éß", 4, LXU_COLLATE_IGNORE_ACCENTS), std::tuple(sb8{2}, "\0e"s, size_t{1}));
+  EXPECT_EQ(utf16_key(sorting, u"Éß", 4, LXU_COLLATE_IGNORE_ACCENTS),
+            std::tuple(sb8{2}, "\0e"s, size_t{1}));
   EXPECT_EQ(sorting.status(), LX_STATUS_OUTPUT_TOO_SMALL);
 }
 

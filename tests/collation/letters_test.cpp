@@ -23,7 +23,9 @@ constexpr CaseRow kRows[] = {{"GERMAN", LX_CASE_UPPER, "Maße", "MASSE"},
 std::string converted(const Sorting& sorting, const char* text, ub4 operation) {
   const ExactBuffer in(sorting.encode(text));
   const ExactBuffer out(64);
-  return sorting.decode(out.text(lxsCnvCase(out.data(), out.size(), in.data(), in.size(), operation | LX_TEXT_RAW, sorting.handle(), sorting.glo())));
+  return sorting.decode(
+      out.text(lxsCnvCase(out.data(), out.size(), in.data(), in.size(), operation | LX_TEXT_RAW,
+                          sorting.handle(), sorting.glo())));
 }
 
 // The bytes of each character of a text, as numbers, and a zero.
@@ -32,7 +34,8 @@ std::vector<Character> codes_of(const Locale& locale, const char* text) {
   const std::string bytes = locale.encode(text);
   std::vector<Character> codes;
   lxmcur cursor;
-  for (lxmcpen(bytes.data(), bytes.size(), &cursor, locale.handle(), locale.glo()); !LXMCUR_AT_END(&cursor); lxmfwdx(&cursor, locale.glo())) {
+  for (lxmcpen(bytes.data(), bytes.size(), &cursor, locale.handle(), locale.glo());
+       !LXMCUR_AT_END(&cursor); lxmfwdx(&cursor, locale.glo())) {
     codes.push_back(lxmc2wx(&cursor, locale.glo()));
   }
   codes.push_back(0);
@@ -47,24 +50,28 @@ TEST(SpecialCases, ApplyToBytesUnitsAndWideCharacters) {
 
     const auto wide = codes_of<lxwchar>(sorting, row.text);
     std::vector<lxwchar> wide_out(3 * wide.size());
-    wide_out.resize(lxwCnvCase2(wide_out.data(), wide.data(), row.operation | LX_WIDE_CASE_LINGUISTIC, sorting.handle(),
+    wide_out.resize(lxwCnvCase2(wide_out.data(), wide.data(),
+                                row.operation | LX_WIDE_CASE_LINGUISTIC, sorting.handle(),
                                 LX_COLL_USING_NLS_SORT, sorting.glo()));
     EXPECT_EQ(wide_out, codes_of<lxwchar>(sorting, row.expected));
 
     const auto units = codes_of<lxuchar>(utf16, row.text);
     std::vector<lxuchar> out(3 * units.size());
-    out.resize(lxuCnvCase(lxuCvtToCtx(sorting.handle(), sorting.glo()), out.data(), units.data(), units.size(),
-                          row.operation | LXU_CASE_LINGUISTIC));
+    out.resize(lxuCnvCase(lxuCvtToCtx(sorting.handle(), sorting.glo()), out.data(), units.data(),
+                          units.size(), row.operation | LXU_CASE_LINGUISTIC));
     EXPECT_EQ(out, codes_of<lxuchar>(utf16, row.expected));
   }
-  EXPECT_EQ(converted(Sorting("TURKISH", "ISO-8859-9"), "iki IRMAK", LX_CASE_INITIAL_CAPITALS), "İki Irmak");
+  EXPECT_EQ(converted(Sorting("TURKISH", "ISO-8859-9"), "iki IRMAK", LX_CASE_INITIAL_CAPITALS),
+            "İki Irmak");
   EXPECT_EQ(converted(Sorting("GERMAN", "ISO-8859-1"), "ß", LX_CASE_UPPER | LX_CASE_PLAIN), "ß");
 }
 
 TEST(SpecialCases, RuleOutSimpleCasing) {
-  for (const auto& [sort, simple] : {std::pair("BINARY", true), {"MULTILINGUAL", true}, {"GERMAN", false}}) {
+  for (const auto& [sort, simple] :
+       {std::pair("BINARY", true), {"MULTILINGUAL", true}, {"GERMAN", false}}) {
     const Sorting sorting(sort, "ISO-8859-1");
-    for (const lxcollid id : {lxcollid{LX_COLL_USING_NLS_SORT}, lxGetCollationID(sort, strlen(sort), sorting.glo())}) {
+    for (const lxcollid id :
+         {lxcollid{LX_COLL_USING_NLS_SORT}, lxGetCollationID(sort, strlen(sort), sorting.glo())}) {
       EXPECT_EQ(lxUseSimpleCasing(sorting.handle(), id, sorting.glo()) != 0, simple) << sort;
     }
   }

@@ -23,10 +23,11 @@ void expect_match(decltype(lxpLinMatch) matcher, const MatchCase& test, const ch
   ub4 offset = 0;
   ub4 length = 0;
   std::string found = plain;
-  if (matcher(text.data(), text.size(), pattern.data(), pattern.size(), &offset, &length, test.flags,
-              sorting.handle(), sorting.collation(), sorting.glo())) {
+  if (matcher(text.data(), text.size(), pattern.data(), pattern.size(), &offset, &length,
+              test.flags, sorting.handle(), sorting.collation(), sorting.glo())) {
     // Shift bytes at the start are not counted.
-    const size_t start = offset + (sorting.shift_sensitive() && bytes[0] == sorting.handle()->shift_out);
+    const size_t start =
+        offset + (sorting.shift_sensitive() && bytes[0] == sorting.handle()->shift_out);
     found.insert(sorting.decode(bytes.substr(0, start + length)).size(), "]");
     found.insert(sorting.decode(bytes.substr(0, start)).size(), "[");
   }
@@ -35,54 +36,58 @@ void expect_match(decltype(lxpLinMatch) matcher, const MatchCase& test, const ch
 
 TEST(Search, FindsTheFirstEqualStretch) {
   constexpr ub4 kLikePiece = LX_MATCH_PIECE | LX_MATCH_MAY_START_IGNORABLE;
-  const MatchCase cases[] = {
-      {"BINARY", "ab[cab]c", "cab"},
-      {"BINARY", "abcabc", "cab", LX_MATCH_ANCHORED},
-      {"BINARY", "xABC", "abc"},
-      {"BINARY_CI", "xAB[ABC]", "abc"},
-      {"BINARY_CI", "Die [Straße]!", "STRASSE"},
-      {"BINARY_CI", "ß [s]", "S"},
-      {"BINARY_AI", "caf[É]s", "e"},
-      {"CODED_CANADIAN_FRENCH", "a[A]", "A"},
-      {"GERMAN", "a[ä]", "ä"},
-      {"GERMAN_CI", "Die [Straße]!", "STRASSE"},
-      {"GERMAN_CI", "ß [S]", "s"},
-      {"GERMAN_AI", "[Bär]en", "BAR", LX_MATCH_ANCHORED},
-      {"GERMAN", "a[A]", "A", LX_COMPARE_BINARY | LX_MATCH_PIECE},
-      {"SPANISH_TRADITIONAL", "mucho [uc]a", "uc"},
-      {"MULTILINGUAL", "Ab áb [ab]", "ab"},
-      {"MULTILINGUAL_CI", "x..[A-B]..c", "ab"},
-      {"MULTILINGUAL_CI", "x[..AB]..", "ab", kLikePiece},
-      {"MULTILINGUAL_CI", "a[,]b", ".", LX_MATCH_PIECE},
-      {"MULTILINGUAL_AI", "æ [Á]", "a"},
-      {"MULTILINGUAL_AI", "un [très long motif à chercher].", "TRES LONG MOTIF A CHERCHER", LX_MATCH_PIECE},
-      {"MULTILINGUAL_SPANISH", "mucho [uc]a", "uc"},
-      {"UCA1400_ROOT", "é E [e]", "e"},
-      {"UCA1400_ROOT_CI", "x- [A-B] c", "ab"},
-      {"UCA1400_ROOT_AI", "Die [Straße]!", "strasse"},
-      {"UCA1400_TSPANISH", "mucho [uc]a", "uc"}};
+  const MatchCase cases[] = {{"BINARY", "ab[cab]c", "cab"},
+                             {"BINARY", "abcabc", "cab", LX_MATCH_ANCHORED},
+                             {"BINARY", "xABC", "abc"},
+                             {"BINARY_CI", "xAB[ABC]", "abc"},
+                             {"BINARY_CI", "Die [Straße]!", "STRASSE"},
+                             {"BINARY_CI", "ß [s]", "S"},
+                             {"BINARY_AI", "caf[É]s", "e"},
+                             {"CODED_CANADIAN_FRENCH", "a[A]", "A"},
+                             {"GERMAN", "a[ä]", "ä"},
+                             {"GERMAN_CI", "Die [Straße]!", "STRASSE"},
+                             {"GERMAN_CI", "ß [S]", "s"},
+                             {"GERMAN_AI", "[Bär]en", "BAR", LX_MATCH_ANCHORED},
+                             {"GERMAN", "a[A]", "A", LX_COMPARE_BINARY | LX_MATCH_PIECE},
+                             {"SPANISH_TRADITIONAL", "mucho [uc]a", "uc"},
+                             {"MULTILINGUAL", "Ab áb [ab]", "ab"},
+                             {"MULTILINGUAL_CI", "x..[A-B]..c", "ab"},
+                             {"MULTILINGUAL_CI", "x[..AB]..", "ab", kLikePiece},
+                             {"MULTILINGUAL_CI", "a[,]b", ".", LX_MATCH_PIECE},
+                             {"MULTILINGUAL_AI", "æ [Á]", "a"},
+                             {"MULTILINGUAL_AI", "un [très long motif à chercher].",
+                              "TRES LONG MOTIF A CHERCHER", LX_MATCH_PIECE},
+                             {"MULTILINGUAL_SPANISH", "mucho [uc]a", "uc"},
+                             {"UCA1400_ROOT", "é E [e]", "e"},
+                             {"UCA1400_ROOT_CI", "x- [A-B] c", "ab"},
+                             {"UCA1400_ROOT_AI", "Die [Straße]!", "strasse"},
+                             {"UCA1400_TSPANISH", "mucho [uc]a", "uc"}};
   for (const char* charset : {"ISO-8859-1", "IBM037", "AL32UTF8", "AL16UTF16"}) {
     for (const MatchCase& test : cases) expect_match(lxpLinMatch, test, charset);
   }
 }
 
 TEST(Search, StartsOnlyOnCharacters) {
-  for (const char* sort : {"BINARY", "BINARY_CI", "GERMAN", "MULTILINGUAL", "MULTILINGUAL_JAPANESE", "UCA1400_ROOT"}) {
+  for (const char* sort :
+       {"BINARY", "BINARY_CI", "GERMAN", "MULTILINGUAL", "MULTILINGUAL_JAPANESE", "UCA1400_ROOT"}) {
     expect_match(lxpLinMatch, {sort, "\U00010000[0]", "0"}, "GB18030");
     expect_match(lxpLinMatch, {sort, "ア[A]", "A"}, "SHIFT-JIS");
     expect_match(lxpLinMatch, {sort, "\u4100\u4100[A]", "A"}, "AL16UTF16");
     expect_match(lxpLinMatch, {sort, "日本[語]学A", "語"}, "IBM930");
     expect_match(lxpLinMatch, {sort, "A日[本B]C", "本B"}, "IBM930");
     expect_match(lxpLinDirMatch, {sort, "Bア", "A", LX_MATCH_SUFFIX}, "SHIFT-JIS");
-    expect_match(lxpLinDirMatch, {sort, "A日本日本日本日[本語]", "本語", LX_MATCH_SUFFIX}, "IBM930");
-    expect_match(lxpLinDirMatch, {sort, "abcdefghijklmnop[日本語]", "日本語", LX_MATCH_SUFFIX}, "AL32UTF8");
+    expect_match(lxpLinDirMatch, {sort, "A日本日本日本日[本語]", "本語", LX_MATCH_SUFFIX},
+                 "IBM930");
+    expect_match(lxpLinDirMatch, {sort, "abcdefghijklmnop[日本語]", "日本語", LX_MATCH_SUFFIX},
+                 "AL32UTF8");
   }
 }
 
 TEST(Search, TakesAPatternOfAnyLength) {
   for (const char* sort : {"BINARY_CI", "GERMAN_CI", "MULTILINGUAL_CI", "UCA1400_ROOT_CI"}) {
     const std::string letters(300, 'a');
-    expect_match(lxpLinMatch, {sort, ("aa[" + letters + "B]c").c_str(), (letters + "b").c_str()}, "AL32UTF8");
+    expect_match(lxpLinMatch, {sort, ("aa[" + letters + "B]c").c_str(), (letters + "b").c_str()},
+                 "AL32UTF8");
   }
 }
 
@@ -116,7 +121,8 @@ TEST(Search, ReadsNoFurtherThanTheLengthGiven) {
   lxmcpen("cd", 2, &pattern, sorting.handle(), sorting.glo());
   ub4 offset = 9;
   ub4 length = 9;
-  EXPECT_FALSE(lxpoLinMatch(&text, 3, &pattern, 2, &offset, &length, 0, sorting.handle(), sorting.collation(), sorting.glo()));
+  EXPECT_FALSE(lxpoLinMatch(&text, 3, &pattern, 2, &offset, &length, 0, sorting.handle(),
+                            sorting.collation(), sorting.glo()));
   EXPECT_EQ(std::pair(offset, length), std::pair(9U, 0U));
 }
 
@@ -138,8 +144,10 @@ TEST(Trimming, KeepsWhatTheCollationWeighs) {
     const ExactBuffer bytes(sorting.encode(text));
     ub4 first = 0;
     ub4 last = 0;
-    lxpLinTrimPunc(bytes.data(), bytes.size(), 0, &first, &last, sorting.handle(), sorting.collation(), sorting.glo());
-    EXPECT_EQ(sorting.decode(bytes.text().substr(first, last + 1 - first)), kept) << sort << " " << charset;
+    lxpLinTrimPunc(bytes.data(), bytes.size(), 0, &first, &last, sorting.handle(),
+                   sorting.collation(), sorting.glo());
+    EXPECT_EQ(sorting.decode(bytes.text().substr(first, last + 1 - first)), kept)
+        << sort << " " << charset;
   }
 }
 
@@ -164,8 +172,13 @@ TEST(Elements, AreCharactersAndContractions) {
     const Sorting sorting(sort);
     const lxsortobj* object = sorting.handle()->sort_slot != 0 ? sorting.object() : nullptr;
     const auto* units = reinterpret_cast<const lxuchar*>(text.data());
-    EXPECT_EQ(lxpIsACollationElement(sorting.handle(), object, units, text.size(), sorting.glo()) != 0, is_one) << sort;
-    EXPECT_EQ(lxpNumOfUc4CollationElem(sorting.handle(), object, units, text.size(), sorting.glo()), length) << sort;
+    EXPECT_EQ(
+        lxpIsACollationElement(sorting.handle(), object, units, text.size(), sorting.glo()) != 0,
+        is_one)
+        << sort;
+    EXPECT_EQ(lxpNumOfUc4CollationElem(sorting.handle(), object, units, text.size(), sorting.glo()),
+              length)
+        << sort;
   }
 }
 
@@ -179,8 +192,9 @@ TEST(Replacing, FindsItsMatchesUnderTheCollation) {
   for (const auto& [sort, search, expected] : cases) {
     const Sorting sorting(sort);
     const ExactBuffer out(64);
-    const size_t length = lxsRepStr(out.data(), out.size(), text.data(), text.size(), search, strlen(search), "#", 1,
-                                    LX_TEXT_RAW | LX_MATCH_LINGUISTIC, sorting.handle(), sorting.glo());
+    const size_t length =
+        lxsRepStr(out.data(), out.size(), text.data(), text.size(), search, strlen(search), "#", 1,
+                  LX_TEXT_RAW | LX_MATCH_LINGUISTIC, sorting.handle(), sorting.glo());
     EXPECT_EQ(out.text(length), expected) << sort;
   }
 }

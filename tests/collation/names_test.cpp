@@ -32,15 +32,17 @@ TEST(CollationNames, LeadToFrozenIdsAndBack) {
     std::transform(name.begin(), name.end(), name.begin(), ::tolower);
     EXPECT_EQ(id_of(locale, name), id) << name;
   }
-  EXPECT_EQ(name_of(locale, id_of(locale, "UCA1400_DANISH"), 64, true), "UCA1400_DANISH_S4_VS_BN_NY_EN_FU_HN_DN_MN");
+  EXPECT_EQ(name_of(locale, id_of(locale, "UCA1400_DANISH"), 64, true),
+            "UCA1400_DANISH_S4_VS_BN_NY_EN_FU_HN_DN_MN");
   EXPECT_EQ(id_of(locale, "BINARY "), 0U);
   EXPECT_EQ(locale.status(), LX_STATUS_UNKNOWN_COLLATION);
 }
 
 TEST(CollationIds, AreInvalidWithBitsThatTheirSortCannotHave) {
   const Locale locale;
-  for (const lxcollid id : {16381 | LX_COLL_CASE_INSENSITIVE, 16383 | LX_COLL_QUATERNARY, 2 | LX_COLL_BACKWARDS_SECONDARY,
-                            100 | LX_COLL_UPPER_FIRST, 9999U, LX_COLL_CASE_INSENSITIVE}) {
+  for (const lxcollid id : {16381 | LX_COLL_CASE_INSENSITIVE, 16383 | LX_COLL_QUATERNARY,
+                            2 | LX_COLL_BACKWARDS_SECONDARY, 100 | LX_COLL_UPPER_FIRST, 9999U,
+                            LX_COLL_CASE_INSENSITIVE}) {
     EXPECT_EQ(lxGetCollationType(LX_COLL_BINARY, locale.glo()), LX_COLL_TYPE_NAMED);
     EXPECT_FALSE(lxCollationIDIsValid(id, locale.glo())) << id;
     EXPECT_EQ(locale.status(), LX_STATUS_OK);
@@ -63,7 +65,8 @@ TEST(PseudoIds, StandForVariantsOfTheHandlesSort) {
     const Sorting sorting(sort);
     const lxcollid id = id_of(sorting, pseudo);
     const ub4 mode = LX_PSEUDO_COMP_IF_LINGUISTIC | LX_PSEUDO_VAR1_IS_ALTERNATIVE;
-    EXPECT_EQ(name_of(sorting, lxGetEffectiveCollation(sorting.handle(), id, mode, sorting.glo())), named);
+    EXPECT_EQ(name_of(sorting, lxGetEffectiveCollation(sorting.handle(), id, mode, sorting.glo())),
+              named);
     EXPECT_EQ(lxpGetInternalCollationID(sorting.handle(), id, sorting.glo()),
               lxpGetInternalCollationID(sorting.handle(), id_of(sorting, named), sorting.glo()));
   }
@@ -82,7 +85,9 @@ TEST(CollationIds, ChooseTheSortOfACall) {
 
 TEST(CollationIds, ComeFromSettings) {
   const Sorting sorting("GERMAN");
-  lxitm settings{.valid = 1, .has_sort = 1, .sort_options = LX_COLL_CASE_INSENSITIVE | LX_OPTION_CASE_INSENSITIVE};
+  lxitm settings{.valid = 1,
+                 .has_sort = 1,
+                 .sort_options = LX_COLL_CASE_INSENSITIVE | LX_OPTION_CASE_INSENSITIVE};
   EXPECT_EQ(name_of(sorting, lxLxitmToCollationID(&settings, sorting.glo())), "BINARY_CI");
   settings.sort_slot = sorting.handle()->sort_slot;
   EXPECT_EQ(name_of(sorting, lxLxitmToCollationID(&settings, sorting.glo())), "GERMAN_CI");

@@ -34,7 +34,8 @@ TEST(Order, FollowsTheLanguage) {
       {"UCA1400_ROOT_AI", "ab = ÁB < ss = ß"},
       {"UCA1400_CFRENCH", "cote < côte < coté < côté"},
       {"UCA1400_DANISH", "A < a < z < Å < å < aa"}};
-  for (const char* charset : {"ISO-8859-1", "IBM037", "AL32UTF8", "UTF8", "UTFE", "AL16UTF16", "AL16UTF16LE"}) {
+  for (const char* charset :
+       {"ISO-8859-1", "IBM037", "AL32UTF8", "UTF8", "UTFE", "AL16UTF16", "AL16UTF16LE"}) {
     for (const auto& [sort, chain] : chains) {
       Sorting(sort, charset).expect_chain(chain);
     }
@@ -57,8 +58,10 @@ TEST(Order, ReachesBeyondLatin1) {
     for (const auto& [sort, chain] : chains) Sorting(sort, charset).expect_chain(chain);
   }
   for (const char* charset : {"IBM930", "EUC-JP", "GB18030"}) {
-    Sorting("UCA1400_JAPANESE", charset).expect_chain("Aか < Aかか < AかかB < かー < かあ < 亜 < 愛");
-    Sorting("MULTILINGUAL_JAPANESE", charset).expect_chain("Aか < Aかか < AかかB < かー < かあ < 亜 < 愛");
+    Sorting("UCA1400_JAPANESE", charset)
+        .expect_chain("Aか < Aかか < AかかB < かー < かあ < 亜 < 愛");
+    Sorting("MULTILINGUAL_JAPANESE", charset)
+        .expect_chain("Aか < Aかか < AかかB < かー < かあ < 亜 < 愛");
   }
 }
 
@@ -82,7 +85,8 @@ TEST(Order, DoesNotDependOnWhereInALongTextADifferenceLies) {
 }
 
 TEST(Order, EndsAtANulOnlyWhenAsked) {
-  for (const char* sort : {"GERMAN", "MULTILINGUAL", "UCA1400_ROOT", "CODED_CANADIAN_FRENCH", "CODE_POINT"}) {
+  for (const char* sort :
+       {"GERMAN", "MULTILINGUAL", "UCA1400_ROOT", "CODED_CANADIAN_FRENCH", "CODE_POINT"}) {
     for (const char* charset : {"ISO-8859-1", "AL32UTF8", "AL16UTF16"}) {
       const Sorting sorting(sort, charset);
       EXPECT_EQ(sorting.order("a\0b"s, "a\0c"s, LX_TEXT_NUL_ENDED), 0) << sort << charset;
@@ -150,18 +154,23 @@ TEST(CursorComparers, KeepOneForALeadingMatch) {
     lxmcpen(test.pattern, strlen(test.pattern), &pattern, sorting.handle(), sorting.glo());
     size_t consumed[2] = {};
     const auto call = [&](auto comparer, auto... level) {
-      return comparer(&text, text.length, &pattern, pattern.length, test.flags, level..., &consumed[0],
-                      &consumed[1], sorting.collation(), sorting.glo());
+      return comparer(&text, text.length, &pattern, pattern.length, test.flags, level...,
+                      &consumed[0], &consumed[1], sorting.collation(), sorting.glo());
     };
     const char kind = test.sort[0];
-    EXPECT_EQ(kind == 'U' ? call(lxoCmpStrUCA) : kind == 'M' ? call(lxoUcCmp, 4) : call(lxoMonoCmp, 4), test.result);
+    EXPECT_EQ(kind == 'U'   ? call(lxoCmpStrUCA)
+              : kind == 'M' ? call(lxoUcCmp, 4)
+                            : call(lxoMonoCmp, 4),
+              test.result);
     if (test.result != 1) continue;
     EXPECT_EQ(consumed[0], test.consumed);
     EXPECT_EQ(consumed[1], pattern.length);
   }
 }
 
-const lxuchar* units(const std::u16string& text) { return reinterpret_cast<const lxuchar*>(text.c_str()); }
+const lxuchar* units(const std::u16string& text) {
+  return reinterpret_cast<const lxuchar*>(text.c_str());
+}
 
 TEST(Utf16Comparison, TakesItsOwnFlagsAndTheContextsSort) {
   const std::tuple<const char*, std::u16string, std::u16string, ub4, int> cases[] = {
@@ -181,11 +190,16 @@ TEST(Utf16Comparison, TakesItsOwnFlagsAndTheContextsSort) {
   for (const auto& [sort, a, b, flags, expected] : cases) {
     const Sorting sorting(sort, "US7ASCII");
     const lxuctx* context = lxuCvtToCtx(sorting.handle(), sorting.glo());
-    EXPECT_EQ(sign(lxuCmpStr(context, units(a), a.size(), units(b), LXU_TERMINATED, flags)), expected) << sort;
-    EXPECT_EQ(sign(lxuCmpStr(context, units(b), b.size(), units(a), a.size(), flags)), -expected) << sort;
+    EXPECT_EQ(sign(lxuCmpStr(context, units(a), a.size(), units(b), LXU_TERMINATED, flags)),
+              expected)
+        << sort;
+    EXPECT_EQ(sign(lxuCmpStr(context, units(b), b.size(), units(a), a.size(), flags)), -expected)
+        << sort;
   }
   const Sorting binary("BINARY");
-  EXPECT_EQ(lxuCmpStr(lxuCvtToCtx(binary.handle(), binary.glo()), units(u"a"), 1, units(u"z"), 1, 0), -25);
+  EXPECT_EQ(
+      lxuCmpStr(lxuCvtToCtx(binary.handle(), binary.glo()), units(u"a"), 1, units(u"z"), 1, 0),
+      -25);
 }
 
 TEST(WideComparison, IsLinguisticOnlyWhenAsked) {
@@ -204,7 +218,8 @@ TEST(WideComparison, IsLinguisticOnlyWhenAsked) {
       {"UCA1400_ROOT_AI", {0xC384, 0, 'x'}, {'a'}, kLinguistic | LX_TEXT_NUL_ENDED, 0}};
   for (const auto& [sort, a, b, flags, expected] : cases) {
     const Sorting sorting(sort);
-    const sb4 order = lxwCmpStr(a.data(), a.size(), b.data(), b.size(), flags, sorting.handle(), sorting.glo());
+    const sb4 order =
+        lxwCmpStr(a.data(), a.size(), b.data(), b.size(), flags, sorting.handle(), sorting.glo());
     EXPECT_EQ(sign(order), expected) << sort << " " << flags;
   }
 }

@@ -26,22 +26,27 @@ void open_state(lxucastate& state, const Sorting& sorting, const std::string& te
 
 // The steps decompose everything, where a whole key takes short cuts.
 TEST(UcaSteps, MakeTheSameKeyAsTheLibrary) {
-  for (const auto& [sort, charset] : {std::pair("UCA1400_JAPANESE", "AL32UTF8"), {"UCA1400_CFRENCH", "AL16UTF16"}, {"UCA1400_DANISH", "IBM930"}}) {
+  for (const auto& [sort, charset] : {std::pair("UCA1400_JAPANESE", "AL32UTF8"),
+                                      {"UCA1400_CFRENCH", "AL16UTF16"},
+                                      {"UCA1400_DANISH", "IBM930"}}) {
     const Sorting sorting(sort, charset);
     for (const ub4 mode : {0U, LXUCA_INCREMENTAL}) {
       std::string phrase;
-      for (int count = 0; count < 40; ++count) phrase += "Aaậ, がゞカー й\u0FB2\u0F71\u0F80 한\U00010400";
+      for (int count = 0; count < 40; ++count)
+        phrase += "Aaậ, がゞカー й\u0FB2\u0F71\u0F80 한\U00010400";
       const std::string text = sorting.encode(phrase);
       lxucastate state;
       open_state(state, sorting, text, mode);
       const ExactBuffer out(16 * text.size());
       lxucakbuf key;
-      ASSERT_TRUE(lxucaInitKeyBufferPosition(&key, out.data(), out.size(), state.parameters, sorting.glo()));
+      ASSERT_TRUE(lxucaInitKeyBufferPosition(&key, out.data(), out.size(), state.parameters,
+                                             sorting.glo()));
       while (!LXUCA_EXHAUSTED(&state)) {
         lxucaGetKey(&state);
         ASSERT_EQ(lxucaPushKeyToBuffer(&key, &state), 0U);
       }
-      if (state.parameters & LX_COLL_BACKWARDS_SECONDARY) lxucaReversSecondary(key.levels[1].start, key.levels[1].next);
+      if (state.parameters & LX_COLL_BACKWARDS_SECONDARY)
+        lxucaReversSecondary(key.levels[1].start, key.levels[1].next);
       lxucaCompactKeyBuffer(&key, state.parameters);
       EXPECT_TRUE(out.text(key.end - out.data()) == sorting.key(phrase)) << sort << " " << mode;
     }
@@ -82,9 +87,10 @@ TEST(UcaRing, FindsAWeightThatItHasLost) {
 }
 
 TEST(MultilingualValues, AreTheSameFromAWindowAndFromAKey) {
-  const std::pair<const char*, const char*> texts[] = {{"MULTILINGUAL_SPANISH", "Chloë, c 一\U00010400c"},
-                                                       {"MULTILINGUAL_KOREAN", "\u1100\u1161\u11A8\u1100เกเ"},
-                                                       {"MULTILINGUAL_JAPANESE", "がーかゝ"}};
+  const std::pair<const char*, const char*> texts[] = {
+      {"MULTILINGUAL_SPANISH", "Chloë, c 一\U00010400c"},
+      {"MULTILINGUAL_KOREAN", "\u1100\u1161\u11A8\u1100เกเ"},
+      {"MULTILINGUAL_JAPANESE", "がーかゝ"}};
   for (const auto& [sort, text] : texts) {
     const Sorting sorting(sort);
     lxmcur cursor;
@@ -94,7 +100,8 @@ TEST(MultilingualValues, AreTheSameFromAWindowAndFromAKey) {
     std::vector<ub4> values;
     while (state.exhausted == 0 || state.units != 0) {
       size_t consumed = 0;
-      const size_t added = lxucom2u(window + state.units, 8, &cursor, &consumed, state.wanted, 0, 0, sorting.glo());
+      const size_t added =
+          lxucom2u(window + state.units, 8, &cursor, &consumed, state.wanted, 0, 0, sorting.glo());
       state.exhausted |= added < state.wanted;
       state.units += added;
       ub4 batch[LXUC_MOST_VALUES];
@@ -109,7 +116,8 @@ TEST(MultilingualValues, AreTheSameFromAWindowAndFromAKey) {
     EXPECT_EQ(from_key, values) << sort;
     ub4 length = 0;
     lxmcpen(text, strlen(text), &cursor, sorting.handle(), sorting.glo());
-    EXPECT_TRUE(lxpMulRightEqlMatch(&cursor, values.data(), values.size(), &length, 0, sorting.collation(), sorting.glo()));
+    EXPECT_TRUE(lxpMulRightEqlMatch(&cursor, values.data(), values.size(), &length, 0,
+                                    sorting.collation(), sorting.glo()));
     EXPECT_EQ(length, strlen(text));
   }
 }
@@ -118,10 +126,13 @@ TEST(MonolingualKeys, MatchWholeCharactersOnly) {
   const Sorting sorting("CZECH");
   const auto length_of = [&](std::string_view text, std::string_view pattern) {
     lxmonokey keys[9];
-    const size_t count = lxpCnvMonoKeys(pattern.data(), pattern.size(), keys, 8, LX_COMPARE_IGNORE_CASE, sorting.handle(), sorting.collation(), sorting.glo());
+    const size_t count =
+        lxpCnvMonoKeys(pattern.data(), pattern.size(), keys, 8, LX_COMPARE_IGNORE_CASE,
+                       sorting.handle(), sorting.collation(), sorting.glo());
     const ExactBuffer bytes(text);
     ub4 length = 99;
-    lxpMonoRightEqlMatch(bytes.data(), bytes.size(), keys, count, &length, LX_COMPARE_IGNORE_CASE, sorting.handle(), sorting.collation(), sorting.glo());
+    lxpMonoRightEqlMatch(bytes.data(), bytes.size(), keys, count, &length, LX_COMPARE_IGNORE_CASE,
+                         sorting.handle(), sorting.collation(), sorting.glo());
     return length;
   };
   EXPECT_EQ(length_of("Aß.x", "ass."), 4U);
@@ -150,7 +161,9 @@ TEST(WideUnits, KeepPairsWhole) {
   const lxwchar text[] = {0xC384, 0xF0A09080};
   const size_t remaining = 2;
   lxuchar out[3];
-  EXPECT_EQ(lxucwm2u(out, 2, text, &remaining, 2, LX_COMPARE_IGNORE_CASE, locale.handle(), locale.glo()), 1U);
+  EXPECT_EQ(
+      lxucwm2u(out, 2, text, &remaining, 2, LX_COMPARE_IGNORE_CASE, locale.handle(), locale.glo()),
+      1U);
   EXPECT_EQ(out[0], 0xE4);
   EXPECT_EQ(lxucwm2u(out, 3, text, &remaining, 2, 0, locale.handle(), locale.glo()), 3U);
 }
@@ -158,10 +171,14 @@ TEST(WideUnits, KeepPairsWhole) {
 TEST(DamagedSort, IsRefusedWhenAnIndexLeadsOutsideItsTable) {
   using namespace locale;
   const std::tuple<const char*, lxcollid, size_t, uint16_t> cases[] = {
-      {"lx30046", 70, kMultilingualMappingItem, kTagExpansion}, {"lx30046", 70, kMultilingualMappingItem, kTagContraction},
-      {"lx30046", 70, kMultilingualMappingItem, kTagContext},   {"lx30064", 100, kUcaMappingItem, kTagLongPrimary},
-      {"lx30064", 100, kUcaMappingItem, kTagPair},              {"lx30064", 100, kUcaMappingItem, kTagExpansion},
-      {"lx30064", 100, kUcaMappingItem, kTagContraction},       {"lx30064", 100, kUcaMappingItem, kTagContext}};
+      {"lx30046", 70, kMultilingualMappingItem, kTagExpansion},
+      {"lx30046", 70, kMultilingualMappingItem, kTagContraction},
+      {"lx30046", 70, kMultilingualMappingItem, kTagContext},
+      {"lx30064", 100, kUcaMappingItem, kTagLongPrimary},
+      {"lx30064", 100, kUcaMappingItem, kTagPair},
+      {"lx30064", 100, kUcaMappingItem, kTagExpansion},
+      {"lx30064", 100, kUcaMappingItem, kTagContraction},
+      {"lx30064", 100, kUcaMappingItem, kTagContext}};
   const DataFolder folder;
   for (const auto& test : cases) {
     const std::string original = folder.read(std::get<0>(test));
@@ -170,7 +187,8 @@ TEST(DamagedSort, IsRefusedWhenAnIndexLeadsOutsideItsTable) {
       const_cast<uint32_t*>(mapping->values())['a'] = tagged(std::get<3>(test), 0xFFFF);
     });
     PrivateArea area;
-    EXPECT_EQ(lxpGetInternalCollationID(area.build("AMERICAN"), std::get<1>(test), area.glo()), LX_COLL_UNUSABLE);
+    EXPECT_EQ(lxpGetInternalCollationID(area.build("AMERICAN"), std::get<1>(test), area.glo()),
+              LX_COLL_UNUSABLE);
     folder.write(std::get<0>(test), original);
   }
 }

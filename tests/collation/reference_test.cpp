@@ -17,12 +17,14 @@ namespace {
 bool is_siniform(char32_t c) {
   UErrorCode status = U_ZERO_ERROR;
   const UScriptCode script = uscript_getScript(c, &status);
-  return script == USCRIPT_TANGUT || script == USCRIPT_NUSHU || script == USCRIPT_KHITAN_SMALL_SCRIPT;
+  return script == USCRIPT_TANGUT || script == USCRIPT_NUSHU ||
+         script == USCRIPT_KHITAN_SMALL_SCRIPT;
 }
 
 std::map<std::string, int> descents(const std::string& file, std::string_view sort) {
   const Sorting sorting(sort, "AL16UTF16");
-  std::ifstream lines("/usr/share/unicode/cldr/common/uca/CollationTest_CLDR_" + file + "_SHORT.txt");
+  std::ifstream lines("/usr/share/unicode/cldr/common/uca/CollationTest_CLDR_" + file +
+                      "_SHORT.txt");
   std::map<std::string, int> counts;
   std::u32string last;
   std::string last_bytes;
@@ -74,16 +76,19 @@ std::vector<std::string> disagreements(const Peer& peer, bool words_only, bool a
     return ucol_strcollUTF8(icu, a.data(), a.size(), b.data(), b.size(), &status);
   };
   std::vector<std::string> texts = real_phrases(peer.language);
-  std::erase_if(texts, [&](const std::string& text) { return words_only && !is_word(text, alphabetic); });
+  std::erase_if(texts,
+                [&](const std::string& text) { return words_only && !is_word(text, alphabetic); });
   EXPECT_GT(texts.size(), 1000U);
-  std::sort(texts.begin(), texts.end(), [&](const auto& a, const auto& b) { return icu_order(a, b) < 0; });
+  std::sort(texts.begin(), texts.end(),
+            [&](const auto& a, const auto& b) { return icu_order(a, b) < 0; });
 
   const Sorting sorting(peer.sort);
   std::vector<std::string> found;
   for (size_t at = 1; at < texts.size(); ++at) {
     const std::string &a = texts[at - 1], &b = texts[at];
     const int expected = icu_order(a, b);
-    if (sorting.order(a, b) != expected || sign(sorting.key(a).compare(sorting.key(b))) != expected) {
+    if (sorting.order(a, b) != expected ||
+        sign(sorting.key(a).compare(sorting.key(b))) != expected) {
       found.push_back(a + " " + b);
     }
   }
@@ -94,22 +99,22 @@ std::vector<std::string> disagreements(const Peer& peer, bool words_only, bool a
 const std::vector<std::string> kNone;
 
 TEST(AgainstIcu, UcaSortsOrderRealPhrases) {
-  const Peer peers[] = {
-      {"UCA1400_ROOT_VN", "root", "en"},
-      {"UCA1400_ROOT_VN", "root", "vi"},
-      {"UCA1400_ROOT_VN", "root", "ru"},
-      {"UCA1400_ROOT_VN", "root", "ko"},
-      {"UCA1400_ROOT_VN", "root", "th"},
-      {"UCA1400_ROOT", "und-u-ka-shifted", "fr", UCOL_QUATERNARY},
-      {"UCA1400_SPANISH_VN", "es", "es"},
-      {"UCA1400_TSPANISH_VN", "es-u-co-trad", "es"},
-      {"UCA1400_CFRENCH_VN", "fr-CA", "fr"},
-      {"UCA1400_DANISH_VN", "da", "da"},
-      {"UCA1400_JAPANESE_S1_VN", "ja", "ja", UCOL_PRIMARY},
-      {"UCA1400_SCHINESE_VN", "zh-u-co-pinyin", "zh"},
-      {"UCA1400_SCHINESE1_VN", "zh-u-co-unihan", "zh"},
-      {"UCA1400_TCHINESE_VN", "zh-u-co-stroke", "zh_Hant"}};
-  for (const Peer& peer : peers) EXPECT_EQ(disagreements(peer, false), kNone) << peer.sort << " " << peer.language;
+  const Peer peers[] = {{"UCA1400_ROOT_VN", "root", "en"},
+                        {"UCA1400_ROOT_VN", "root", "vi"},
+                        {"UCA1400_ROOT_VN", "root", "ru"},
+                        {"UCA1400_ROOT_VN", "root", "ko"},
+                        {"UCA1400_ROOT_VN", "root", "th"},
+                        {"UCA1400_ROOT", "und-u-ka-shifted", "fr", UCOL_QUATERNARY},
+                        {"UCA1400_SPANISH_VN", "es", "es"},
+                        {"UCA1400_TSPANISH_VN", "es-u-co-trad", "es"},
+                        {"UCA1400_CFRENCH_VN", "fr-CA", "fr"},
+                        {"UCA1400_DANISH_VN", "da", "da"},
+                        {"UCA1400_JAPANESE_S1_VN", "ja", "ja", UCOL_PRIMARY},
+                        {"UCA1400_SCHINESE_VN", "zh-u-co-pinyin", "zh"},
+                        {"UCA1400_SCHINESE1_VN", "zh-u-co-unihan", "zh"},
+                        {"UCA1400_TCHINESE_VN", "zh-u-co-stroke", "zh_Hant"}};
+  for (const Peer& peer : peers)
+    EXPECT_EQ(disagreements(peer, false), kNone) << peer.sort << " " << peer.language;
   EXPECT_EQ(disagreements({"UCA1500_DUCET_VN", "root", "el"}, true), kNone);
 }
 
@@ -130,13 +135,17 @@ TEST(AgainstIcu, MultilingualSortsOrderRealWords) {
 // A monolingual sort has accents and case on one level, so case is left out of it.
 TEST(AgainstIcu, MonolingualSortsOrderRealWords) {
   const std::pair<std::string, const char*> sorts[] = {
-      {"GERMAN", "de"},   {"FRENCH", "fr"},    {"SPANISH", "es"},    {"SWEDISH", "sv"},  {"NORWEGIAN", "no"},
-      {"DANISH", "da"},   {"FINNISH", "fi"},   {"ICELANDIC", "is"},  {"GREEK", "el"},    {"RUSSIAN", "ru"},
-      {"POLISH", "pl"},   {"CZECH", "cs"},     {"LITHUANIAN", "lt"}, {"SLOVAK", "sk"},   {"BULGARIAN", "bg"},
-      {"ROMANIAN", "ro"}, {"SLOVENIAN", "sl"}, {"CROATIAN", "hr"},   {"UKRAINIAN", "uk"}, {"ESTONIAN", "et"},
-      {"LATVIAN", "lv"},  {"VIETNAMESE", "vi"}};
+      {"GERMAN", "de"},     {"FRENCH", "fr"},    {"SPANISH", "es"},   {"SWEDISH", "sv"},
+      {"NORWEGIAN", "no"},  {"DANISH", "da"},    {"FINNISH", "fi"},   {"ICELANDIC", "is"},
+      {"GREEK", "el"},      {"RUSSIAN", "ru"},   {"POLISH", "pl"},    {"CZECH", "cs"},
+      {"LITHUANIAN", "lt"}, {"SLOVAK", "sk"},    {"BULGARIAN", "bg"}, {"ROMANIAN", "ro"},
+      {"SLOVENIAN", "sl"},  {"CROATIAN", "hr"},  {"UKRAINIAN", "uk"}, {"ESTONIAN", "et"},
+      {"LATVIAN", "lv"},    {"VIETNAMESE", "vi"}};
   for (const auto& [sort, language] : sorts) {
-    EXPECT_EQ(disagreements({(sort + "_CI").c_str(), language, language, UCOL_SECONDARY}, true, true), kNone) << sort;
+    EXPECT_EQ(
+        disagreements({(sort + "_CI").c_str(), language, language, UCOL_SECONDARY}, true, true),
+        kNone)
+        << sort;
   }
   // Unicode's case folding is not the Turkish one, but the sort's base letters are.
   EXPECT_EQ(disagreements({"TURKISH_AI", "tr", "tr", UCOL_PRIMARY}, true, true), kNone);

@@ -16,7 +16,8 @@ void Sorting::expect_chain(std::string_view chain) const {
   for (std::string relation; words >> relation;) {
     const std::string right = read_text();
     const int expected = relation == "<" ? -1 : 0;
-    SCOPED_TRACE(decode(item(LX_ITEM_SORT) + item(LX_ITEM_CHARSET)) + ": " + left + relation + right);
+    SCOPED_TRACE(decode(item(LX_ITEM_SORT) + item(LX_ITEM_CHARSET)) + ": " + left + relation +
+                 right);
     EXPECT_EQ(order(left, right), expected);
     EXPECT_EQ(order(right, left), -expected);
     EXPECT_EQ(sign(key(left).compare(key(right))), expected);

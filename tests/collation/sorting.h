@@ -24,11 +24,14 @@ inline std::string bytes_of_hex(std::string hex) {
 
 class Sorting : public SetLocale {
  public:
-  explicit Sorting(std::string_view sort, const std::string& charset = "AL32UTF8") : SetLocale(charset) {
+  explicit Sorting(std::string_view sort, const std::string& charset = "AL32UTF8")
+      : SetLocale(charset) {
     set(LX_ITEM_SORT, sort);
   }
 
-  lxcollid collation() const { return lxpGetInternalCollationID(handle(), LX_COLL_USING_NLS_SORT, glo()); }
+  lxcollid collation() const {
+    return lxpGetInternalCollationID(handle(), LX_COLL_USING_NLS_SORT, glo());
+  }
   const lxsortobj* object() const {
     return static_cast<const lxsortobj*>(lxdgetobj(handle()->sort_slot, LX_OBJECT_SORT, glo()));
   }

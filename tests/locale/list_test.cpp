@@ -160,7 +160,8 @@ TEST(Loading, GoesThroughTheCallersMembers) {
   area.build("GERMAN_FRANCE.AL32UTF8");
   area.build("GERMAN_FRANCE.ISO-2022-JP");
   EXPECT_EQ(std::vector(names.begin(), names.begin() + 7),
-            (std::vector<std::string>{"lx2boot0", "lx1boot1", "lx00002", "lx30002", "lx20369", "lx10004", "lx40011"}));
+            (std::vector<std::string>{"lx2boot0", "lx1boot1", "lx00002", "lx30002", "lx20369",
+                                      "lx10004", "lx40011"}));
   EXPECT_EQ(std::count(names.begin(), names.end(), "lx00002"), 1);
   EXPECT_EQ(std::count(names.begin(), names.end(), "lx2270f"), 0);
   lxlfterm(area.glo());

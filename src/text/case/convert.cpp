@@ -126,7 +126,8 @@ class CaseConverter {
   }
 
   // Rows are keyed by a character and the next, both as the set's own maps leave them. But once it
-  // is mapped a Turkish "i" cannot be told from an "I", so a row for the character itself comes first.
+  // is mapped a Turkish "i" cannot be told from an "I", so a row for the character itself comes
+  // first.
   const lxspecial* find_row(LetterCase to, ByteSpan plain, ByteSpan character) const {
     AnyReader ahead = reader_;
     ahead.advance(character);
