@@ -64,7 +64,7 @@ size_t lxlibbletter(const void* letters, lxmcur* out, size_t room, lxmcur* in, s
 
 /* The same by the sort GENERIC_BASELETTER, which may also drop a character. A NUL ends the text and
  * is not written. Both cursors advance; the area gets the status and the two byte counts. Without
- * that sort the text is copied, single-byte text in lower case. */
+ * that sort the text is copied in lower case. */
 size_t lxilibl(lxmcur* out, size_t room, lxmcur* in, size_t length, lxglo* glo);
 
 TESSEL_END_DECLS

@@ -1,9 +1,11 @@
 // Languages, territories and the named objects, as a client sees them.
 #include <gmock/gmock.h>
+#include <tesselcore/convert.h>
 #include <tesselcore/date_format.h>
 
 #include "locale/format/charset.h"
 #include "shipped.h"
+#include "support/datetime_texts.h"
 #include "support/locale.h"
 
 namespace tessel::test {
@@ -67,6 +69,37 @@ TEST(LocaleDataTest, EveryTerritorysDateFormatsCompileForInput) {
         EXPECT_NO_THROW(ldxsti(&context, text.data(), text.size(), model, sizeof model)) << element;
       }
       ldxend(&context);
+    }
+  }
+}
+
+TEST(LocaleDataTest, EveryTerritorysDefaultFormatsReadWhatTheyPrint) {
+  const LdiDate values[] = {stored(LDI_DATE, "2024-03-01"), stored(LDI_TIME, "20:15:07.25"),
+                            stored(LDI_TIMESTAMP, "2024-03-01 20:15:07.25"),
+                            stored(LDI_TIME_TZ, "20:15:07.25 -03:30"),
+                            stored(LDI_TIMESTAMP_TZ, "2024-03-01 20:15:07.25 -03:30")};
+  for (const auto& territory : read_catalogue("territories.txt")) {
+    const std::string language = territory[4].substr(0, territory[4].find(','));
+    for (const char* charset : {"", ".AL32UTF8", ".AL16UTF16"}) {
+      SCOPED_TRACE(territory[1] + charset);
+      DateTimeTexts texts(language + "_" + territory[1] + charset);
+      for (const LdiDate& value : values) {
+        EXPECT_EQ(texts.parse(texts.print(value, ""), "", value.type), stored_fields(value));
+      }
+    }
+  }
+}
+
+// Callers size their buffers by the ratio, which follows from the width in the set's object.
+TEST(LocaleDataTest, TheWidthOfASwitchingSetAllowsForItsSequences) {
+  const Locale locale;
+  const lxdcs* from = locale.charset(LX_CHARSET_ISO_8859_1);
+  for (ub2 id = LX_CHARSET_JAPANESE_ESCAPED_1; id <= LX_CHARSET_ISO_2022_JP; ++id) {
+    const lxdcs* to = locale.charset(id);
+    for (const std::string_view text : {"\xA7", "\xA7-\xA7-\xA7"}) {
+      char out[100];
+      const size_t size = lxgcnv(out, to, sizeof out, text.data(), from, text.size(), locale.glo());
+      EXPECT_LE(size, text.size() * lxgratio(to, from, locale.glo())) << id;
     }
   }
 }

@@ -23,15 +23,16 @@ std::string run_client_beside(const std::string& data_libraries, bool with_clien
 }
 
 TEST(PackedDataTest, TheFullLibraryServesEverything) {
-  EXPECT_EQ(run_client_beside("libkxtfull.so libkxtlang.so"), "[kxtfull] 0 march märz");
+  EXPECT_EQ(run_client_beside("libkxtfull.so libkxtlang.so"),
+            "[kxtfull] 0 march märz R '%s failed: %s' zones");
 }
 
 TEST(PackedDataTest, TheSmallLibraryServesEnglish) {
-  EXPECT_EQ(run_client_beside("libkxtlang.so"), "[kxtlang] 0 march -");
+  EXPECT_EQ(run_client_beside("libkxtlang.so"), "[kxtlang] 0 march - - '%s failed: %s' zones");
 }
 
 TEST(PackedDataTest, NeitherIsUsedWithoutTheClientLibrary) {
-  EXPECT_EQ(run_client_beside("libkxtfull.so libkxtlang.so", false), "[] 22 - -");
+  EXPECT_EQ(run_client_beside("libkxtfull.so libkxtlang.so", false), "[] 22 - - - '-' -");
 }
 
 }  // namespace

@@ -86,6 +86,16 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
        [](auto& o) {
          charset_item<TrieNode>(o, kClassTrieItem) = {1 << 30, 1};
        }},
+      {"trie deeper than its character", "lx20369",
+       [](auto& o) {
+         TrieNode* root = &charset_item<TrieNode>(o, kClassTrieItem);
+         root[0xC3] = root[0xE3];
+       }},
+      {"trie that loops", "lx20369",
+       [](auto& o) {
+         TrieNode* root = &charset_item<TrieNode>(o, kClassTrieItem);
+         root[root[0xE3].offset / sizeof(TrieNode) + 0x81] = root[0xE3];
+       }},
       {"decode array", "lx20340", [](auto& o) { at<lxdcs>(o).lxdcsps = 5000; }},
       {"decompositions", "lx207d0",
        [](auto& o) {

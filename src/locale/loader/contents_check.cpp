@@ -51,6 +51,26 @@ bool is_sound_trie(CharsetView charset, CharsetItem item, size_t node_bytes) {
   });
 }
 
+// Whether every walk from `node` of a sound trie ends within `bytes_left` more bytes.
+bool ends_within(const void* trie, const TrieNode& node, size_t bytes_left) {
+  if (node.offset == 0 || node.leaf != 0) return true;
+  if (bytes_left < 2) return false;
+  const std::span level(record_at<TrieNode>(trie, node.offset), kByteValues);
+  return std::ranges::all_of(level, [&](const TrieNode& next) {
+    return next.leaf != 0 || ends_within(trie, next, bytes_left - 1);
+  });
+}
+
+// Some readers are given no length, and take bytes for as long as the trie asks for them.
+bool stays_within_characters(CharsetView charset, CharsetItem item) {
+  const auto* root = record_at<TrieNode>(charset.item_start(item), 0);
+  for (size_t lead = 0; lead < kByteValues; ++lead) {
+    const size_t length = charset.lead_length(static_cast<uint8_t>(lead));
+    if (!ends_within(root, root[lead], length - 1)) return false;
+  }
+  return true;
+}
+
 bool is_sound_block(ByteSpan table, const lxdum& block) {
   const size_t entry_size = block.flags & kBlockEntrySizeMask;
   if (entry_size == 0) return true;
@@ -127,10 +147,9 @@ bool is_sound_charset(CharsetView charset) {
   for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kLineBreakTrieItem}) {
     const bool needed =
         item == kClassTrieItem ? !charset.is_single_byte() : charset.has(kCharsetUnits);
-    if ((needed || charset.has_item(item)) &&
-        !is_sound_trie(charset, item, charset->lxdcsnm[item])) {
-      return false;
-    }
+    if (!needed && !charset.has_item(item)) continue;
+    if (!is_sound_trie(charset, item, charset->lxdcsnm[item])) return false;
+    if (!stays_within_characters(charset, item)) return false;
   }
   if (charset.has(kCharsetCaseDifferences) &&
       std::min(charset.item<uint32_t>(kUpperCaseItem).size(),

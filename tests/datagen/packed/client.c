@@ -1,25 +1,56 @@
 /* Prints the package that serves the language data and, for each locale text on the command line,
- * its name for March, or "-" when the locale cannot be had. */
+ * its name for March. Then it prints what the other kinds of file give: the Japanese era of 2020, a
+ * message, and whether there are time zones. A "-" stands for what cannot be had. */
 #include <stdio.h>
 #include <string.h>
+#include <tesselcore/calendar.h>
 #include <tesselcore/locale.h>
+#include <tesselcore/messages.h>
 #include <tesselcore/packed_file.h>
+#include <tesselcore/timezone_file.h>
+
+static void print_march(const char* locale, lxglo* glo) {
+  lxhnd handle;
+  char text[64] = "-";
+  if (lxhLaToId(locale, strlen(locale), &handle, LX_LOCALE_STRICT, glo) != NULL) {
+    lxhlinfo(&handle, LX_ITEM_MONTH + 2, text, sizeof text, glo);
+  }
+  printf(" %s", text);
+}
+
+static void print_era(void) {
+  const lxecdesc* calendar = lxetbn[LX_CALENDAR_JAPANESE_IMPERIAL];
+  char abbreviation[LX_ERA_NAME_SIZE] = "-";
+  lxecerq era = {.names[LX_ERA_ABBREVIATED] = abbreviation};
+  lxegera(calendar, calendar->era_count, &era);
+  printf(" %s", abbreviation);
+}
+
+static void print_message(lxglo* glo) {
+  lxhnd handle;
+  lmshnd messages;
+  ub8 cache_size = 0;
+  char text[256];
+  lxhLaToId("", 0, &handle, LX_LOCALE_LENIENT, glo);
+  lmsaicmt(&messages, NULL, "ZAZEVUV", "LEM", NULL, &handle, glo, &cache_size, NULL, NULL, 0, NULL);
+  lmsagbf(&messages, 33, text, sizeof text);
+  printf(" '%s'", messages.status == LMS_STATUS_FOUND ? text : "-");
+  lmsatrm(&messages);
+}
 
 int main(int count, char** arguments) {
   lxglo glo;
   ub4 error = 0;
-  char text[64];
+  char package[64];
+  ub4 zone_bytes = 0;
   lxinitc(&glo, lxlinit(NULL, 1, &error), NULL, 0);
-  lfvpkgname("nls", text, sizeof text);
-  printf("[%s] %u", text, error);
-  for (int i = 1; i < count; ++i) {
-    lxhnd handle;
-    strcpy(text, "-");
-    if (lxhLaToId(arguments[i], strlen(arguments[i]), &handle, LX_LOCALE_STRICT, &glo) != NULL) {
-      lxhlinfo(&handle, LX_ITEM_MONTH + 2, text, sizeof text, &glo);
-    }
-    printf(" %s", text);
-  }
+  lfvpkgname("nls", package, sizeof package);
+  printf("[%s] %u", package, error);
+  for (int i = 1; i < count; ++i) print_march(arguments[i], &glo);
+  print_era();
+  lfvinit(LFV_MODE_LIBRARY); /* only the language data finds its library unasked */
+  print_message(&glo);
+  printf(" %s", ldigtzd(&zone_bytes) == 0 ? "zones" : "-");
   lxlterm(&glo);
   return 0;
 }

@@ -62,8 +62,8 @@ uint32_t flags_of(const CharsetEntry& entry, const CodePage& page) {
 uint8_t max_width_of(const CharsetEntry& entry, const CodePage& page) {
   if (entry.id == LX_CHARSET_AL16UTF16) return 2;  // a surrogate pair counts as two characters
   if (entry.id == LX_CHARSET_GB18030) return 4;
-  // Buffers are sized by this width, so it leaves what room it can for escape sequences.
-  if (entry.source_kind == "jis") return 4;
+  // Buffers are sized by this width, so it counts the sequences before and after a character.
+  if (entry.source_kind == "jis") return 3 + 2 + 3;
   const size_t width = page.max_width();
   if ((entry.id < LX_CHARSET_COMMON_CODES) != (width == 1)) {
     fail("the ids below 799 are for single-byte sets, and only for them");
