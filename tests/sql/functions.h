@@ -3,8 +3,10 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <tesselcore/collation_names.h>
 #include <tesselcore/sql.h>
 
+#include <cstring>
 #include <functional>
 #include <string>
 
@@ -26,9 +28,7 @@ class Sql : public SetLocale {
 
   explicit Sql(const SetKind& kind, const char* sort = nullptr)
       : SetLocale(kind.name), kind_(kind) {
-    if (sort == nullptr) return;
-    set(LX_ITEM_SORT, encode(sort));
-    collation = LX_COLL_USING_NLS_SORT;
+    if (sort != nullptr) collation = lxGetCollationID(sort, std::strlen(sort), glo());
   }
   explicit Sql(const char* name, const char* sort = nullptr)
       : Sql(SetKind{name, "я", "Я", "漢"}, sort) {}

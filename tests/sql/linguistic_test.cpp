@@ -1,0 +1,148 @@
+// The SQL functions under linguistic collations.
+#include "like_model.h"
+#include "support/host_allocator.h"
+
+namespace tessel::test {
+namespace {
+
+constexpr const char* kCaselessSorts[] = {"BINARY_CI", "MULTILINGUAL_CI", "UCA1400_ROOT_CI"};
+
+void under_every_caseless_sort(const std::function<void(Sql&)>& check) {
+  for (const char* sort : kCaselessSorts) in_every_set(check, sort);
+}
+
+TEST(Linguistic, StringFunctionsIgnoreCase) {
+  under_every_caseless_sort([](Sql& sql) {
+    const std::pair<std::string, const char*> cases[] = {
+        {sql.replace("xAЯbaя", "aя", "1"), "x1b1"},
+        {sql.translate("AЯbЯ", "aяB", "я1"), "я11"},
+        {sql.trim("AЯaxЯyяAЯ", "aя", LXK_TRIM_LEADING | LXK_TRIM_TRAILING), "xЯy"},
+        {sql.trim("AЯ", "aя", LXK_TRIM_TRAILING), ""},
+    };
+    for (const auto& [result, expected] : cases) EXPECT_EQ(result, sql.bytes(expected)) << expected;
+    EXPECT_EQ(sql.instr("xЯAbяЯa", "яa"), 2);
+    EXPECT_EQ(sql.instr("xЯAbяЯa", "яa", 1, 2), 6);
+    EXPECT_EQ(sql.instr("xЯAbяЯa", "яa", 3), 6);
+    EXPECT_EQ(sql.instr("xЯAbяЯa", "яa", -1), 6);
+    EXPECT_EQ(sql.instr("xЯAbяЯa", "яa", -1, 2), 2);
+    EXPECT_EQ(sql.instr("xЯAbяЯa", "яa", -3), 2);
+    EXPECT_EQ(sql.instr("xЯAbяЯa", "яa", 1, 3), 0);
+  });
+}
+
+TEST(Linguistic, LikeAgreesWithItsDefinition) {
+  in_every_set(
+      [](Sql& sql) { expect_like_as_defined(sql, kCapitalSymbols, std::size(kCapitalSymbols)); },
+      "BINARY_CI");
+  // The real sorts ignore punctuation, which the definition does not.
+  under_every_caseless_sort([](Sql& sql) {
+    expect_like_as_defined(sql, kCapitalSymbols, kLetters - 1);
+    EXPECT_TRUE(sql.like("aXcaYb", "%A_B%"));
+    EXPECT_TRUE(sql.like("xya", "%_A%"));
+    EXPECT_TRUE(sql.like("a%b", "A!%%", "!"));
+    EXPECT_FALSE(sql.like("axb", "A!%%", "!"));
+  });
+}
+
+TEST(Linguistic, TheDefaultCollationDependsOnTheFunction) {
+  Sql sql("AL32UTF8");
+  sql.set(LX_ITEM_SORT, "GERMAN_CI");
+  EXPECT_FALSE(sql.like("A", "a"));
+  EXPECT_EQ(sql.to_case("ß", LX_CASE_UPPER | LXK_CASE_LINGUISTIC), "SS");
+  EXPECT_EQ(sql.to_case("ß", LX_CASE_UPPER), "ß");
+  sql.set(LX_ITEM_COMPARISON, "LINGUISTIC");
+  EXPECT_TRUE(sql.like("A", "a"));
+  sql.collation = LX_COLL_BINARY;
+  EXPECT_FALSE(sql.like("A", "a"));
+}
+
+TEST(Linguistic, AMatchMayHaveAnotherLength) {
+  for (const char* set : {"ISO-8859-1", "AL32UTF8", "AL16UTF16"}) {
+    SCOPED_TRACE(set);
+    Sql sql(set, "UCA1400_ROOT_AI");
+    EXPECT_TRUE(sql.like("Straße x", "strass_ X"));
+    EXPECT_TRUE(sql.like("xMaßy", "%ASS_"));
+    EXPECT_TRUE(sql.like("xMassyz", "%aß_Z%"));
+    EXPECT_EQ(sql.instr("ß", "ss"), 1);
+    EXPECT_EQ(sql.instr("éßxßy", "ss", 1, 2, LXK_BYTES), sql.bytes("éßx").size() + 1);
+    EXPECT_EQ(sql.translate("Masse", "ß", "z"), sql.bytes("Maze"));
+    EXPECT_EQ(sql.trim("ssxß", "ß", LXK_TRIM_ONE_CHARACTER), sql.bytes("x"));
+  }
+}
+
+TEST(Linguistic, InstrTrimsAndChecksItsSearchString) {
+  Sql sql("AL32UTF8", "UCA1400_ROOT_CI");
+  EXPECT_EQ(sql.instr("xab",
+                      "\x01"
+                      "A\x01"),
+            2);
+  EXPECT_EQ(sql.instr("x\x01", "\x01"), 0);
+  Sql binary("AL32UTF8", "BINARY_CI");
+  binary.raw = true;
+  EXPECT_EQ(binary.instr("abc", "a\xE3", 1, 1, LX_UNIT_CODE_POINT), 0);
+  EXPECT_EQ(binary.status(), LX_STATUS_CUT_CHARACTER);
+}
+
+TEST(Linguistic, TrimKeepsASurrogatePairWholeWhenItCuts) {
+  Sql sql("AL16UTF16", "BINARY_CI");
+  sql.capacity = 5;
+  EXPECT_EQ(sql.trim("Xa😀", "x", LXK_TRIM_LEADING), sql.bytes("a"));
+}
+
+TEST(Linguistic, CompleteCharactersAreComposedFirst) {
+  for (const char* set : {"AL32UTF8", "AL16UTF16"}) {
+    Sql sql(set, "BINARY_CI");
+    EXPECT_TRUE(sql.like("xE\u0301yz", "%é_Z", "", LX_UNIT_COMPLETE));
+    EXPECT_TRUE(sql.like(std::string(5000, 'x') + "Éy", "%e\u0301_", "", LX_UNIT_COMPLETE));
+    EXPECT_FALSE(sql.like("xE\u0300y", "%é_", "", LX_UNIT_COMPLETE));
+
+    const std::string text = sql.bytes("aE\u0301x");
+    const std::string piece = sql.bytes("Aé");
+    ub4 offset = 9;
+    ub4 length = 0;
+    EXPECT_TRUE(lxkCompMatchLin(piece.data(), piece.size(), text.data(), text.size(), &offset,
+                                &length, sql.handle(), LX_COLL_CASE_INSENSITIVE, sql.glo()));
+    EXPECT_EQ(offset, 0);
+    EXPECT_EQ(length, sql.bytes("aE\u0301").size());
+  }
+}
+
+TEST(Linguistic, LikeReportsThatItCouldNotCompose) {
+  Sql sql("AL32UTF8", "BINARY_CI");
+  const std::string text = std::string(2000, 'x') + "E\u0301";
+  ASSERT_TRUE(sql.like(text, "%é", "", LX_UNIT_COMPLETE));
+  for_each_allocation_failure([&] {
+    const bool matched = sql.like(text, "%é", "", LX_UNIT_COMPLETE);
+    EXPECT_EQ(sql.word, matched ? 0 : LX_STATUS_OUT_OF_MEMORY);
+    return matched;
+  });
+}
+
+TEST(Linguistic, ExportsEachMatcher) {
+  const struct {
+    decltype(&lxkLikeSB_COL) matcher;
+    const char* set;
+    const char* text;
+  } cases[] = {
+      {lxkLikeSB_COL, "ISO-8859-1", "Aé"},
+      {lxkLikeMBNS_COL, "EUC-JP", "A漢"},
+      {lxkLikeMBS_COL, "IBM930", "A漢"},
+      {lxkLikeUTF8_COL, "UTF8", "A😀"},
+      {lxkLikeUTF8A_COL, "UTF8", "A😀"},
+      {lxkLikeUTF8C_COL, "UTF8", "Ae\u0301"},
+      {lxkLikeUTF16_COL, "AL16UTF16", "A漢"},
+      {lxkLikeUTF16A_COL, "AL16UTF16", "A😀"},
+      {lxkLikeUTF16C_COL, "AL16UTF16", "Ae\u0301"},
+  };
+  for (const auto& c : cases) {
+    const Sql sql(c.set);
+    const std::string text = sql.bytes(c.text);
+    const std::string pattern = sql.bytes("a") + std::string(sql.nul_width() - 1, '\0') + "_";
+    EXPECT_TRUE(c.matcher(text.data(), text.size(), pattern.data(), pattern.size(), nullptr, 0, 0,
+                          nullptr, sql.handle(), LX_COLL_CASE_INSENSITIVE, sql.glo()))
+        << &c - cases;
+  }
+}
+
+}  // namespace
+}  // namespace tessel::test
