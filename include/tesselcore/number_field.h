@@ -7,11 +7,13 @@
  *
  * A field holds an integer; its value is that integer times 10^-scale.
  *
- *   packed   two digits a byte, then a sign nibble: C or D when written; read, B and D are
- * negative, A, C, E and F positive, and a digit means that there is no sign. zoned    a digit
- * character a byte, with the sign folded into the last ("1234N" is -12345 in ASCII; zones C and D
- * in EBCDIC); read, a "+" or "-" may also come first. display  digit characters in a field of fixed
- * length, scale and kind of sign.
+ * A packed field has two digits a byte, then a sign nibble: C or D when written; read, B and D are
+ * negative, A, C, E and F positive, and a digit means that there is no sign.
+ *
+ * A zoned field has a digit character a byte, with the sign folded into the last ("1234N" is -12345
+ * in ASCII; zones C and D in EBCDIC); read, a "+" or "-" may also come first.
+ *
+ * A display number is digit characters in a field of fixed length, scale and kind of sign.
  *
  * The handle chooses between ASCII and EBCDIC; without one it is ASCII. NUMBERs are passed as
  * <tesselcore/number.h> says, and may overlap the fields. */

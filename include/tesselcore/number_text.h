@@ -10,7 +10,9 @@
  * the group separator and the currencies; without a handle they are ASCII with ".". Sizes are in
  * bytes, also for an AL16UTF16 handle. Output is not terminated, and a value that cannot be written
  * fills its whole field with "#". The forms ending in "g" take the global area; the others use the
- * handle's own. NUMBERs are passed as <tesselcore/number.h> says. */
+ * handle's own. NUMBERs are passed as <tesselcore/number.h> says.
+ *
+ * In UTF-16 a decimal character or group separator outside ASCII is neither written nor read. */
 #ifndef TESSELCORE_NUMBER_TEXT_H
 #define TESSELCORE_NUMBER_TEXT_H
 
@@ -159,7 +161,7 @@ TESSEL_STATIC_ASSERT(offsetof(lnxfmt, width) == 6);
 TESSEL_STATIC_ASSERT(offsetof(lnxfmt, groups) == 9);
 
 /* Compiles a model of `length` bytes: ASCII, or big-endian UTF-16 for an AL16UTF16 handle. Returns
- * 0, or 1 for an invalid model, no language data, or (lnxpflg) neither a handle nor an area. */
+ * 0, or 1 for an invalid model or (lnxpflg) neither a handle nor an area. */
 int lnxpfl(const void* model, size_t length, lnxfmt* format, const lxhnd* handle);
 int lnxpflg(const void* model, size_t length, lnxfmt* format, const lxhnd* handle, lxglo* glo);
 

@@ -49,7 +49,7 @@ Reading read_with_period(std::string_view text) {
     return ascii::is_digit(static_cast<uint8_t>(c)) || c == decimal || c == '+' || c == '-' ||
            ascii::to_lower(c) == 'e';
   };
-  SmallVector<char, 64> copy;
+  SmallVector<char, LFP_MAX_TEXT> copy;  // only slfpstrtod takes a longer text
   for (size_t i = 0; i < text.size() && may_belong(text[i]); ++i) {
     if (!copy.push_back(text[i] == decimal ? '.' : text[i])) return {};
   }

@@ -5,6 +5,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "support/host_allocator.h"
 #include "support/locale.h"
 #include "support/numbers.h"
 
@@ -109,6 +110,18 @@ TEST_P(FloatText, HasTheHandlesDecimalCharacter) {
   EXPECT_EQ(read("1,5E+000").value, 1.5);
   EXPECT_EQ(read("1.5").value, 1);
   EXPECT_EQ(read("1,5,5").characters, 3U);
+}
+
+TEST_P(FloatText, IsReadWithoutMemory) {
+  locale.set(LX_ITEM_NUMERIC_CHARACTERS, locale.encode(",."));
+  const std::string text = "1,5" + std::string(1000, '0');
+  read(text);  // loads the character sets
+  lfpfastterm(&context);
+  HostAllocator allocator;
+  allocator.refuse_request(0);
+  EXPECT_EQ(lfpfastinit(&context), -1);
+  allocator.refuse_request(0);
+  EXPECT_EQ(read(text).value, 1.5);
 }
 
 TEST_P(FloatText, ASuffixChoosesTheTypeOfALiteral) {

@@ -209,6 +209,26 @@ TEST_P(Models, WhereNumbersAndDoublesDiffer) {
   EXPECT_EQ(write_double(1e300, "9EEEE"), " 1E+300");
   EXPECT_EQ(write_double(1, "999", 3), "###");
   EXPECT_EQ(write_double(NAN, "9"), "##");
+
+  const lnxfmt hex = compile(repeat("X", 9));
+  const ExactBuffer out(hex.width * unit);
+  const auto write_float = [&](float x) {
+    return locale.decode(out.text(slfpf2fs(nullptr, out.data(), static_cast<int>(out.size()), &hex,
+                                           locale.handle(), locale.glo(), x)));
+  };
+  EXPECT_EQ(write_float(0x1p30F), "  40000000");
+  EXPECT_EQ(write_float(0x1p31F), "##########");
+
+  const lnxfmt grouped = compile("9,9");
+  const ExactBuffer text(locale.encode("1" + repeat(",", 40) + "5"));
+  lnxnum value[LNX_PREFIXED_SIZE];
+  EXPECT_EQ(lnxfcn(text.data(), text.size(), &grouped, value, nullptr, locale.handle()), 0U);
+  const ExactBuffer canonical(LFP_FLOAT_SIZE);
+  size_t consumed = 0;
+  lfpfs2cf(nullptr, canonical.data(), &consumed, text.data(), text.size(), &grouped,
+           locale.handle(), locale.glo());
+  EXPECT_EQ(consumed, text.size());
+  EXPECT_EQ(to_hex(canonical.text()), "C1 70 00 00");  // 15
 }
 
 TEST_P(Models, WriteDayNumbersAsDates) {
@@ -283,6 +303,25 @@ TEST_P(Models, RefuseTextsBeyondTheirBuffers) {
       unit == 1 ? 0U : 2048U);
   lnxnum out[LNX_PREFIXED_SIZE];
   EXPECT_EQ(lnxfcn(text.data(), text.size(), &format, out, nullptr, locale.handle()), 0U);
+}
+
+TEST(ModelTexts, NeverHoldHalfOfASymbol) {
+  const struct {
+    const char *symbols, *model, *text;
+  } cases[] = {{",\u00A0", "9G999D9", "########"},
+               {",\u00A0", "9999D9", " 1234,5"},
+               {"·,", "9999D9", "#######"},
+               {"·,", "9,999.9", " 1,234.5"}};
+  const std::string value = number("1234.5");
+  for (const auto& [symbols, model, text] : cases) {
+    Locale utf16(".AL16UTF16");
+    utf16.set(LX_ITEM_NUMERIC_CHARACTERS, utf16.encode(symbols));
+    const std::string terminated = utf16.encode(model) + std::string(2, '\0');
+    char out[16];
+    const int length =
+        lnxnfn(bytes_of(value), value.size(), terminated.data(), out, utf16.handle());
+    EXPECT_EQ(utf16.decode(std::string(out, length)), text) << model;
+  }
 }
 
 TEST(ModelTexts, CloseTheShiftStateAndComeAsUtf16) {

@@ -37,8 +37,8 @@ struct PlainText {
 };
 
 // UTF-16 as far as it is ASCII, since no other character can be part of a plain number. The result
-// lies in `storage`, and is empty when memory runs out.
-using NarrowedText = SmallVector<uint8_t, 256>;
+// lies in `storage`, and is empty when memory runs out, which only a text above 4,000 bytes needs.
+using NarrowedText = SmallVector<uint8_t, 2000>;
 ByteSpan narrow(ByteSpan utf16, NarrowedText& storage);
 
 template <typename Read>

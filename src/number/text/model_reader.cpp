@@ -100,8 +100,12 @@ class Reader {
     const bool hex = has(format_, LNX_FORMAT_HEX);
     size_t digits = copy_digits(hex);
     while (take_byte(period ? code_(',') : handle_.numeric_characters[1])) {
-      if (separator_count_ == LNX_FORMAT_MAX_GROUPS) return false;
-      separators_[separator_count_++] = digits;
+      // No model has more separators to match; a NUMBER text may not have more either.
+      if (separator_count_ < LNX_FORMAT_MAX_GROUPS) {
+        separators_[separator_count_++] = digits;
+      } else if (type_ == ValueType::kNumber) {
+        return false;
+      }
       digits += copy_digits(hex);
     }
     if (digits < format_.min_integer_digits || digits > format_.integer_digits) return false;

@@ -68,7 +68,8 @@ class Layout {
         currency_(format, handle, glo),
         text_(text) {}
 
-  void write(Decimal value) {
+  // Returns whether the text is whole.
+  bool write(Decimal value) {
     const int64_t exponent = value.is_zero() ? 0 : value.point - 1;
     if (value.is_zero()) {
       value.point = format_.integer_digits > 0 && format_.min_fraction_digits == 0 ? 1 : 0;
@@ -88,11 +89,21 @@ class Layout {
     if (has(format_, LNX_FORMAT_SCIENTIFIC)) write_exponent(exponent);
     if (has(format_, LNX_FORMAT_TRAILING_CURRENCY)) text_.append(currency_.text());
     write_trailing_sign(value.negative);
+    return !has_split_symbol_ && !text_.overflowed();
   }
 
  private:
   void put(char ascii) { text_.put(code_(ascii)); }
   void put_digit(int64_t digit) { text_.put(static_cast<uint8_t>(code_.zero() + digit)); }
+
+  // The handle's decimal character or group separator. A model has one byte for it, which in a
+  // UTF-8 twin may be only a part of the character that the original handle had.
+  void put_symbol(uint8_t byte) {
+    const bool is_utf8 =
+        has_ascii_bytes(handle_) && locale::has_flag(handle_, LX_HANDLE_UTF8_FAMILY);
+    if (is_utf8 && byte >= 0x80) has_split_symbol_ = true;
+    text_.put(byte);
+  }
 
   void write_leading_sign(bool negative) {
     if (has(format_, LNX_FORMAT_TRAILING_MINUS | LNX_FORMAT_TRAILING_SIGN)) return;
@@ -117,7 +128,7 @@ class Layout {
       put_digit(value.digit(index));
       for (++position; group_due(); ++group) {
         const bool local = (format_.groups[group] & LNX_FORMAT_LOCAL_GROUP) != 0;
-        text_.put(local ? handle_.numeric_characters[1] : code_(','));
+        put_symbol(local ? handle_.numeric_characters[1] : code_(','));
       }
     }
   }
@@ -129,7 +140,7 @@ class Layout {
     } else if (has(format_, LNX_FORMAT_DECIMAL_CURRENCY)) {
       text_.append(currency_.text());
     } else {
-      text_.put(decimal_character(&handle_));
+      put_symbol(decimal_character(&handle_));
     }
   }
 
@@ -161,6 +172,7 @@ class Layout {
   Characters code_;
   Currency currency_;
   ByteWriter& text_;
+  bool has_split_symbol_ = false;
 };
 
 // Returns the length of the text, or 0 after any DATE error. `handle` is a copy because opening a
@@ -221,8 +233,7 @@ int ModelWriter::decimal(Decimal value, ValueType type) const {
 
   uint8_t bytes[kLongestField];
   ByteWriter text(bytes, sizeof bytes);
-  Layout(format, *work_, *glo_, text).write(value);
-  return text.overflowed() ? fail() : deliver(text.written());
+  return Layout(format, *work_, *glo_, text).write(value) ? deliver(text.written()) : fail();
 }
 
 int ModelWriter::roman(int32_t value) const {
