@@ -29,19 +29,6 @@ size_t unit_boundary(ByteSpan before) {
   return offset;
 }
 
-// A lead byte takes the bytes that it announces, whatever they are. So even in malformed text a
-// place is a boundary if none of the three bytes before it announces a character across it.
-size_t utf8_boundary(locale::CharsetView set, ByteSpan before) {
-  size_t offset = before.size();
-  for (size_t back = 1; back <= std::min<size_t>(offset, 3); ++back) {
-    if (set.lead_length(before[offset - back]) > back) {
-      offset -= back;
-      back = 0;
-    }
-  }
-  return offset;
-}
-
 }  // namespace
 
 Decoded Source::decode(Form form, const text::Charset* charset, bool shifted, ByteSpan text) {
@@ -60,8 +47,8 @@ Decoded Source::decode(Form form, const text::Charset* charset, bool shifted, By
   return {pack_surrogates(first.value, second.value), first.width + second.width};
 }
 
-size_t Source::find_boundary(Form form, const text::Charset* charset, ByteSpan before) {
-  if (form == Form::kUtf8) return utf8_boundary(charset->tables(), before);
+size_t Source::find_boundary(Form form, ByteSpan before) {
+  if (form == Form::kUtf8) return utf8_boundary(before);
   if (form == Form::kBigUnits) return unit_boundary<text::BigUtf16Encoding>(before);
   return unit_boundary<text::LittleUtf16Encoding>(before);
 }

@@ -7,6 +7,8 @@
 // It is a small value: copy it to look ahead. Offsets are in bytes. A cut character ends the text.
 #pragma once
 
+#include <emmintrin.h>
+
 #include <utility>
 
 #include "text/charset.h"
@@ -35,12 +37,34 @@ inline size_t store_units(uint32_t value, uint16_t* out) {
 inline size_t common_prefix(ByteSpan a, ByteSpan b) {
   const size_t size = std::min(a.size(), b.size());
   size_t at = 0;
+  for (; at + sizeof(__m128i) <= size; at += sizeof(__m128i)) {
+    const auto same = static_cast<uint16_t>(_mm_movemask_epi8(_mm_cmpeq_epi8(load<__m128i>(&a[at]), load<__m128i>(&b[at]))));
+    if (same != 0xFFFF) return at + std::countr_one(same);
+  }
   for (; at + sizeof(uint64_t) <= size; at += sizeof(uint64_t)) {
     const uint64_t difference = load<uint64_t>(&a[at]) ^ load<uint64_t>(&b[at]);
     if (difference != 0) return at + std::countr_zero(difference) / 8;
   }
   while (at < size && a[at] == b[at]) ++at;
   return at;
+}
+
+// The last character boundary at or before the end of some UTF-8. A lead byte takes the bytes that it
+// announces, whatever they are; so even in malformed text a place is a boundary if none of the three
+// bytes before it announces a character across it.
+inline size_t utf8_boundary(ByteSpan before) {
+  size_t end = before.size();
+  while (true) {
+    if (end >= 1 && before[end - 1] >= 0xC0) {
+      end -= 1;
+    } else if (end >= 2 && before[end - 2] >= 0xE0) {
+      end -= 2;
+    } else if (end >= 3 && before[end - 3] >= 0xF0) {
+      end -= 3;
+    } else {
+      return end;
+    }
+  }
 }
 
 class Source {
@@ -112,7 +136,7 @@ class Source {
   // For such a text: the last character boundary that is not after `offset`.
   size_t boundary_at(size_t offset) const {
     if (offset == 0 || form_ == Form::kSingleByte) return offset;
-    return find_boundary(form_, charset_, bytes().first(offset));
+    return find_boundary(form_, bytes().first(offset));
   }
 
  private:
@@ -136,7 +160,7 @@ class Source {
 
   // Static, so that a Source whose address nothing takes can live in registers.
   static Decoded decode(Form form, const text::Charset* charset, bool shifted, ByteSpan text);
-  static size_t find_boundary(Form form, const text::Charset* charset, ByteSpan before);
+  static size_t find_boundary(Form form, ByteSpan before);
 
   void pass_shifts() {
     text::ShiftEncoding encoding(charset_->shift_bytes(), shifted_);

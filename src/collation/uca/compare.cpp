@@ -16,35 +16,6 @@ size_t safe_start(UcaView sort, const Source& text1, const Source& text2) {
   return offset;
 }
 
-// The primary weight of the next letter, if it can be had from the table alone; else 0.
-uint16_t plain_primary(UcaView sort, Variables variables, Source& text) {
-  while (true) {
-    const Decoded character = text.peek();
-    if (!is_direct(sort, text, character)) return 0;
-    text.advance(character);
-    ub4 elements[locale::kLongestUcaExpansion];
-    elements[0] = sort.value_of(character.value);
-    if (!locale::is_uca_element(elements[0])) {
-      const size_t count = elements_of(sort, elements[0], character.value, elements);
-      if (count == 0 || count > 2 || (count == 2 && primary_of(elements[1]) != 0)) return 0;
-    }
-    const uint16_t primary = primary_of(elements[0]);
-    if (primary != 0 && !variables.contains(primary)) return primary;
-  }
-}
-
-// Most comparisons end at the first letters that differ. Those need no state.
-Comparison compare_plain_letters(const Rules& rules, Source text1, Source text2) {
-  const UcaView sort(rules.sort);
-  const Variables variables(sort, rules.parameters);
-  while (true) {
-    const uint16_t a = plain_primary(sort, variables, text1);
-    const uint16_t b = plain_primary(sort, variables, text2);
-    if (a == 0 || b == 0) return {};
-    if (a != b) return {a > b ? 1 : -1, Comparison::kPrimary, text1.offset(), text2.offset()};
-  }
-}
-
 bool has_weight(const Rules& rules, const Source& text, Level levels) {
   for (TextWalker walker(rules.sort, rules.parameters, text, rules.glo); walker.fetch();) {
     if (!is_ignorable(walker.state(), levels)) return true;
@@ -91,8 +62,11 @@ Comparison compare_backwards(const Rules& rules, const Source& text1, const Sour
   }
 }
 
-[[gnu::noinline]] Comparison compare_levels(const Rules& rules, const Source& text1,
-                                            const Source& text2, size_t start) {
+}  // namespace
+
+Comparison compare(const Rules& rules, const Source& text1, const Source& text2) {
+  if (are_identical(text1, text2)) return {0, Comparison::kEqual, text1.size(), text2.size()};
+  const size_t start = safe_start(UcaView(rules.sort), text1, text2);
   const Source rest1 = start != 0 ? text1.at(start) : text1;
   const Source rest2 = start != 0 ? text2.at(start) : text2;
   const bool backwards = (rules.parameters & LX_COLL_BACKWARDS_SECONDARY) != 0;
@@ -110,18 +84,6 @@ Comparison compare_backwards(const Rules& rules, const Source& text1, const Sour
     }
   }
   return result;
-}
-
-}  // namespace
-
-Comparison compare(const Rules& rules, const Source& text1, const Source& text2) {
-  const size_t start = safe_start(UcaView(rules.sort), text1, text2);
-  const Comparison quick = start != 0
-                               ? compare_plain_letters(rules, text1.at(start), text2.at(start))
-                               : compare_plain_letters(rules, text1, text2);
-  if (quick.order != 0) return quick;
-  if (are_identical(text1, text2)) return {0, Comparison::kEqual, text1.size(), text2.size()};
-  return compare_levels(rules, text1, text2, start);
 }
 
 }  // namespace tessel::collation::uca

@@ -107,7 +107,7 @@ class KeyWriter {
 };
 
 // For an output without a size: room for every element at every level.
-size_t ample_size(const Rules& rules, const Source& text) {
+[[gnu::noinline]] size_t ample_size(const Rules& rules, const Source& text) {
   size_t elements = 0;
   for (TextWalker walker(rules.sort, rules.parameters, text, rules.glo); walker.fetch();
        ++elements) {
@@ -118,7 +118,7 @@ size_t ample_size(const Rules& rules, const Source& text) {
 
 }  // namespace
 
-WrittenKey write_key(MutableByteSpan out, const Rules& rules, const Source& text) {
+[[gnu::flatten]] WrittenKey write_key(MutableByteSpan out, const Rules& rules, const Source& text) {
   if (text.size() == 0) return {0, 0, true};
   if (text::is_unbounded(out.size())) out = out.first(ample_size(rules, text));
   const Level levels = level_of(rules.parameters);

@@ -12,10 +12,6 @@ constexpr size_t kMostComposedUnits = 20;
 constexpr uint16_t kVoicedMark = 0x3099;
 constexpr uint16_t kSemiVoicedMark = 0x309A;
 
-constexpr bool is_hiragana(uint32_t character) {
-  return character - 0x3041 <= 0x3096 - 0x3041 || character - 0x309D <= 0x309F - 0x309D;
-}
-
 // Widths are in units here.
 Decoded first_of(std::span<const uint16_t> units) {
   const unicode::CodePoint first = unicode::first_code_point(units);
@@ -252,32 +248,6 @@ std::span<const uint16_t> Walker::step() {
   state_.available -= found.units;
   publish(found.elements, character.value);
   return weighed;
-}
-
-// Makes the elements in the room the step's, after setting the variable ones aside.
-void Walker::publish(size_t count, uint32_t character) {
-  constexpr uint16_t kPlain = 0xFFFF;
-  constexpr uint16_t kHiragana = 0xFFF0;
-  state_.elements = state_.element_room;
-  state_.element_count = count;
-  state_.quaternaries = state_.quaternary_room;
-  const ub4 options = state_.parameters & (LX_COLL_VARIABLE_MASK | LX_COLL_STRENGTH_MASK);
-  state_.quaternary_count = options == (LX_COLL_VARIABLE_SHIFTED | LX_COLL_QUATERNARY) ? count : 0;
-
-  const bool marks_hiragana = (state_.parameters & LX_COLL_HIRAGANA_QUATERNARY) != 0;
-  uint16_t quaternary = marks_hiragana && is_hiragana(character) ? kHiragana : kPlain;
-  bool after_lead = false;  // the second half of a long primary is never variable
-  for (size_t at = 0; at < count; ++at, quaternary = kPlain) {
-    ub4& element = state_.element_room[at];
-    const uint16_t primary = primary_of(element);
-    if (primary != 0) state_.after_variable = variables_.contains(primary) && !after_lead;
-    after_lead = primary - unsigned{kFirstImplicitPrimary} < 0x40;
-    if (element == 0 || state_.after_variable != 0) {
-      element = 0;
-      quaternary = primary;
-    }
-    state_.quaternary_room[at] = quaternary;
-  }
 }
 
 CallersInput::CallersInput(const lxucastate& state) {

@@ -22,18 +22,6 @@ inline bool opens(UcaView sort, Decoded character) {
   return character.width == 0 || (sort.hints_of(character.value) & locale::kHintOpens) != 0;
 }
 
-// Whether the character that `source` stands on can be weighed by its table value. With `trusted`
-// clear of kHintAlone, it must also be all of its run.
-inline bool is_direct(UcaView sort, const Source& source, Decoded character,
-                      uint8_t trusted = locale::kHintAlone) {
-  const uint8_t hints = character.width != 0 ? sort.hints_of(character.value) : 0;
-  if ((hints & trusted) != 0) return true;
-  if ((hints & locale::kHintTabled) == 0) return false;
-  Source after = source;
-  after.advance(character);
-  return opens(sort, after.peek());
-}
-
 // The primary weights that the parameters set aside.
 class Variables {
  public:
@@ -78,7 +66,7 @@ class Walker {
       if (state_.available == 0) {
         const Decoded character = source_.peek();
         if (character.width == 0) return false;
-        if (is_direct(sort_, source_, character, trusted_)) {
+        if (is_direct(character)) {
           take(character);
           continue;
         }
@@ -113,6 +101,16 @@ class Walker {
   Units lookahead() const { return {state_.current, state_.available}; }
   bool is_incremental() const { return (state_.mode & LXUCA_INCREMENTAL) != 0; }
 
+  // Whether the next character can be weighed by its table value.
+  bool is_direct(Decoded character) const {
+    const uint8_t hints = sort_.hints_of(character.value);
+    if ((hints & trusted_) != 0) return true;
+    if ((hints & locale::kHintTabled) == 0) return false;
+    Source after = source_;
+    after.advance(character);
+    return opens(sort_, after.peek());
+  }
+
   void take(Decoded character) {
     const ub4 value = sort_.value_of(character.value);
     size_t count = 1;
@@ -141,6 +139,36 @@ class Walker {
   Variables variables_;
   uint8_t trusted_ = locale::kHintAlone;
 };
+
+constexpr bool is_hiragana(uint32_t character) {
+  return character - 0x3041 <= 0x3096 - 0x3041 || character - 0x309D <= 0x309F - 0x309D;
+}
+
+// Makes the elements in the room the step's, after setting the variable ones aside.
+inline void Walker::publish(size_t count, uint32_t character) {
+  constexpr uint16_t kPlain = 0xFFFF;
+  constexpr uint16_t kHiragana = 0xFFF0;
+  state_.elements = state_.element_room;
+  state_.element_count = count;
+  state_.quaternaries = state_.quaternary_room;
+  const ub4 options = state_.parameters & (LX_COLL_VARIABLE_MASK | LX_COLL_STRENGTH_MASK);
+  state_.quaternary_count = options == (LX_COLL_VARIABLE_SHIFTED | LX_COLL_QUATERNARY) ? count : 0;
+
+  const bool marks_hiragana = (state_.parameters & LX_COLL_HIRAGANA_QUATERNARY) != 0;
+  uint16_t quaternary = marks_hiragana && is_hiragana(character) ? kHiragana : kPlain;
+  bool after_lead = false;  // the second half of a long primary is never variable
+  for (size_t at = 0; at < count; ++at, quaternary = kPlain) {
+    ub4& element = state_.element_room[at];
+    const uint16_t primary = primary_of(element);
+    if (primary != 0) state_.after_variable = variables_.contains(primary) && !after_lead;
+    after_lead = primary - unsigned{locale::kFirstImplicitPrimary} < 0x40;
+    if (element == 0 || state_.after_variable != 0) {
+      element = 0;
+      quaternary = primary;
+    }
+    state_.quaternary_room[at] = quaternary;
+  }
+}
 
 // A state whose buffers are not cleared.
 struct FreshState {
