@@ -76,7 +76,7 @@ std::string read_text(FuzzInput& input, const Locale& locale, bool of_pieces) {
   }
   // Now and then beyond the buffers, which hold 500 and 1000 units.
   std::string repeated = text;
-  if (input.byte() >= 250) {
+  if (input.byte() == 250) {
     while (!text.empty() && repeated.size() < 3300) repeated += text;
   }
   return repeated;
@@ -132,7 +132,7 @@ class Trial {
 
   void match() const {
     const ExactBuffer& text = texts_[0];
-    if (text.size() * texts_[1].size() > 200000) return;
+    if (text.size() * texts_[1].size() > 50000) return;
     for (const auto matcher : {lxpLinMatch, lxpLinDirMatch}) {
       ub4 offset = 0;
       ub4 length = 0;

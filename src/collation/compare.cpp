@@ -75,19 +75,24 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
 [[gnu::noinline]] sb4 compare_by_letters(const void* text1, size_t length1, const void* text2,
                                          size_t length2, ub4 flags, const lxhnd& handle,
                                          lxcollid collation, lxglo& glo) {
-  const sb4 order = order_of_first_letters(byte_span(text1, length1), byte_span(text2, length2),
-                                           flags | flags_of_strength(collation), handle, collation, glo);
-  return order != 0 ? order : compare_texts(text1, length1, text2, length2, flags, handle, collation, glo);
+  const sb4 order =
+      order_of_first_letters(byte_span(text1, length1), byte_span(text2, length2),
+                             flags | flags_of_strength(collation), handle, collation, glo);
+  return order != 0 ? order
+                    : compare_texts(text1, length1, text2, length2, flags, handle, collation, glo);
 }
 
-[[gnu::always_inline]] inline sb4 compare_strings(const void* text1, size_t length1, const void* text2, size_t length2,
-                           ub4 flags, const lxhnd& handle, lxcollid collation, lxglo& glo) {
+[[gnu::always_inline]] inline sb4 compare_strings(const void* text1, size_t length1,
+                                                  const void* text2, size_t length2, ub4 flags,
+                                                  const lxhnd& handle, lxcollid collation,
+                                                  lxglo& glo) {
   if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
   locale::set_status(glo, LX_STATUS_OK);
   // The commonest comparison of all is one of bytes.
   if ((collation & (LX_COLL_SORT_MASK | LX_COLL_STRENGTH_MASK)) == 0 &&
       (flags & (kFoldingFlags | LX_TEXT_NUL_ENDED)) == 0 && !locale::has_built_in_charset(handle)) {
-    if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE)) return lmebucp(text1, length1, text2, length2);
+    if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE))
+      return lmebucp(text1, length1, text2, length2);
     if (locale::has_flag(handle, LX_HANDLE_UTF8_FAMILY)) {
       return compare_bytes(byte_span(text1, length1), byte_span(text2, length2));
     }

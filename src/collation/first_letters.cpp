@@ -33,13 +33,16 @@ struct Utf8 {
     if (unit >= 0x80) {
       width = unit < 0xE0 ? 2 : 3;
       if (unit < 0xC2 || unit > 0xEF || text.size() < width) return kUnusual;
-      unit = width == 2 ? text::Cesu8Codec::decode_two(text.data()) : text::Cesu8Codec::decode_three(text.data());
+      unit = width == 2 ? text::Cesu8Codec::decode_two(text.data())
+                        : text::Cesu8Codec::decode_three(text.data());
       if (is_surrogate(unit)) return kUnusual;
     }
     text = text.subspan(width);
     return unit;
   }
-  static size_t boundary_at(ByteSpan text, size_t offset) { return utf8_boundary(text.first(offset)); }
+  static size_t boundary_at(ByteSpan text, size_t offset) {
+    return utf8_boundary(text.first(offset));
+  }
 };
 
 template <typename Form>
@@ -77,7 +80,9 @@ class MonolingualLetters {
   }
   // The result when the letters agree, by the first two units that may not.
   sb4 order_of_equals(uint32_t a, uint32_t b) const {
-    if (a >= kEnd || b >= kEnd || (weights_.major_of(a) | weights_.major_of(b)) != 0 || !weights_.has_minor_level()) return 0;
+    if (a >= kEnd || b >= kEnd || (weights_.major_of(a) | weights_.major_of(b)) != 0 ||
+        !weights_.has_minor_level())
+      return 0;
     const sb4 difference = a >> 8 != b >> 8 ? order(a >> 8, b >> 8) : order(a, b);
     return difference == 1 ? 2 : difference;
   }
@@ -88,7 +93,8 @@ class MonolingualLetters {
 
 class UcaLetters {
  public:
-  UcaLetters(const lxsortobj* sort, lxcollid collation) : sort_(sort), variables_(sort_, collation) {}
+  UcaLetters(const lxsortobj* sort, lxcollid collation)
+      : sort_(sort), variables_(sort_, collation) {}
 
   template <typename Form>
   bool can_start(Form form, ByteSpan text1, ByteSpan text2, size_t offset) const {
@@ -102,7 +108,9 @@ class UcaLetters {
       const uint32_t unit = form.take(text);
       if (unit >= kEnd) return unit;
       const uint8_t hints = sort_.hints_of(unit);
-      if ((hints & kHintAlone) == 0 && ((hints & kHintTabled) == 0 || !opens(unit_at(form, text, 0)))) return kUnusual;
+      if ((hints & kHintAlone) == 0 &&
+          ((hints & kHintTabled) == 0 || !opens(unit_at(form, text, 0))))
+        return kUnusual;
       uint32_t element = sort_.value_of(unit);
       if (element == kUcaUnmapped) return tagged(implicit_lead(unit), implicit_trail(unit));
       if (tag_of(element) >= kFirstImplicitPrimary) element = only_letter_of(sort_, element);
@@ -120,7 +128,9 @@ class UcaLetters {
   static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return 0; }
 
  private:
-  bool opens(uint32_t unit) const { return unit == kEnd || (sort_.hints_of(unit) & kHintOpens) != 0; }
+  bool opens(uint32_t unit) const {
+    return unit == kEnd || (sort_.hints_of(unit) & kHintOpens) != 0;
+  }
 
   // The first element of a letter with or without an accent.
   [[gnu::noinline]] static uint32_t only_letter_of(UcaView sort, uint32_t value) {
@@ -137,7 +147,8 @@ class UcaLetters {
 template <typename Form, typename Letters>
 [[gnu::flatten]] sb4 compare(Form form, Letters letters, ByteSpan text1, ByteSpan text2) {
   size_t start = form.boundary_at(text1, common_prefix(text1, text2));
-  while (start != 0 && !letters.can_start(form, text1, text2, start)) start = form.boundary_at(text1, start - 1);
+  while (start != 0 && !letters.can_start(form, text1, text2, start))
+    start = form.boundary_at(text1, start - 1);
   ByteSpan rest1 = text1.subspan(start);
   ByteSpan rest2 = text2.subspan(start);
   while (true) {
@@ -156,7 +167,8 @@ template <typename Form, typename Letters>
 }
 
 template <typename Form>
-sb4 compare_in(Form form, ByteSpan text1, ByteSpan text2, ub4 flags, lxcollid collation, lxglo& glo) {
+sb4 compare_in(Form form, ByteSpan text1, ByteSpan text2, ub4 flags, lxcollid collation,
+               lxglo& glo) {
   const lxsortobj* sort = sort_of(collation, glo);
   const SortKind kind = kind_of(sort);
   if (kind == SortKind::kUca) return compare(form, UcaLetters(sort, collation), text1, text2);
@@ -170,9 +182,13 @@ sb4 order_of_first_letters(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhn
                            lxcollid collation, lxglo& glo) {
   if ((flags & (LX_COMPARE_BINARY | LX_TEXT_NUL_ENDED)) != 0) return 0;
   const text::EncodingKind kind = text::encoding_kind(handle);
-  if (kind == text::EncodingKind::kUtf8) return compare_in(Utf8(), text1, text2, flags, collation, glo);
-  const lxdcs* charset = kind == text::EncodingKind::kSingleByte ? charset_of(handle, glo) : nullptr;
-  return charset != nullptr ? compare_in(Bytes{charset->lxdcsusw}, text1, text2, flags, collation, glo) : 0;
+  if (kind == text::EncodingKind::kUtf8)
+    return compare_in(Utf8(), text1, text2, flags, collation, glo);
+  const lxdcs* charset =
+      kind == text::EncodingKind::kSingleByte ? charset_of(handle, glo) : nullptr;
+  return charset != nullptr
+             ? compare_in(Bytes{charset->lxdcsusw}, text1, text2, flags, collation, glo)
+             : 0;
 }
 
 }  // namespace tessel::collation

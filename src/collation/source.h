@@ -7,10 +7,9 @@
 // It is a small value: copy it to look ahead. Offsets are in bytes. A cut character ends the text.
 #pragma once
 
-#include <emmintrin.h>
-
 #include <utility>
 
+#include "base/common_prefix.h"
 #include "text/charset.h"
 #include "text/reader.h"
 #include "text/unicode_codecs.h"
@@ -33,25 +32,9 @@ inline size_t store_units(uint32_t value, uint16_t* out) {
   return 2;
 }
 
-// The number of leading bytes that two texts share.
-inline size_t common_prefix(ByteSpan a, ByteSpan b) {
-  const size_t size = std::min(a.size(), b.size());
-  size_t at = 0;
-  for (; at + sizeof(__m128i) <= size; at += sizeof(__m128i)) {
-    const auto same = static_cast<uint16_t>(_mm_movemask_epi8(_mm_cmpeq_epi8(load<__m128i>(&a[at]), load<__m128i>(&b[at]))));
-    if (same != 0xFFFF) return at + std::countr_one(same);
-  }
-  for (; at + sizeof(uint64_t) <= size; at += sizeof(uint64_t)) {
-    const uint64_t difference = load<uint64_t>(&a[at]) ^ load<uint64_t>(&b[at]);
-    if (difference != 0) return at + std::countr_zero(difference) / 8;
-  }
-  while (at < size && a[at] == b[at]) ++at;
-  return at;
-}
-
-// The last character boundary at or before the end of some UTF-8. A lead byte takes the bytes that it
-// announces, whatever they are; so even in malformed text a place is a boundary if none of the three
-// bytes before it announces a character across it.
+// The last character boundary at or before the end of some UTF-8. A lead byte takes the bytes that
+// it announces, whatever they are; so even in malformed text a place is a boundary if none of the
+// three bytes before it announces a character across it.
 inline size_t utf8_boundary(ByteSpan before) {
   size_t end = before.size();
   while (true) {

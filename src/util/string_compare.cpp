@@ -6,27 +6,15 @@
 #include <cctype>
 
 #include "base/byte_order.h"
-#include "base/bytes.h"
+#include "base/common_prefix.h"
 
 namespace tessel::util {
 namespace {
 
-// How many bytes the two begin with in common.
-size_t common_length(ByteSpan a, ByteSpan b) {
-  const size_t length = std::min(a.size(), b.size());
-  size_t at = 0;
-  for (; length - at >= sizeof(uint64_t); at += sizeof(uint64_t)) {
-    const uint64_t difference = load<uint64_t>(&a[at]) ^ load<uint64_t>(&b[at]);
-    if (difference != 0) return at + std::countr_zero(difference) / 8;
-  }
-  while (at < length && a[at] == b[at]) ++at;
-  return at;
-}
-
 // Compares as if both went on for ever with `pad`; the result is a signed position.
 int compare_padded(ByteSpan a, ByteSpan b, int pad) {
   const size_t length = std::max(a.size(), b.size());
-  for (size_t at = common_length(a, b); at < length; ++at) {
+  for (size_t at = common_prefix(a, b); at < length; ++at) {
     const int from_a = at < a.size() ? a[at] : pad;
     const int from_b = at < b.size() ? b[at] : pad;
     const int position = static_cast<int>(std::min<size_t>(at + 1, INT32_MAX));
@@ -65,7 +53,7 @@ int lmebucp(const void* a, size_t a_length, const void* b, size_t b_length) {
 int lmebco(const void* a, size_t a_length, const void* b, size_t b_length) {
   const ByteSpan first = byte_span(a, a_length);
   const ByteSpan second = byte_span(b, b_length);
-  const size_t at = common_length(first, second);
+  const size_t at = common_prefix(first, second);
   if (at < a_length && at < b_length) return first[at] - second[at];
   return static_cast<int>(a_length - b_length);
 }
