@@ -16,7 +16,8 @@
  *
  *   d i u o x    any integer or character; u, o and x show a negative value's 64 bits
  *   c            the low byte of one, without padding
- *   f e          a double or a NUMBER, with the language's decimal character; an infinity is ~
+ *   f e          a double or a NUMBER, with the language's decimal character; an infinity is ~.
+ *                A double becomes a NUMBER first, as by lnxren(): 15 digits, and 0 for a NaN.
  *   g            as f, without decimals for an integer; as e below 0.0001 if f would lose digits
  *   m            a buffer's bytes in hexadecimal, with blanks between them
  *   p            a pointer, or the address of a text or buffer

@@ -99,7 +99,8 @@ sword lpmapd(lpmctx* handle, const lpmdescriptor* table, ub4 count, ub4* duplica
  * counted and the next call tries the entry again. */
 lpmfunctions* lpmloadpkg(lpmctx* handle, const char* name);
 
-/* Drops a use; the last unloads the package. Returns 0, or -1 when it is not loaded. */
+/* Drops a use; the last unloads the package, even while it also runs as a program. Returns 0, or -1
+ * when it is not loaded. */
 sword lpmdelete(lpmctx* handle, const char* name);
 
 /* For an entry function: makes the private block of `size` bytes that later calls of the entry

@@ -79,7 +79,9 @@ lpmctx* lpminit(void);
  *   language        the language of error texts and file names, or NULL
  *   global_area     the language data to use, or NULL
  *   own_language    non-zero: take at once, from the environment, whichever of the two is NULL
- * The language handle and the global area must outlive the runtime. */
+ * The language handle and the global area must outlive the runtime, and lemsli() changes that
+ * handle. A process's first lxlinit() starts the runtime, to look for data libraries: call
+ * lpmshut() between it and this call. */
 lpmctx* lpminitm(struct VlmMem* memory_handle, size_t block_size, struct lxhnd* language,
                  struct lxglo* global_area, ub1 own_language);
 

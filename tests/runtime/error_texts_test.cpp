@@ -141,8 +141,23 @@ TEST_F(ErrorTexts, AreInTheCharacterSetOfTheirContext) {
     lemrec(errors, packages, 60, 3, LSFTXTP, argument.c_str(), LSFEND);
     EXPECT_EQ(locale.decode(newest_text(errors)), "LPM-00060: the package 日本 is not loaded")
         << name;
+    ask_too_much();  // its argument is the library's own, in ASCII
+    EXPECT_EQ(locale.decode(newest_text(errors)), kTooLarge) << name;
   }
   lemfaf(errors, packages);
+}
+
+TEST_F(ErrorTexts, EndInSingleByteModeWhenTheyAreCut) {
+  const Locale locale(".IBM930");
+  lemsli(errors, locale.handle());
+  for (std::string word : {"", "a"}) {
+    while (word.size() < 1500) word += "日";
+    lemrec(errors, facility, 1, 3, LSFTXTP, locale.encode(word).c_str(), LSFEND);
+    for (const size_t size : {60, 61, 800}) {
+      EXPECT_THAT(newest_text(errors, size), EndsWith("\x0F")) << size;
+      lemdtm(errors);
+    }
+  }
 }
 
 TEST(ErrorTextsOutOfMemory, NeitherCrashNorLeak) {

@@ -1,4 +1,5 @@
 #include "support/exact_buffer.h"
+#include "support/locale.h"
 #include "support/running.h"
 
 namespace tessel::test {
@@ -92,9 +93,11 @@ TEST_F(Errors, AreTrimmedByMarksAndBarriers) {
 
 TEST_F(Errors, AnotherContextHasItsOwnRecordsAndLanguage) {
   lemctx french;
-  ASSERT_EQ(lemini(&french, program, nullptr, nullptr,
-                   "CANADIAN FRENCH_UNITED ARAB EMIRATES.WINDOWS-1252       "),
-            &french);
+  const char* long_name = "CANADIAN FRENCH_UNITED ARAB EMIRATES        .WINDOWS-1252";
+  ASSERT_EQ(lemini(&french, program, nullptr, nullptr, long_name), &french);
+  lwsfdbinding binding;
+  ASSERT_EQ(lempsll(&french, &binding, nullptr), 0);
+  EXPECT_EQ(binding.language->charset_slot, Locale(".WINDOWS-1252").handle()->charset_slot);
   lemrec(&french, facility, 5, 3, LSFEND);
   EXPECT_EQ(lemged(&french), 1u);
   EXPECT_EQ(lemged(errors), 0u);

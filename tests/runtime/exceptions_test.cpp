@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 #include <tesselcore/exceptions.h>
 #include <tesselcore/thread_services.h>
 
@@ -52,6 +53,12 @@ int class_of_raised(int signal) {
   return signal_class;
 }
 
+int class_of_writing(void* address) {
+  const int signal_class = sigsetjmp(slehjmbuf, 1);
+  if (signal_class == 0) *static_cast<volatile char*>(address) = 1;
+  return signal_class;
+}
+
 [[noreturn]] void catch_signals() {
   const slehframe frame{};
   const ub4 classes[] = {SLEH_ARITHMETIC, 9, SLEH_ILLEGAL_INSTRUCTION, 0};
@@ -60,11 +67,15 @@ int class_of_raised(int signal) {
     std::fprintf(stderr, "%d", class_of_raised(signal));
   SlehpSignal(nullptr, &frame, SLEH_CATCH_TERMINATING, nullptr);
   for (const int signal : {SIGSEGV, SIGTERM}) std::fprintf(stderr, "%d", class_of_raised(signal));
+  // A real fault, twice: the jump must leave the signal unblocked.
+  void* page = mmap(nullptr, 1, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  std::fprintf(stderr, "%d", class_of_writing(page));
+  std::fprintf(stderr, "%d", class_of_writing(page));
   _exit(0);
 }
 
 TEST(Exceptions, SignalsJumpWithTheirClass) {
-  EXPECT_EXIT(catch_signals(), testing::ExitedWithCode(0), "12134");
+  EXPECT_EXIT(catch_signals(), testing::ExitedWithCode(0), "1213433");
 }
 
 TEST(ThreadServices, ReuseSlotsOnlyOnceTheTableIsFull) {

@@ -130,6 +130,21 @@ TEST_F(Packages, RunAsProgramsThatNestAndMayLeaveAtAnyDepth) {
   EXPECT_EXIT(lpmexitprog(program, 7), testing::ExitedWithCode(1), "");
 }
 
+TEST_F(Packages, UnloadWithTheirPrivateBlockThoughAProgramOfTheirsStillRuns) {
+  calls.clear();
+  add("both", [](lpmctx* handle, void* private_block, ub4 mode, ub4, char**) {
+    EXPECT_EQ(private_block != nullptr, mode == LPM_MODE_UNLOAD);
+    plain_entry(handle, private_block, mode, 0, nullptr);
+    for (int round = 0; mode == LPM_MODE_RUN && round < 2; ++round) {
+      *static_cast<char*>(lpmloadpkg(handle, "both")->value) = 'x';
+      lpmdelete(handle, "both");
+    }
+    return 0;
+  });
+  EXPECT_EQ(lpmcall(program, "both", LPM_MODE_RUN, 0, nullptr), 0);
+  EXPECT_EQ(calls, "01212");
+}
+
 TEST_F(Packages, AProgramsErrorsKeepOneMarkOnTheOldest) {
   add("noisy", [](lpmctx* handle, void*, ub4, ub4, char**) {
     handle->active = 1;

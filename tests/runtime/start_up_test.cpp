@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "support/locale.h"
 #include "support/running.h"
 
 namespace tessel::test {
@@ -32,6 +33,18 @@ TEST(StartUp, KeepsItsSettingsThoughLoadingItsLanguageNeedsARuntime) {
   EXPECT_EQ(lpminit(), program);
   EXPECT_EQ(lpmterm(program), 0);
   EXPECT_FALSE(lxlsaved());
+}
+
+TEST(StartUp, WritesErrorTextsInTheCallersLanguage) {
+  const Locale locale(".IBM037");
+  lpmshut();  // the runtime that taking language data may have started
+  lpmctx* program = lpminitm(nullptr, 0, locale.handle(), locale.glo(), 0);
+  program->active = 1;
+  lpmdelete(program, "x");
+  char text[100];
+  lemgem(program->errors->context, 1, text, sizeof text);
+  EXPECT_EQ(locale.decode(text), "LPM-00060: the package x is not loaded");
+  EXPECT_EQ(lpmterm(program), 0);
 }
 
 TEST(StartUp, PrivateAndPerThreadRuntimesAreApart) {

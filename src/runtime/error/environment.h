@@ -24,6 +24,7 @@ struct lwemrecord {
   uint32_t severity = 0;
   uint32_t number = 0;  // of an exception: its code
   lwsfdlist* arguments = nullptr;
+  bool has_own_texts = false;  // its text arguments are the library's, and so in ASCII
   SlosPayload payload{};
   bool marked = false;
 

@@ -16,7 +16,8 @@ bool has_usable_number(const ErrorReport& report) {
 }
 
 // A message record takes the list, if it is added.
-bool add_record(lwemenv& environment, const ErrorReport& report, lwsfdlist* arguments) {
+bool add_record(lwemenv& environment, const ErrorReport& report, lwsfdlist* arguments,
+                bool has_own_texts = false) {
   Owned<lwemrecord> record = make_owned<lwemrecord>();
   if (!record || !record->names.assign(report.facility->names)) return false;
   if (report.payload != nullptr) {
@@ -27,6 +28,7 @@ bool add_record(lwemenv& environment, const ErrorReport& report, lwsfdlist* argu
     if (lwemadp(&environment, record.get(), report.internal_code, arguments) != 0) return false;
     record->severity = report.severity;
     record->number = report.number;
+    record->has_own_texts = has_own_texts;
   }
   record->thread = platform::current_thread();
 
@@ -68,7 +70,7 @@ Recorded record_error(lwemenv* environment, const ErrorReport& report, const lws
     list = lwsfdlv(nullptr, binding, nullptr, arguments);
     if (list == nullptr) return Recorded::kUnusableArguments;
   }
-  if (add_record(*environment, report, list)) return Recorded::kYes;
+  if (add_record(*environment, report, list, binding == nullptr)) return Recorded::kYes;
   lwsfdrm(nullptr, nullptr, list, nullptr);
   return Recorded::kNo;
 }

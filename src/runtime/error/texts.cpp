@@ -2,6 +2,8 @@
 // All that is written here is in the character set of the context's language.
 #include <tesselcore/text_string.h>
 
+#include <algorithm>
+
 #include "base/byte_writer.h"
 #include "runtime/arguments/entries.h"
 #include "runtime/error/manager.h"
@@ -109,6 +111,44 @@ bool write_message(const ManagerOperation& operation, Text& text, std::string_vi
   return false;
 }
 
+// Points a text argument that is in ASCII at a copy in the character set of `copies`.
+void transcode_argument(lsfarg& argument, Text& copies) {
+  if (argument.type != LSFTXTP || argument.value.pointer == nullptr) return;
+  const std::string_view ascii(static_cast<const char*>(argument.value.pointer));
+  // A name that a caller gave may be in that set already.
+  if (std::any_of(ascii.begin(), ascii.end(),
+                  [](uint8_t byte) { return byte >= Alphabet::kNotAscii; })) {
+    return;
+  }
+  const size_t start = copies.length();
+  copies.out().put(ascii);
+  argument.value.pointer = copies.bytes().data() + start;
+  argument.length = copies.length() - start + 1;
+}
+
+// Appends a terminated format with the record's arguments put in; false when they do not suit it.
+bool append_formatted(const lemstate& state, const lwemrecord& record, const char* format,
+                      Text& text) {
+  lsfarg entries[LSF_MAX_ARGUMENTS];
+  const uint32_t count = lwsfdcnt(record.arguments, nullptr);
+  std::copy_n(record.arguments->entries, count, entries);
+  char copies_buffer[kTextSize];
+  Text copies(state, copies_buffer, sizeof copies_buffer);
+  if (record.has_own_texts && !copies.out().alphabet().is_ascii()) {
+    for (lsfarg& entry : std::span(entries, count)) transcode_argument(entry, copies);
+  }
+
+  // The formatter may stop in double-byte mode when it runs out of room. What it wrote is then too
+  // long to follow the prefix, and append() cuts it with a closing shift byte.
+  char buffer[kTextSize];
+  Text formatted(state, buffer, sizeof buffer);
+  Fault fault;
+  const int status =
+      format_into(*state.formatter, formatted.out(), format, {entries, count}, fault);
+  text.append(formatted.bytes());
+  return status == 0 || status == LSF_OUTPUT_FULL;
+}
+
 // Writes the text of a record; false when it has none.
 bool write_record(const ManagerOperation& operation, const lwemrecord& record, Text& text) {
   char buffer[kTextSize];
@@ -137,11 +177,7 @@ bool write_record(const ManagerOperation& operation, const lwemrecord& record, T
     for (uint32_t argument = 0; argument < count; ++argument) format.out().put(" [%s]");
   }
   format.terminate();
-  const Arguments arguments{record.arguments->entries, count};
-  Fault fault;
-  const int status =
-      format_into(*operation.state().formatter, text.out(), buffer, arguments, fault);
-  return status == 0 || status == LSF_OUTPUT_FULL;
+  return append_formatted(operation.state(), record, buffer, text);
 }
 
 // The text of the record at a position, in `buffer`; empty when it has none.

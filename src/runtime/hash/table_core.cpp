@@ -2,6 +2,8 @@
 
 #include <tesselcore/system_memory.h>
 
+#include "runtime/error/mark_rule.h"
+
 const ub4 lhtqPrime[26] = {0,       2,       5,       11,       17,      37,     67,
                            131,     257,     521,     1031,     2053,    4099,   8209,
                            16411,   32771,   65537,   131101,   262147,  524309, 1048583,
@@ -64,17 +66,13 @@ sword TableErrors::missing_table() {
 
 void TableErrors::record(sword status, ...) const {
   if (handle_->active == 0) return;
-  lemctx* context = handle_->errors->context;
-  const uint32_t depth = lemged(context);
+  const ErrorReport report{facility_, static_cast<uint32_t>(-status),
+                           status == LHT_INTERNAL ? kDuplicateInResize : 0};
+  bool marked = false;
   va_list arguments;
   va_start(arguments, status);
-  if (status == LHT_INTERNAL) {
-    lemriv(context, facility_, kDuplicateInResize, LEM_SEVERITY_ERROR, arguments);
-  } else {
-    lemrev(context, facility_, -status, LEM_SEVERITY_ERROR, arguments);
-  }
+  record_failure(handle_->error_environment, report, &marked, arguments);
   va_end(arguments);
-  if (lemged(context) > depth) lemmrk(context);
 }
 
 int TableMemory::unpaired_argument() const {

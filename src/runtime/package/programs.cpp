@@ -57,6 +57,17 @@ sword attach_package(const Step& step, lpmprogram& program, std::string_view nam
   return 0;
 }
 
+// Undoes the load that was made in `program`. The caller holds the package mutex.
+void unload(const Step& step, lpmpackage& package, lpmprogram& program) {
+  if (std::exchange(package.needs_unload, false)) {
+    const uint32_t depth = lwemged(step.handle->error_environment);
+    package.entry(&program.handle, program.private_block.get(), LPM_MODE_UNLOAD, 0, nullptr);
+    lpmpchex(step.handle, depth, step.marked);
+  }
+  package.initialised = false;
+  package.functions = {};
+}
+
 }  // namespace
 
 sword lpmpali(lpmctx* handle, lpmmanager* manager, lpmprogram** program, lpmpackage** package,
@@ -91,9 +102,14 @@ sword lpmpfin(lpmctx* handle, lpmmanager* manager, lpmprogram* program, ub1* mar
   if (program == nullptr) return step.fail(LPM_ERROR_BAD_ARGUMENT, "lpmpfin().");
   sword result = 0;
   // Counted down first, so that a package which is being unloaded is not found as loaded.
-  const bool still_loaded = program->loads != 0 && --program->loads != 0;
+  const bool was_loaded = program->loads != 0;
+  const bool still_loaded = was_loaded && --program->loads != 0;
   if (program->package != nullptr) {
     const OwnerLock lock(manager->package_mutex);
+    // A running call may keep the package, but its private block and heap end with this context.
+    if (was_loaded && !still_loaded && program->package->uses > 1) {
+      unload(step, *program->package, *program);
+    }
     ub4 remaining = 0;
     if (lpmpfpb(handle, manager, program->package, program, &remaining, marked) != 0) {
       result = step.fail(LPM_ERROR_STEP_FAILED, "lpmpfin() - lpmpfpb().");
@@ -125,11 +141,7 @@ sword lpmpfpb(lpmctx* handle, lpmmanager* manager, lpmpackage* package, lpmprogr
   if (*remaining != 0) return 0;
 
   manager->packages.remove(*package);
-  if (package->needs_unload) {
-    const uint32_t depth = lwemged(handle->error_environment);
-    package->entry(&program->handle, program->private_block.get(), LPM_MODE_UNLOAD, 0, nullptr);
-    lpmpchex(handle, depth, marked);
-  }
+  unload(step, *package, *program);
   const bool closed = slpmfpb(handle, &package->library, marked) == 0;
   destroy(package);
   return closed ? 0 : step.fail(LPM_ERROR_STEP_FAILED, "lpmpfpb() - slpmfpb().");
