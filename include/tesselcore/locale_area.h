@@ -49,6 +49,7 @@ enum {
   LX_STATUS_BAD_NCHAR_IMP_CONV = 33,
   LX_STATUS_CUT_CHARACTER = 34, /* the input ends inside a character */
   LX_STATUS_UNKNOWN_COLLATION = 35,
+  LX_STATUS_MATCH_FAILED = 36, /* a regular-expression match was interrupted, or could not go on */
   LX_STATUS_UNKNOWN_CALENDAR = 80,
   LX_STATUS_CALENDAR_IS_GREGORIAN = 81,
   LX_STATUS_BAD_CALENDAR_DAY = 82,

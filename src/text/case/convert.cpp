@@ -7,6 +7,7 @@
 #include "locale/collation_id.h"
 #include "locale/format/named_object.h"
 #include "locale/format/sort.h"
+#include "text/case/fold.h"
 #include "text/case/tally.h"
 #include "text/case/utf8_case.h"
 #include "text/case/word_case.h"
@@ -170,13 +171,6 @@ class CaseConverter {
   Tally tally_;
 };
 
-const void* named_object(ub2 id, lxglo& glo) {
-  ub4 missing = 0;
-  const ub2 slot = lxpe2i(id, locale::object_list(glo), LX_OBJECT_NAMED, &missing, 0);
-  const void* object = missing == 0 ? lxdgetobj(slot, LX_OBJECT_NAMED, &glo) : nullptr;
-  return object != nullptr ? object : locale::fail<const void*>(glo, LX_STATUS_NOT_FOUND);
-}
-
 // Returns the bytes converted.
 size_t convert_bytes(void* out, ByteSpan text, ub4 flags, const lxhnd& handle, lxglo& glo) {
   if (nul_unless_raw(flags) == Ending::kNul) text = through_nul(text, 1);
@@ -214,11 +208,11 @@ size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
   const lxsortobj* sort = locale::sort_in_slot(sort_slot, *glo);
   if ((flags & LX_CASE_BASE_LETTERS) != 0) {
     if (sort == nullptr || sort->counts[locale::kSortBaseLetterPagesItem] == 0) {
-      const void* letters = named_object(locale::kBaseLettersId, *glo);
+      const void* letters = folding_object(locale::kBaseLettersId, *glo);
       return letters == nullptr ? 0 : lxlibbletter(letters, out, room, in, length, flags, glo);
     }
   } else if ((flags & LX_CASE_FOLD) != 0) {
-    const void* folding = named_object(locale::kCaseFoldingId, *glo);
+    const void* folding = folding_object(locale::kCaseFoldingId, *glo);
     return folding == nullptr ? 0 : lxpCaseFold(folding, out, room, in, length, flags, glo);
   }
 

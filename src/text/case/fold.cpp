@@ -1,5 +1,6 @@
 #include "text/case/fold.h"
 
+#include <tesselcore/locale.h>
 #include <tesselcore/text_case.h>
 
 #include "text/case/tally.h"
@@ -58,6 +59,13 @@ class Folder {
 };
 
 }  // namespace
+
+const void* folding_object(ub2 id, lxglo& glo) {
+  ub4 missing = 0;
+  const ub2 slot = lxpe2i(id, locale::object_list(glo), LX_OBJECT_NAMED, &missing, 0);
+  const void* object = missing == 0 ? lxdgetobj(slot, LX_OBJECT_NAMED, &glo) : nullptr;
+  return object != nullptr ? object : locale::fail<const void*>(glo, LX_STATUS_NOT_FOUND);
+}
 
 size_t fold_text(locale::FoldingView folding, lxmcur& out, size_t room, lxmcur& in, size_t length,
                  ub4 flags, lxglo& glo, Sequences sequences) {

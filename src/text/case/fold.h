@@ -8,6 +8,9 @@
 
 namespace tessel::text {
 
+// The object with the id kBaseLettersId or kCaseFoldingId; or null, with LX_STATUS_NOT_FOUND.
+const void* folding_object(ub2 id, lxglo& glo);
+
 // What becomes of a character whose several letters do not all fit, in a set of varying widths.
 enum class Sequences : bool { kMayBeCut, kWhole };
 

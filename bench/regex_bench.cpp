@@ -1,0 +1,116 @@
+// Counting matches in real UTF-8 text, and testing short values, against PCRE2 without its JIT.
+#define PCRE2_CODE_UNIT_WIDTH 8
+#include <pcre2.h>
+
+#include <algorithm>
+#include <memory>
+#include <stdexcept>
+
+#include "support/compare.h"
+#include "support/patterns.h"
+#include "support/real_text.h"
+
+namespace tessel::bench {
+namespace {
+
+constexpr size_t kTextBytes = 32 * 1024;
+constexpr size_t kValues = 1000;
+
+struct Workload {
+  const char* language;
+  const char* pattern;
+  bool ignore_case = false;
+};
+
+// One pattern, compiled by both.
+class Engines {
+ public:
+  explicit Engines(const Workload& workload)
+      : ours_(locale_, workload.pattern, workload.ignore_case ? "i" : "") {
+    int error = 0;
+    PCRE2_SIZE offset = 0;
+    const uint32_t options = PCRE2_UTF | PCRE2_UCP | (workload.ignore_case ? PCRE2_CASELESS : 0);
+    peer_ = pcre2_compile(reinterpret_cast<PCRE2_SPTR>(workload.pattern), PCRE2_ZERO_TERMINATED,
+                          options, &error, &offset, nullptr);
+  }
+  ~Engines() {
+    pcre2_match_data_free(found_);
+    pcre2_code_free(peer_);
+  }
+
+  size_t count(const std::string& text) {
+    return lxkRegexpCount(ours_.get(), text.data(), text.size(), 1, locale_.handle(), locale_.glo());
+  }
+  bool like(const std::string& text) {
+    return lxkRegexpLike(ours_.get(), text.data(), text.size(), locale_.handle(), locale_.glo());
+  }
+
+  // For patterns that never match nothing.
+  size_t peer_count(const std::string& text) {
+    size_t matches = 0;
+    for (size_t at = 0; peer_like(text, at); at = pcre2_get_ovector_pointer(found_)[1]) ++matches;
+    return matches;
+  }
+  bool peer_like(const std::string& text, size_t start = 0) {
+    return pcre2_match(peer_, reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), start,
+                       PCRE2_NO_UTF_CHECK, found_, nullptr) > 0;
+  }
+
+ private:
+  test::Locale locale_{".AL32UTF8"};
+  test::Pattern ours_;
+  pcre2_code* peer_;
+  pcre2_match_data* found_ = pcre2_match_data_create(10, nullptr);
+};
+
+std::string name_of(const char* operation, const Workload& workload) {
+  return std::string(operation) + " " + workload.pattern + (workload.ignore_case ? " (i), " : ", ") +
+         workload.language;
+}
+
+void compare_counts(const Workload& workload) {
+  const auto engines = std::make_shared<Engines>(workload);
+  const std::string text = test::real_text(workload.language, kTextBytes);
+  if (engines->count(text) != engines->peer_count(text)) {
+    throw std::logic_error(name_of("the engines differ on", workload));
+  }
+  compare(
+      name_of("count", workload), "PCRE2", 1.0, [=] { return engines->count(text); },
+      [=] { return engines->peer_count(text); });
+}
+
+void compare_likes(const Workload& workload) {
+  const auto engines = std::make_shared<Engines>(workload);
+  std::vector<std::string> values = test::real_phrases(workload.language);
+  values.resize(kValues);
+  compare(
+      name_of("like", workload), "PCRE2", 1.0,
+      [=] { return std::ranges::count_if(values, [&](auto& value) { return engines->like(value); }); },
+      [=] {
+        return std::ranges::count_if(values, [&](auto& value) { return engines->peer_like(value); });
+      });
+}
+
+}  // namespace
+
+void add_comparisons() {
+  constexpr Workload kTexts[] = {{"en", "arrow"},
+                                 {"ru", "стрелка"},
+                                 {"en", "arrow", true},
+                                 {"ru", "стрелка", true},
+                                 {"en", "[a-z]+ing"},
+                                 {"ru", "[а-я]+ая"},
+                                 {"fr", "\\w+"},
+                                 {"ja", "[0-9]{1,3}"},
+                                 {"en", "face|hand|heart|arrow|sign"},
+                                 {"fr", "(flèche|main|signe) (de|vers)"},
+                                 {"en", "(\\w+) (\\w+)"},
+                                 {"en", "([a-z]{3,}) \\1"},
+                                 {"de", "[A-Z][^ ]*ung"}};
+  for (const Workload& workload : kTexts) compare_counts(workload);
+  constexpr Workload kShortValues[] = {
+      {"en", "face"}, {"en", "^[a-z]+ [a-z]+$"}, {"fr", "(main|signe).*e$"}};
+  for (const Workload& workload : kShortValues) compare_likes(workload);
+}
+
+}  // namespace tessel::bench

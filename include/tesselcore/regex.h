@@ -1,0 +1,202 @@
+/* Regular expressions: compile once, then search and replace in any number of subjects.
+ *
+ *   lxregex regex;
+ *   ub8 start, end;
+ *   if (lxregcomp(&regex, "b+", 2, 0, 0, NULL, handle, &glo) == 0 &&
+ *       lxregexec(&regex, "abbc", 4, NULL, 0, 1, &start, &end, LXREG_OFFSETS, NULL, 0, handle,
+ *                 &glo) == LXREG_MATCH) { ... start is 1 and end is 3 ... }
+ *   lxregfree(&regex);
+ *
+ * The syntax is POSIX's extended one, with back-references (\1 to \9), lazy quantifiers (*? +? ??
+ * {m,n}?), the classes \d \s \w \D \S \W and the anchors \A \Z \z. A backslash before any other
+ * character quotes it, so \n is the letter n; inside brackets it is an ordinary member. A NUL ends
+ * the pattern, and a bar at its very end is ignored.
+ *
+ * The matcher backtracks: it finds the leftmost match, and there the first in the pattern's order
+ * of preference. Some patterns take exponential time; the interrupt function can stop them. A line
+ * feed is the byte 0x0A in every set of bytes, EBCDIC too. No match starts after a final line feed.
+ *
+ * Lengths and offsets are in bytes. The ...2 forms take a collation id; the others use the handle's
+ * collation. A compiled expression is only read, so threads may share it. */
+#ifndef TESSELCORE_REGEX_H
+#define TESSELCORE_REGEX_H
+
+#include <tesselcore/collation_value.h>
+
+/* Options. Without either of the case options, the collation decides about case and accents. */
+#define LXREG_FROM_SQL 0x1u /* set by lxkRegexpComp; has no effect */
+#define LXREG_HEED_CASE 0x2u
+#define LXREG_IGNORE_CASE 0x4u
+#define LXREG_PERIOD_MATCHES_LINE_FEED 0x8u
+/* ^ also matches after a line feed, if nothing precedes it in the match; $ also before one, if only
+ * the ends of groups follow it in the pattern. */
+#define LXREG_MULTI_LINE 0x10u
+#define LXREG_PREFER_SHORT 0x80u   /* every *, + and ? is lazy */
+#define LXREG_IGNORE_BLANKS 0x200u /* and line feeds, in the pattern outside brackets */
+
+/* What compiling may add to the options. */
+#define LXREG_ANCHORED 0x20u /* only byte 0 is tried */
+#define LXREG_RESERVED 0x40u
+#define LXREG_LEADING_LOOP 0x100u /* begins like .*, so only the start offset is tried */
+
+/* How lxregexec tells where a match is. */
+#define LXREG_OFFSETS 0x1000u   /* in bytes, from 0 */
+#define LXREG_POSITIONS 0x2000u /* in characters, from 1 */
+
+enum {
+  LXREG_MATCH = 0,
+  LXREG_NO_MATCH = 1,
+  LXREG_FAILED = 2, /* interrupted, out of memory, or a large object could not be read */
+
+  LXREG_ERROR_UNUSABLE = -1,    /* the subject, the character set or the program */
+  LXREG_ERROR_TOO_COMPLEX = -2, /* beyond a limit below, or out of memory */
+  LXREG_ERROR_RESERVED = -3,
+  LXREG_ERROR_UNOPENED_GROUP = -4,
+  LXREG_ERROR_UNOPENED_BRACKET = -5,
+  LXREG_ERROR_UNCLOSED_GROUP = -6,
+  LXREG_ERROR_UNCLOSED_BRACKET = -7,
+  LXREG_ERROR_BACK_REFERENCE = -8, /* to a group that is not yet opened */
+  LXREG_ERROR_RANGE = -9,          /* its start sorts after its end */
+  LXREG_ERROR_CLASS_NAME = -10,
+  LXREG_ERROR_EQUIVALENCE_CLASS = -11,
+  LXREG_ERROR_COLLATING_ELEMENT = -12,
+  LXREG_ERROR_INTERVAL = -13, /* its lower bound exceeds its upper */
+  LXREG_ERROR_MATCH_PARAMETER = -14,
+  LXREG_ERROR_PATTERN_TOO_LONG = -15,
+  LXREG_ERROR_COLLATION = -16
+};
+
+enum {
+  LXREG_MAX_PATTERN_BYTES = 512,
+  LXREG_MAX_STATES = 256,
+  LXREG_MAX_PROGRAM_BYTES = 4000,
+  LXREG_MAX_BOUND = 65535,
+  LXREG_MAX_CAPTURES = 10,        /* later groups are counted, but record nothing */
+  LXREG_MAX_ALLOCATED_RESULT = 32767,
+  LXREG_INTERRUPT_STEPS = 5000000 /* of one start position, between two interrupt checks */
+};
+
+typedef void* (*lxregalloc)(void* context, size_t bytes);
+
+typedef struct lxregmem {
+  lxregalloc allocate; /* may return NULL */
+  void* allocate_context;
+  sword (*free)(void* context, void* memory); /* the result is not read */
+  void* free_context;
+} lxregmem;
+
+/* A compiled expression. After compiling, a caller may set the last two fields. */
+typedef struct lxregex {
+  ub1* program; /* see <tesselcore/regex_program.h>; NULL unless compiling succeeded */
+  lxregmem memory;
+  void* reserved;
+  ub8 program_length;
+  ub2* state_table; /* the offset of each state's first arc */
+  ub2 state_count;
+  ub2 group_count;
+  ub2 counter_count; /* one for each interval */
+  ub2 charset_id;    /* of the program's texts; 0: that of the handle it was compiled with */
+  ub2 sort_slot;     /* of that handle */
+  ub4 flags;
+  boolean (*interrupt)(void* context); /* non-zero ends the match with LXREG_FAILED */
+  void* interrupt_context;
+} lxregex;
+TESSEL_STATIC_ASSERT(sizeof(lxregex) == 96 && offsetof(lxregex, state_count) == 64);
+TESSEL_STATIC_ASSERT(offsetof(lxregex, flags) == 76);
+
+/* What a group captured. Entry 0 of an array is the whole match. */
+typedef struct lxregsub {
+  ub4 set; /* 0: the group took no part */
+  ub8 start;
+  ub8 end;
+  ub8 start_position; /* the same two in characters, from 1 */
+  ub8 end_position;
+  ub2 shifted; /* 1 when the text starts in double-byte mode */
+} lxregsub;
+TESSEL_STATIC_ASSERT(sizeof(lxregsub) == 48);
+
+/* Moves up to `*amount` bytes at `offset`, stores how many and returns 0. The last argument is 0.
+ * Fewer bytes than asked for are no failure, but none at all before the object's end are. */
+typedef ub2 (*lxregtransfer)(ub8 offset, ub8* amount, void* buffer, ub8 size, void* context,
+                             ub4 reserved);
+
+/* A subject that is read in pieces, and the object that a result is written to. It is in the set
+ * that the expression was compiled into. Only a fixed-width set has positions and empty matches. */
+typedef struct lxreglob {
+  ub8 transfer_size; /* the most that one read asks for */
+  lxregtransfer read;
+  void* read_context;
+  lxregtransfer write;
+  void* write_context;
+  /* Is given the read context. If it is NULL, the subject is searched as if it were empty. */
+  void (*length)(void* context, ub8* bytes, ub8* characters);
+} lxreglob;
+TESSEL_STATIC_ASSERT(sizeof(lxreglob) == 48);
+
+TESSEL_BEGIN_DECLS
+
+/* Compiles a pattern in the handle's set, for subjects in the set `charset_id` (0: the same).
+ * Ranges and collating elements are checked against the handle's sort. A NULL `memory` means
+ * lxldalc and lxldfre. Returns 0 or an LXREG_ERROR_*. After ..._PATTERN_TOO_LONG and ..._COLLATION
+ * the record is untouched; after any other result it must be given to lxregfree, once. */
+sb4 lxregcomp(lxregex* regex, const void* pattern, size_t length, ub2 charset_id, ub4 flags,
+              const lxregmem* memory, const lxhnd* handle, lxglo* glo);
+sb4 lxregcomp2(lxregex* regex, const void* pattern, size_t length, ub2 charset_id, ub4 flags,
+               const lxregmem* memory, const lxhnd* handle, lxcollid collation_id, lxglo* glo);
+void lxregfree(lxregex* regex);
+
+/* Whether `regex` has these options, this set and this collation's sort. The pattern and the
+ * allocator are not looked at: the caller compares patterns. */
+boolean lxregreusable2(const lxregex* regex, const void* pattern, size_t length, ub2 charset_id,
+                       ub4 flags, const lxregmem* memory, const lxhnd* handle,
+                       lxcollid collation_id, lxglo* glo);
+
+/* Finds the match number `occurrence` (from 1) at or after the offset `start`, in `subject` or, if
+ * that is given, in `lob`. On LXREG_MATCH it stores the match's ends as `mode` says, where the
+ * pointers are not NULL, and fills `groups`. Otherwise it returns LXREG_NO_MATCH, LXREG_FAILED with
+ * LX_STATUS_MATCH_FAILED, LXREG_ERROR_UNUSABLE or LXREG_ERROR_COLLATION. */
+sb4 lxregexec(const lxregex* regex, const void* subject, size_t length, const lxreglob* lob,
+              ub8 start, ub8 occurrence, ub8* match_start, ub8* match_end, ub2 mode,
+              lxregsub* groups, ub2 group_count, const lxhnd* handle, lxglo* glo);
+sb4 lxregexec2(const lxregex* regex, const void* subject, size_t length, const lxreglob* lob,
+               ub8 start, ub8 occurrence, ub8* match_start, ub8* match_end, ub2 mode,
+               lxregsub* groups, ub2 group_count, const lxhnd* handle, lxcollid collation_id,
+               lxglo* glo);
+
+/* Writes the subject with that match replaced, or with all of them for occurrence 0, and returns
+ * the bytes written. In `replacement`, which is in the subject's set, \\ is a backslash and \1 to
+ * \9 are groups, unless the pattern has none or a `group_count` that is not 0 leaves them out.
+ *
+ * The result goes to `lob`; or to the `size` bytes at `*out`, whose rest is zeroed; or, if either
+ * of those is 0, to a block of at most LXREG_MAX_ALLOCATED_RESULT bytes from `allocate` (NULL: the
+ * expression's allocator), which is stored in `*out` and belongs to the caller. A result that is
+ * too long is cut between two characters, with LX_STATUS_OUTPUT_TOO_SMALL. Failure gives 0, with
+ * LX_STATUS_MATCH_FAILED (also for a failed write) or LX_STATUS_OUT_OF_MEMORY. */
+ub8 lxregreplace(const lxregex* regex, ub1** out, size_t size, const void* subject, size_t length,
+                 const lxreglob* lob, const void* replacement, size_t replacement_length, ub8 start,
+                 ub8 occurrence, lxregsub* groups, ub2 group_count, lxregalloc allocate,
+                 void* allocate_context, const lxhnd* handle, lxglo* glo);
+ub8 lxregreplace2(const lxregex* regex, ub1** out, size_t size, const void* subject, size_t length,
+                  const lxreglob* lob, const void* replacement, size_t replacement_length,
+                  ub8 start, ub8 occurrence, lxregsub* groups, ub2 group_count, lxregalloc allocate,
+                  void* allocate_context, const lxhnd* handle, lxcollid collation_id, lxglo* glo);
+
+/* One search, which leaves the status alone. The handle is that of the subject's set, `collation`
+ * is resolved, and the match's ends are offsets. `line_start` is 1 when a line feed precedes
+ * `start`. */
+sb4 lxregmatch(const lxregex* regex, const void* subject, size_t length, const lxreglob* lob,
+               ub8 start, ub2 line_start, ub8* match_start, ub8* match_end, lxregsub* groups,
+               ub2 group_count, const lxhnd* handle, lxcollid collation, lxglo* glo);
+
+/* The address of the byte at `position` in a window on a subject of `limit` bytes. The window is
+ * read again from there unless the position lies after its start and more than `need` bytes before
+ * the buffer's end. Without `lob` nothing is read. NULL beyond the end and when a read fails. */
+ub1* lxregmatgpt(ub1* buffer, ub8 size, ub8 position, ub8* window_start, ub8* window_end, ub8 limit,
+                 ub8 need, const lxreglob* lob);
+
+/* The length of the line feed that a text begins with, or 0. `in_units` is for AL16UTF16. */
+size_t lxregmatchknl(const void* text, size_t length, ub4 in_units);
+
+TESSEL_END_DECLS
+
+#endif

@@ -1,0 +1,74 @@
+// What the compiler and the matcher both need to know about characters.
+#pragma once
+
+#include <tesselcore/locale_items.h>
+#include <tesselcore/regex.h>
+
+#include "text/charset.h"
+
+namespace tessel::regex {
+
+using text::Character;
+using text::Charset;
+
+inline constexpr char kNotAscii = '\x7F';
+
+// The ASCII character that a character is to the syntax. An ASCII-based set goes by its codes, even
+// where it draws a yen sign for the backslash.
+inline char ascii_of(const Charset& charset, ByteSpan character) {
+  if (character.size() != charset.nul_width()) return kNotAscii;
+  const bool by_code = !charset.in_units() && charset.object().has(locale::kCharsetAsciiBased);
+  const uint32_t value = by_code ? character[0] : charset.to_unicode(character);
+  return value < 0x80 ? static_cast<char>(value) : kNotAscii;
+}
+
+// The place of a text's first character in binary order. For the sets without shift bytes.
+inline uint32_t binary_rank(const Charset& charset, ByteSpan text) {
+  const ByteSpan character = text.first(charset.encoding().width(text));
+  const uint32_t code = code_of(character);
+  if (!charset.in_units()) return code;
+  const uint32_t units = character.size() == 2 ? code << 16 : code;
+  if (charset.kind() == text::EncodingKind::kBigUtf16) return units;
+  return (units & 0x00FF00FF) << 8 | (units >> 8 & 0x00FF00FF);
+}
+
+// Writes the one or two UTF-16 units of a character, and returns how many.
+inline size_t store_units(const Charset& charset, ByteSpan character, lxuchar* units) {
+  const uint32_t value = charset.to_unicode(character);
+  size_t count = 0;
+  if (is_packed_pair(value)) units[count++] = value >> 16;
+  units[count++] = static_cast<lxuchar>(value);
+  return count;
+}
+
+// The length of the line feed that `text` begins with, or 0.
+inline size_t line_feed_length(text::EncodingKind kind, ByteSpan text) {
+  using text::EncodingKind;
+  if (kind < EncodingKind::kBigUtf16) return !text.empty() && text[0] == '\n' ? 1 : 0;
+  const uint32_t line_feed = kind == EncodingKind::kBigUtf16 ? '\n' : '\n' << 8;
+  return text.size() >= 2 && code_of(text.first(2)) == line_feed ? 2 : 0;
+}
+
+// A caller's handle, or a copy of it for another character set.
+class SwitchedHandle {
+ public:
+  // The id 0 keeps the set.
+  SwitchedHandle(const lxhnd& handle, ub2 charset_id, lxglo& glo) : handle_(&handle) {
+    if (charset_id == 0) return;
+    copy_ = handle;
+    handle_ = &copy_;
+    known_ = lxhnmod(&copy_, charset_id, LX_ITEM_CHARSET, 0, &glo) != 0;
+  }
+  SwitchedHandle(const SwitchedHandle&) = delete;
+  SwitchedHandle& operator=(const SwitchedHandle&) = delete;
+
+  bool set_is_known() const { return known_; }
+  const lxhnd& operator*() const { return *handle_; }
+
+ private:
+  const lxhnd* handle_;
+  bool known_ = true;
+  lxhnd copy_;
+};
+
+}  // namespace tessel::regex

@@ -1,0 +1,133 @@
+// The comparison of literals and captures. That of lists is in list.cpp.
+#include "regex/match/comparer.h"
+
+#include <tesselcore/collation.h>
+#include <tesselcore/text_case.h>
+
+#include "locale/format/sort.h"
+#include "text/reader.h"
+
+namespace tessel::regex {
+namespace {
+
+// This sort ignores case and accents at every strength.
+constexpr uint16_t kBaseLetterSortId = 68;
+
+bool is_insensitive(lxcollid collation) {
+  const lxcollid strength = collation & LX_COLL_STRENGTH_MASK;
+  return strength == LX_COLL_CASE_INSENSITIVE || strength == LX_COLL_ACCENT_INSENSITIVE;
+}
+
+lxcollid at_full_strength(lxcollid collation, const lxhnd& handle) {
+  const bool has_fourth_level = locale::has_flag(handle, LX_HANDLE_UCA_SORT) &&
+                                ((collation & LX_COLL_VARIABLE_MASK) == LX_COLL_VARIABLE_SHIFTED ||
+                                 (collation & LX_COLL_HIRAGANA_QUATERNARY) != 0);
+  return (collation & ~LX_COLL_STRENGTH_MASK) | (has_fourth_level ? LX_COLL_QUATERNARY : 0);
+}
+
+}  // namespace
+
+Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& glo)
+    : charset_(handle, glo),
+      encoding_(charset_.encoding()),
+      handle_(handle),
+      glo_(glo),
+      collation_(collation),
+      sort_(locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo)),
+      plain_{LX_TEXT_RAW, collation},
+      full_strength_{LX_TEXT_RAW, at_full_strength(collation, handle)} {
+  const bool told_to_ignore = (options & LXREG_IGNORE_CASE) != 0;
+  const bool told_to_heed = !told_to_ignore && (options & LXREG_HEED_CASE) != 0;
+  const bool shifts = charset_.is_shift_sensitive();
+  if (told_to_ignore) plain_.flags |= LX_COMPARE_IGNORE_CASE;
+  if (told_to_heed && (!shifts || is_insensitive(collation))) plain_ = full_strength_;
+  ignores_case_ = told_to_ignore || is_insensitive(plain_.collation);
+  exact_ = !ignores_case_ && !is_linguistic() && !shifts;
+
+  const bool sort_folds = !told_to_heed && is_linguistic() && sort_->id == kBaseLetterSortId;
+  if ((ignores_case_ || sort_folds) && !shifts) {
+    const bool only_case =
+        told_to_ignore || (collation & LX_COLL_STRENGTH_MASK) == LX_COLL_CASE_INSENSITIVE;
+    folder_.emplace(only_case ? LX_CASE_FOLD : LX_CASE_BASE_LETTERS, charset_, handle, collation,
+                    glo);
+  }
+}
+
+sb4 Comparer::order(ByteSpan text, bool text_shifted, ByteSpan subject, bool shifted,
+                    Rule rule) const {
+  if (!charset_.is_shift_sensitive()) {
+    return lxpsCmpStr(text.data(), text.size(), subject.data(), subject.size(), rule.flags,
+                      &handle_, rule.collation, &glo_);
+  }
+  const auto open = [&](lxmcur& cursor, ByteSpan bytes, bool in_shift) {
+    return bytes.size() - lxmvopen(bytes.data(), bytes.size(), &cursor, &handle_, &glo_, 0, in_shift);
+  };
+  lxmcur cursors[2];
+  const size_t text_length = open(cursors[0], text, text_shifted);
+  const size_t subject_length = open(cursors[1], subject, shifted);
+  return lxpoCmpStr(&cursors[0], text_length, &cursors[1], subject_length, rule.flags,
+                    rule.collation, &glo_);
+}
+
+Advance Comparer::match_literal(ByteSpan literal, ByteSpan subject, bool shifted) {
+  return folder_ ? match_folded(literal, subject, *folder_)
+                 : match_text(literal, false, subject, shifted);
+}
+
+// The text is compared with as many bytes of the subject; with shift bytes, as many characters.
+Advance Comparer::match_text(ByteSpan text, bool text_shifted, ByteSpan subject, bool shifted) {
+  Advance advance;
+  if (charset_.is_shift_sensitive()) {
+    text::AnyReader reader(charset_.encoding(shifted), subject);
+    size_t left = text::measure(charset_.encoding(text_shifted), text).characters;
+    while (left != 0 && !reader.next().empty()) --left;
+    advance = {reader.offset(), reader.shifted()};
+  } else {
+    const ByteSpan compared = text::prefix(subject, text.size());
+    if (same_bytes(text, compared)) return {text.size()};
+    if (exact_) return {};
+    advance = {text::measure(encoding_, compared).bytes};
+  }
+  const bool equal = advance.length != 0 &&
+                     order(text, text_shifted, subject.first(advance.length), shifted, plain_) == 0;
+  return equal ? advance : Advance{};
+}
+
+Advance Comparer::match_folded(ByteSpan folded, ByteSpan subject, const Folder& folder) {
+  size_t matched = 0;
+  while (!folded.empty()) {
+    const ByteSpan rest = subject.subspan(matched);
+    const size_t width = encoding_.width(rest);
+    if (width == 0) {
+      ran_out_of_subject_ = true;
+      return {};
+    }
+    Folder::Buffer buffer;
+    const ByteSpan letters = folder.fold(rest.first(width), buffer);
+    if (letters.size() > folded.size()) return {};
+    const ByteSpan wanted = folded.first(letters.size());
+    const bool same = letters.size() == 1 ? letters[0] == wanted[0] : same_bytes(letters, wanted);
+    if (!same && !(is_linguistic() && order(wanted, false, letters, false, full_strength_) == 0)) {
+      return {};
+    }
+    folded = folded.subspan(letters.size());
+    matched += width;
+  }
+  return {matched};
+}
+
+// For the few characters of a list entry, whose folding needs no allocation.
+Advance Comparer::fold_and_match(ByteSpan text, ByteSpan subject, const Folder& folder) {
+  FoldedText folded;
+  if (!folder.append_folded(text, folded)) return {};
+  return match_folded(folded, subject, folder);
+}
+
+Advance Comparer::match_any(ByteSpan subject, bool shifted, bool even_line_feed) const {
+  text::AnyReader reader(charset_.encoding(shifted), subject);
+  if (!even_line_feed && line_feed_length(reader.rest(), reader.shifted()) != 0) return {};
+  if (reader.next().empty()) return {};
+  return {reader.offset(), reader.shifted()};
+}
+
+}  // namespace tessel::regex

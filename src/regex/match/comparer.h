@@ -1,0 +1,113 @@
+// Compares the texts of a program with the subject, under the case options and the collation.
+//
+// Each test is given the subject from the matcher's position on, with the shift state there, and
+// tells how far it matched: under folding or a linguistic sort that need not be the text's length.
+#pragma once
+
+#include <array>
+
+#include "regex/match/folder.h"
+#include "regex/program.h"
+
+namespace tessel::regex {
+
+// How far a test moves the matcher, over the shift bytes around its characters too.
+struct Advance {
+  static constexpr size_t kMiss = SIZE_MAX;
+  static constexpr size_t kBadProgram = SIZE_MAX - 1;
+
+  size_t length = kMiss;
+  bool shifted = false;
+
+  explicit operator bool() const { return length < kBadProgram; }
+};
+
+// What is known about a test from the subject's first byte alone.
+enum class Verdict : uint8_t {
+  kMiss,
+  kOneByte,       // the byte is a character, which matches
+  kOneCharacter,  // every character that begins so matches
+  kDepends,
+  kNotYetKnown
+};
+
+using Verdicts = std::array<Verdict, 256>;
+
+class Comparer {
+ public:
+  Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& glo);
+  Comparer(const Comparer&) = delete;
+  Comparer& operator=(const Comparer&) = delete;
+
+  const Charset& charset() const { return charset_; }
+  const text::AnyEncoding& encoding() const { return encoding_; }
+
+  // Only equal bytes are equal.
+  bool is_exact() const { return exact_; }
+  bool is_linguistic() const { return sort_ != nullptr; }
+  // Whether the first byte of a character says anything about it.
+  bool reads_bytes() const { return !charset_.in_units() && !charset_.is_shift_sensitive(); }
+  // What folds the literals; null when they are compared as they are.
+  const Folder* folder() const { return folder_ ? &*folder_ : nullptr; }
+
+  size_t line_feed_length(ByteSpan subject, bool shifted) const {
+    return shifted ? 0 : regex::line_feed_length(charset_.kind(), subject);
+  }
+
+  // A literal, which folder() has folded if there is one.
+  Advance match_literal(ByteSpan literal, ByteSpan subject, bool shifted);
+  // A text that is never folded, such as a capture, and that begins in the mode `text_shifted`.
+  Advance match_text(ByteSpan text, bool text_shifted, ByteSpan subject, bool shifted);
+  Advance match_any(ByteSpan subject, bool shifted, bool even_line_feed) const;
+  Advance match_list(ByteSpan entries, bool negated, ByteSpan subject, bool shifted);
+
+  // These need reads_bytes(); those for lists also a binary sort. What tabulate_list() leaves as
+  // not yet known, judge_list() settles.
+  void tabulate_any(bool even_line_feed, Verdicts& verdicts) const;
+  void tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const;
+  Verdict judge_list(ByteSpan entries, bool negated, uint8_t byte);
+
+ private:
+  // The options of one comparison.
+  struct Rule {
+    ub4 flags;
+    lxcollid collation;
+  };
+
+  // What a list is tested against: a character, or the characters of a collation element.
+  struct Unit {
+    ByteSpan text;
+    ByteSpan first_character;
+    bool shifted;
+    Advance past;
+  };
+
+  sb4 order(ByteSpan text, bool text_shifted, ByteSpan subject, bool shifted, Rule rule) const;
+  Advance match_folded(ByteSpan folded, ByteSpan subject, const Folder& folder);
+  Advance fold_and_match(ByteSpan text, ByteSpan subject, const Folder& folder);
+
+  Unit unit_at(ByteSpan subject, bool shifted) const;
+  size_t length_of_element(ByteSpan subject) const;
+  Advance match_entry(const ListEntry& entry, const Unit& unit, ByteSpan subject, bool shifted);
+  bool is_in_range(const ListEntry& range, const Unit& unit) const;
+  bool is_between(const ListEntry& range, ByteSpan text, bool shifted, Rule rule) const;
+  bool is_one_character(ByteSpan text) const {
+    return !text.empty() && encoding_.width(text) == text.size();
+  }
+
+  const Charset charset_;
+  const text::AnyEncoding encoding_;
+  const lxhnd& handle_;
+  lxglo& glo_;
+  const lxcollid collation_;
+  const lxsortobj* const sort_;
+  Rule plain_;
+  Rule full_strength_;
+  bool ignores_case_;
+  bool exact_;
+  std::optional<Folder> folder_;
+  std::optional<Folder> base_letters_;  // made for the first equivalence class
+  bool ran_out_of_subject_ = false;     // a folded comparison would have gone on
+};
+
+}  // namespace tessel::regex

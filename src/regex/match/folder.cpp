@@ -1,0 +1,54 @@
+#include "regex/match/folder.h"
+
+#include <tesselcore/text_case.h>
+
+#include "base/byte_writer.h"
+#include "locale/format/sort.h"
+#include "text/case/fold.h"
+#include "text/reader.h"
+
+namespace tessel::regex {
+
+Folder::Folder(ub4 operation, const Charset& charset, const lxhnd& handle, lxcollid collation,
+               lxglo& glo)
+    : charset_(charset), handle_(handle), collation_(collation), glo_(glo) {
+  const bool folds_case = operation == LX_CASE_FOLD;
+  const lxsortobj* sort = locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo);
+  by_sort_ = !folds_case && sort != nullptr && sort->counts[locale::kSortBaseLetterPagesItem] != 0;
+  if (by_sort_) return;
+  const ub2 id = folds_case ? locale::kCaseFoldingId : locale::kBaseLettersId;
+  if (const void* object = text::folding_object(id, glo)) folding_.emplace(object);
+  lowers_ascii_ = folds_case && folding_ && !charset.in_units() &&
+                  charset.object().has(locale::kCharsetAsciiBased);
+}
+
+ByteSpan Folder::look_up(ByteSpan character, Buffer& buffer) const {
+  if (by_sort_) {
+    return {buffer, lxpsCnvCase(buffer, sizeof buffer, character.data(), character.size(),
+                                LX_CASE_BASE_LETTERS | LX_TEXT_RAW, &handle_, collation_, &glo_)};
+  }
+  ByteWriter out(buffer, sizeof buffer);
+  if (!folding_) {
+    out.append(charset_.change_case(text::LetterCase::kLower, character));
+    return out.written();
+  }
+  const locale::Folded folded = folding_->fold(charset_.to_unicode(character));
+  if (folded.unchanged()) return character;
+  for (size_t index = 0; index < folded.size(); ++index) {
+    // A replacement character in place of a letter that the set lacks would match the wrong things.
+    const Character letter = charset_.from_unicode(folded[index]);
+    if (letter.empty() || !out.append(letter)) return character;
+  }
+  return out.written();
+}
+
+bool Folder::append_folded(ByteSpan text, FoldedText& out) const {
+  text::AnyReader reader(charset_.encoding(), text);
+  for (ByteSpan character; !(character = reader.next()).empty();) {
+    Buffer buffer;
+    if (!out.append(fold(character, buffer))) return false;
+  }
+  return true;
+}
+
+}  // namespace tessel::regex

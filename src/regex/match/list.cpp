@@ -1,0 +1,201 @@
+// The test of a list against one unit of the subject, and the tables that spare most such tests.
+#include <tesselcore/collation_match.h>
+#include <tesselcore/text_case.h>
+
+#include "regex/match/comparer.h"
+#include "text/reader.h"
+
+namespace tessel::regex {
+namespace {
+
+// A member of a class has a bit of each mask.
+struct ClassMasks {
+  uint16_t first;
+  uint16_t second = UINT16_MAX;
+
+  bool admit(uint16_t bits) const { return ((bits & first) != 0) & ((bits & second) != 0); }
+};
+
+ClassMasks masks_of(const ListEntry& entry) {
+  static constexpr ClassMasks kClasses[] = {
+      {LX_CLASS_ALPHANUMERIC}, {LX_CLASS_LETTER},    {LX_CLASS_SPACE, LX_CLASS_PRINTABLE},
+      {LX_CLASS_CONTROL},      {LX_CLASS_DIGIT},     {LX_CLASS_GRAPHIC},
+      {LX_CLASS_LOWER},        {LX_CLASS_PRINTABLE}, {LX_CLASS_PUNCTUATION},
+      {LX_CLASS_SPACE},        {LX_CLASS_UPPER},     {LX_CLASS_HEX_DIGIT}};
+  return kClasses[entry.kind - LXREG_ENTRY_ALNUM];
+}
+
+// No sort has a contraction of this many characters.
+constexpr size_t kElementLookahead = 12;
+
+// The bytes that are members of a list, and the lead bytes of its longer members.
+class MemberBytes {
+ public:
+  explicit MemberBytes(const Charset& charset)
+      : classes_(charset.tables().class_table()),
+        lead_bits_(charset.is_single_byte() ? 0 : LX_CLASS_TRAIL_BYTES) {}
+
+  void add_class(ClassMasks masks) {
+    for (size_t byte = 0; byte < 256; ++byte) marked_[byte] |= masks.admit(classes_[byte]);
+    any_lead_ = true;
+  }
+
+  // Shorter characters come first in binary order.
+  void add_range(ByteSpan low, ByteSpan high) {
+    if (low.size() == high.size()) return mark(low[0], high[0]);
+    if (low.size() == 1) mark(low[0], UINT8_MAX);
+    any_lead_ = true;
+  }
+
+  // Written without branches, so that it is done 16 bytes at a time.
+  void store(bool negated, Verdicts& verdicts) const {
+    const uint8_t member_bit = negated ? 1 : 0;
+    const uint8_t any_lead = any_lead_ ? 1 : 0;
+    const auto unmarked_lead = static_cast<uint8_t>(negated ? Verdict::kOneCharacter : Verdict::kMiss);
+    uint8_t result[256];
+    for (size_t byte = 0; byte < 256; ++byte) {
+      const uint8_t as_lead =
+          (marked_[byte] | any_lead) != 0 ? static_cast<uint8_t>(Verdict::kDepends) : unmarked_lead;
+      const uint8_t alone = marked_[byte] ^ member_bit;
+      result[byte] = (classes_[byte] & lead_bits_) != 0 ? as_lead : alone;
+    }
+    static_assert(Verdict{0} == Verdict::kMiss && Verdict{1} == Verdict::kOneByte);
+    std::memcpy(verdicts.data(), result, sizeof result);
+  }
+
+ private:
+  void mark(uint8_t first, uint8_t last) {
+    if (first <= last) std::fill(marked_ + first, marked_ + last + 1, 1);
+  }
+
+  const uint16_t* const classes_;
+  const uint16_t lead_bits_;
+  uint8_t marked_[256] = {};
+  bool any_lead_ = false;
+};
+
+}  // namespace
+
+Advance Comparer::match_list(ByteSpan entries, bool negated, ByteSpan subject, bool shifted) {
+  const Unit unit = unit_at(subject, shifted);
+  if (unit.text.empty()) return {};
+  for (const ListEntry& entry : ListEntries(entries)) {
+    const Advance advance = match_entry(entry, unit, subject, shifted);
+    if (advance.length != Advance::kMiss) return negated && advance ? Advance{} : advance;
+  }
+  return negated ? unit.past : Advance{};
+}
+
+Comparer::Unit Comparer::unit_at(ByteSpan subject, bool shifted) const {
+  if (charset_.is_shift_sensitive()) {
+    text::AnyReader reader(charset_.encoding(shifted), subject);
+    const bool double_byte = reader.shifted();
+    const ByteSpan character = reader.next();
+    return {character, character, double_byte, {reader.offset(), reader.shifted()}};
+  }
+  const ByteSpan character = subject.first(encoding_.width(subject));
+  const size_t length = is_linguistic() ? length_of_element(subject) : character.size();
+  return {subject.first(length), character, false, {length}};
+}
+
+size_t Comparer::length_of_element(ByteSpan subject) const {
+  lxuchar units[2 * kElementLookahead];
+  size_t ends[2 * kElementLookahead];  // of the character that each unit belongs to
+  size_t count = 0;
+  text::AnyReader reader(encoding_, subject);
+  for (size_t left = kElementLookahead; left != 0 && !reader.peek().empty(); --left) {
+    const size_t added = store_units(charset_, reader.next(), units + count);
+    std::fill_n(ends + count, added, reader.offset());
+    count += added;
+  }
+  if (count == 0) return 0;
+  const size_t spanned = lxpNumOfUc4CollationElem(&handle_, sort_, units, count, &glo_);
+  return ends[std::clamp<size_t>(spanned, 1, count) - 1];
+}
+
+Advance Comparer::match_entry(const ListEntry& entry, const Unit& unit, ByteSpan subject,
+                              bool shifted) {
+  const auto unit_if = [&](bool matches) { return matches ? unit.past : Advance{}; };
+  if (entry.is_class()) {
+    return unit_if(masks_of(entry).admit(charset_.class_of(unit.first_character)));
+  }
+  if (entry.is_range()) return unit_if(is_in_range(entry, unit));
+  const bool is_equivalence = entry.kind == LXREG_ENTRY_EQUIVALENCE;
+  if (!is_equivalence && entry.kind != LXREG_ENTRY_CHARACTER) return {Advance::kBadProgram};
+
+  if (charset_.is_shift_sensitive()) return match_text(entry.first(), false, subject, shifted);
+  if (is_equivalence) {
+    if (!base_letters_) {
+      base_letters_.emplace(LX_CASE_BASE_LETTERS, charset_, handle_, collation_, glo_);
+    }
+    return fold_and_match(entry.first(), subject, *base_letters_);
+  }
+  if (folder_) return fold_and_match(entry.first(), subject, *folder_);
+  return unit_if(same_bytes(entry.first(), unit.text) ||
+                 (!exact_ && order(entry.first(), false, unit.text, false, plain_) == 0));
+}
+
+bool Comparer::is_in_range(const ListEntry& range, const Unit& unit) const {
+  if (!ignores_case_) return is_between(range, unit.text, unit.shifted, plain_);
+
+  if (is_between(range, unit.text, unit.shifted, full_strength_)) return true;
+  if (unit.text.size() == unit.first_character.size()) {
+    for (const auto to : {text::LetterCase::kLower, text::LetterCase::kUpper}) {
+      const Character other = charset_.change_case(to, unit.text);
+      if (is_between(range, other, other.size() > 1, full_strength_)) return true;
+    }
+  }
+  // Folding ends of different case would turn the range inside out.
+  const auto is_upper = [&](ByteSpan end) {
+    return (charset_.class_of(text::AnyReader(encoding_, end).peek()) & LX_CLASS_UPPER) != 0;
+  };
+  return is_upper(range.first()) == is_upper(range.second()) &&
+         is_between(range, unit.text, unit.shifted, plain_);
+}
+
+bool Comparer::is_between(const ListEntry& range, ByteSpan text, bool shifted, Rule rule) const {
+  const bool binary = rule.flags == LX_TEXT_RAW && !is_linguistic() &&
+                      (exact_ || rule.collation == full_strength_.collation);
+  if (binary && !charset_.is_shift_sensitive()) {
+    const uint32_t rank = binary_rank(charset_, text);
+    return binary_rank(charset_, range.first()) <= rank &&
+           rank <= binary_rank(charset_, range.second());
+  }
+  const sb4 from_low = order(range.first(), false, text, shifted, rule);
+  return from_low == 0 || (from_low < 0 && order(range.second(), false, text, shifted, rule) >= 0);
+}
+
+void Comparer::tabulate_any(bool even_line_feed, Verdicts& verdicts) const {
+  MemberBytes(charset_).store(/*negated=*/true, verdicts);
+  if (!even_line_feed) verdicts['\n'] = Verdict::kMiss;
+}
+
+void Comparer::tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const {
+  if (!exact_) return verdicts.fill(Verdict::kNotYetKnown);
+  MemberBytes members(charset_);
+  for (const ListEntry& entry : ListEntries(entries)) {
+    if (entry.is_class()) {
+      members.add_class(masks_of(entry));
+      continue;
+    }
+    const ByteSpan low = entry.first();
+    const ByteSpan high = entry.is_range() ? entry.second() : low;
+    const bool simple = (entry.is_range() || entry.kind == LXREG_ENTRY_CHARACTER) &&
+                        is_one_character(low) && is_one_character(high);
+    if (!simple) return verdicts.fill(Verdict::kNotYetKnown);
+    members.add_range(low, high);
+  }
+  members.store(negated, verdicts);
+}
+
+Verdict Comparer::judge_list(ByteSpan entries, bool negated, uint8_t byte) {
+  const ByteSpan alone(&byte, 1);
+  if (!is_one_character(alone)) return Verdict::kDepends;
+  ran_out_of_subject_ = false;
+  const size_t length = match_list(entries, negated, alone, false).length;
+  if (ran_out_of_subject_) return Verdict::kDepends;
+  if (length == Advance::kMiss) return Verdict::kMiss;
+  return length == 1 ? Verdict::kOneByte : Verdict::kDepends;
+}
+
+}  // namespace tessel::regex

@@ -1,0 +1,160 @@
+// Chooses the start positions that the walk tries, and reports what it has found.
+#include "regex/match/matcher.h"
+
+#include <tesselcore/text_string.h>
+
+#include "text/string/boundary.h"
+#include "text/string/pattern.h"
+
+namespace tessel::regex {
+namespace {
+
+// A character, with room for the shift bytes around it.
+constexpr size_t kCharacterLookahead = 16;
+
+// The first byte that `verdicts` does not rule out; or the last one.
+size_t first_hopeful_byte(const Verdicts& verdicts, ByteSpan text) {
+  const auto hope = [&](size_t at) { return static_cast<unsigned>(verdicts[text[at]]); };
+  const size_t last = text.size() - 1;
+  size_t at = 0;
+  while (last - at >= 4 && (hope(at) | hope(at + 1) | hope(at + 2) | hope(at + 3)) == 0) at += 4;
+  while (at < last && hope(at) == 0) ++at;
+  return at;
+}
+
+}  // namespace
+
+Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lxcollid collation,
+                 lxglo& glo)
+    : regex_(regex),
+      subject_(subject),
+      handle_(handle),
+      glo_(glo),
+      comparer_(regex.flags, handle, collation, glo),
+      plan_(regex, comparer_),
+      path_(regex) {}
+
+sb4 Matcher::find(size_t start, bool line_start) {
+  if (regex_.program == nullptr) return LXREG_ERROR_UNUSABLE;
+  if (!plan_.ready() || path_.failed()) return LXREG_FAILED;
+  if (start > subject_.length()) return LXREG_NO_MATCH;
+  if ((regex_.flags & LXREG_ANCHORED) && start != 0) return LXREG_NO_MATCH;
+
+  search_start_ = start;
+  line_start_ = line_start;
+  path_.restart();
+  const sb4 result = scan(place_at(start));
+  if (result == LXREG_MATCH) known_place_ = match_end();
+  const bool failed = subject_.failed() || path_.failed() || (captured_ && captured_->failed());
+  return failed ? LXREG_FAILED : result;
+}
+
+sb4 Matcher::find_next() {
+  if (match_.length() != 0) return find(match_.end);
+  if (is_stuck()) return LXREG_ERROR_UNUSABLE;
+  const std::optional<Start> start = next_start(match_end());
+  if (!start) return subject_.failed() ? LXREG_FAILED : LXREG_NO_MATCH;
+  known_place_ = start->place;
+  return find(start->place.offset, start->after_line_feed);
+}
+
+sb4 Matcher::find_occurrence(size_t start, ub8 occurrence) {
+  sb4 result = find(start);
+  while (result == LXREG_MATCH && --occurrence != 0) result = find_next();
+  return result == LXREG_MATCH && is_stuck() ? LXREG_ERROR_UNUSABLE : result;
+}
+
+sb4 Matcher::scan(Place place) {
+  const Step& first = *plan_.steps();
+  const bool begins_with_anchor = first.action == Action::kStartAnchor && !first.has_alternative &&
+                                  !(regex_.flags & LXREG_MULTI_LINE);
+  const bool only_once = begins_with_anchor || (regex_.flags & (LXREG_ANCHORED | LXREG_LEADING_LOOP));
+  while (true) {
+    const sb4 result = walk(place);
+    if (result != LXREG_NO_MATCH || only_once || path_.failed()) return result;
+    const std::optional<Start> start = next_start(place);
+    const std::optional<size_t> hopeful = start ? skip_hopeless(start->place.offset) : std::nullopt;
+    if (!hopeful) return LXREG_NO_MATCH;
+    place = {*hopeful, start->place.shifted};
+  }
+}
+
+Place Matcher::place_at(size_t offset) {
+  if (!charset().is_shift_sensitive()) return {offset};
+  Place place = known_place_.offset <= offset ? known_place_ : Place();
+  for (size_t passed = 1; place.offset < offset && passed != 0;) {
+    const ByteSpan text = subject_.at(place.offset, kCharacterLookahead);
+    text::AnyReader reader(charset().encoding(place.shifted),
+                           text::prefix(text, offset - place.offset));
+    while (!reader.next().empty()) continue;
+    passed = reader.offset();
+    place = {place.offset + passed, reader.shifted()};
+  }
+  return {offset, place.shifted};
+}
+
+// The place after the character at `place`, unless there is none or it is a final line feed.
+std::optional<Matcher::Start> Matcher::next_start(Place place) {
+  const ByteSpan text = subject_.at(place.offset, kCharacterLookahead);
+  Advance past{comparer_.encoding().width(text)};
+  if (charset().is_shift_sensitive()) past = comparer_.match_any(text, place.shifted, true);
+  if (!past || past.length == 0) return std::nullopt;
+
+  const Start start{{place.offset + past.length, past.shifted},
+                    comparer_.line_feed_length(text, place.shifted) != 0};
+  if (start.after_line_feed && start.place.offset == subject_.length()) return std::nullopt;
+  return start;
+}
+
+// A character at or after `offset` before which no match starts; nothing if none starts at all.
+// There are no tables and no prefix in a shift-sensitive set, so the shift state stays the same.
+std::optional<size_t> Matcher::skip_hopeless(size_t offset) {
+  if (const Verdicts* starts = plan_.starts()) {
+    const ByteSpan text = subject_.at(offset, 1);
+    if (text.empty() || (*starts)[text[0]] != Verdict::kMiss) return offset;
+    const size_t hopeful = first_hopeful_byte(*starts, text);
+    if (charset().is_single_byte()) return offset + hopeful;
+    const size_t boundary = text::boundary_from(comparer_.encoding(), text, 0, hopeful);
+    if (boundary <= text.size()) return offset + boundary;
+    return offset + text::measure(comparer_.encoding(), text).bytes;
+  }
+
+  const ByteSpan prefix = plan_.prefix();
+  if (prefix.empty()) return offset;
+  const ByteSpan text = subject_.at(offset, prefix.size());
+  const auto found = text::Pattern(charset(), prefix, false, false).find(text, false);
+  if (found) return offset + found->start;
+  if (offset + text.size() == subject_.length() || text.size() < prefix.size()) return std::nullopt;
+  // The prefix may yet begin at the end of the window.
+  return offset + text::measure(comparer_.encoding(), text.first(text.size() - prefix.size())).bytes;
+}
+
+ub8 Matcher::position_of(size_t offset) {
+  if (subject_.lob() != nullptr) return offset / fixed_width(handle_) + 1;
+  const auto count = [&](size_t from, size_t to) -> ub8 {
+    if (from == to) return 0;
+    return lxsCntChar(subject_.at(from, 0).data(), to - from, LX_TEXT_RAW, &handle_, &glo_);
+  };
+  if (charset().is_shift_sensitive() || offset < match_.start.offset) return count(0, offset) + 1;
+  if (counted_bytes_ != match_.start.offset) {
+    counted_bytes_ = match_.start.offset;
+    counted_characters_ = count(0, counted_bytes_);
+  }
+  return counted_characters_ + count(counted_bytes_, offset) + 1;
+}
+
+void Matcher::report(std::span<lxregsub> groups) {
+  for (size_t number = 0; number < std::min(groups.size(), path_.captures() + 1); ++number) {
+    const std::optional<Stretch> found = group(number);
+    if (!found) continue;
+    lxregsub& entry = groups[number];
+    entry.set = 1;
+    entry.start = found->start.offset;
+    entry.end = found->end;
+    entry.start_position = position_of(entry.start);
+    entry.end_position = position_of(entry.end);
+    entry.shifted = found->start.shifted;
+  }
+}
+
+}  // namespace tessel::regex

@@ -1,0 +1,121 @@
+// Searches one subject with one compiled expression, any number of times.
+//
+//   Matcher matcher(regex, subject, handle, collation, glo);
+//   for (sb4 result = matcher.find(0); result == LXREG_MATCH; result = matcher.find_next()) {
+//     use(*matcher.group(0));
+//   }
+//
+// The searches return what lxregmatch does, and may change the area's status.
+#pragma once
+
+#include <optional>
+
+#include "regex/match/path.h"
+#include "regex/match/plan.h"
+#include "regex/match/subject.h"
+
+namespace tessel::regex {
+
+// The bytes of every character of a fixed-width set; 0 for any other.
+inline size_t fixed_width(const lxhnd& handle) {
+  if (!locale::has_flag(handle, LX_HANDLE_FIXED_WIDTH)) return 0;
+  return text::encoding_kind(handle) >= text::EncodingKind::kBigUtf16 ? 2 : handle.max_width;
+}
+
+// Sets the status that a search with this result leaves, and returns the result.
+inline sb4 conclude(lxglo& glo, sb4 result) {
+  locale::set_status(glo, result == LXREG_FAILED ? LX_STATUS_MATCH_FAILED : LX_STATUS_OK);
+  return result;
+}
+
+class Matcher {
+ public:
+  Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lxcollid collation,
+          lxglo& glo);
+
+  // The first match at or after `start`; `line_start` says that a line feed precedes it.
+  sb4 find(size_t start, bool line_start = false);
+  // The match after the last one; after an empty one, from the next character.
+  sb4 find_next();
+  // The match with this number, from 1.
+  sb4 find_occurrence(size_t start, ub8 occurrence);
+
+  // Large objects have no positions, and no way past an empty match, unless the width is fixed.
+  bool knows_positions() const { return subject_.lob() == nullptr || fixed_width(handle_) != 0; }
+  bool is_stuck() const { return match_.length() == 0 && !knows_positions(); }
+
+  // Of the last match. Group 0 is all of it; there is nothing for a group that took no part.
+  std::optional<Stretch> group(size_t number) const;
+  Place match_end() const { return {match_.end, ends_shifted_}; }
+  // The number, from 1, of the character at an offset. Needs knows_positions().
+  ub8 position_of(size_t offset);
+  // Fills the entries of the groups that took part.
+  void report(std::span<lxregsub> groups);
+
+  const Charset& charset() const { return comparer_.charset(); }
+
+ private:
+  // What a step has come to.
+  enum class Turn : uint8_t {
+    kOnward,   // the path goes on
+    kBlocked,  // it goes on with the step's alternative, if there is one
+    kDropped,  // it ends, alternative and all
+    kAccepted,
+    kBadProgram
+  };
+
+  struct Start {
+    Place place;
+    bool after_line_feed;
+  };
+
+  // The start positions: matcher.cpp.
+  sb4 scan(Place place);
+  Place place_at(size_t offset);
+  std::optional<Start> next_start(Place place);
+  std::optional<size_t> skip_hopeless(size_t offset);
+
+  // The paths from one of them: walk.cpp.
+  sb4 walk(Place start);
+  bool must_stop();
+  Turn take(const Step& step, Point& point);
+  Turn follow(const Step& step, Point& point, Advance advance);
+  void leave_alternative(const Step& step, Point point);
+  Advance match_unit(const Step& step, ByteSpan text, bool shifted);
+  Advance ask_about_unit(const Step& step, ByteSpan text, bool shifted);
+  Turn run(const Step& step, Point& point);
+  Turn pass_start_anchor(const Step& step, Point& point);
+  Turn pass_end_anchor(const Step& step, Point& point);
+  void skip_line_feed(Point& point);
+  Turn pass_back_reference(const Step& step, Point& point);
+  Advance match_capture(Stretch capture, Point point);
+  Turn open_group(const Step& step, Point& point);
+  Turn close_group(const Step& step, Point& point);
+  Turn reset_counter(const Step& step, Point& point);
+  Turn check_counter(const Step& step, Point& point);
+  void count_detour();
+  size_t moment(const Point& point) const;
+  size_t line_feed_at(Place place);
+
+  const lxregex& regex_;
+  Subject& subject_;
+  const lxhnd& handle_;
+  lxglo& glo_;
+  Comparer comparer_;
+  Plan plan_;
+  Path path_;
+  std::optional<Subject> captured_;  // a second window, for the back-references of a large object
+
+  size_t search_start_ = 0;
+  bool line_start_ = false;
+  Place walk_start_;
+  ptrdiff_t steps_left_ = 0;  // until the next interrupt check
+
+  Stretch match_;
+  bool ends_shifted_ = false;
+  Place known_place_;  // where place_at() need not walk again
+  size_t counted_bytes_ = 0;
+  ub8 counted_characters_ = 0;  // in those bytes
+};
+
+}  // namespace tessel::regex

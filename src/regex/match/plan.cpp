@@ -1,0 +1,197 @@
+#include "regex/match/plan.h"
+
+namespace tessel::regex {
+namespace {
+
+// Marks in `target` every byte that `source` does not rule out.
+void merge(const Verdicts& source, Verdicts& target) {
+  Verdicts merged;
+  for (size_t byte = 0; byte < merged.size(); ++byte) {
+    merged[byte] = Verdict(static_cast<uint8_t>(source[byte]) | static_cast<uint8_t>(target[byte]));
+  }
+  target = merged;
+}
+
+void decode_interval(const Arc& arc, Step& step) {
+  const auto& interval = record_in<IntervalArgument>(arc.argument().data());
+  step.number = interval.counter;
+  step.action = arc.flags & LXREG_INTERVAL_RESET ? Action::kReset : Action::kCheck;
+  if (step.action == Action::kReset) return;
+  step.lower = interval.lower;
+  step.upper = arc.flags & LXREG_INTERVAL_BETWEEN ? interval.upper : interval.lower;
+}
+
+}  // namespace
+
+Plan::Plan(const lxregex& regex, Comparer& comparer) : regex_(regex), comparer_(comparer) {
+  if (regex.program == nullptr || !decode() || !fold_literals()) return;
+  add_table(Verdict::kDepends);
+  ready_ = true;
+  if (!comparer.reads_bytes()) return;
+
+  for (size_t index = 0; index < steps_.size(); ++index) {
+    if (steps_[index].takes_one_unit()) tabulate_members(index);
+  }
+  for (size_t index = 0; index < steps_.size(); ++index) {
+    if (!steps_[index].is_greedy_run) continue;
+    // If leaving the run ends the match, it is left at its end and nowhere else.
+    steps_[index].exits =
+        leads_to_accept(index + 1) ? add_table(Verdict::kMiss) : tabulate_openers(index + 1);
+  }
+  if (prefix().empty()) starts_ = tabulate_openers(0);
+}
+
+ByteSpan Plan::prefix() const {
+  const Step* step = steps();
+  while (step->action == Action::kOpenGroup && !step->has_alternative) step = steps() + step->target;
+  return step->action == Action::kBytes && !step->has_alternative ? step->text : ByteSpan();
+}
+
+bool Plan::decode() {
+  uint16_t first_step[LXREG_MAX_STATES];
+  for (size_t state = 0; state < regex_.state_count; ++state) {
+    first_step[state] = steps_.size();
+    for (const Arc* arc = first_arc(regex_, state); arc != nullptr; arc = arc->alternative()) {
+      if (!steps_.push_back(step_for(*arc, state))) return false;
+    }
+  }
+  for (size_t index = 0; index < steps_.size(); ++index) {
+    Step& step = steps_[index];
+    step.target = first_step[step.target];
+    step.is_greedy_run = step.takes_one_unit() && step.target == index && step.has_alternative;
+  }
+  return true;
+}
+
+Step Plan::step_for(const Arc& arc, size_t state) const {
+  Step step{.action = Action::kNever,
+            .flags = arc.flags,
+            .has_alternative = arc.marker == LXREG_ARC_MORE,
+            .target = arc.target,
+            .text = arc.argument()};
+  switch (arc.opcode) {
+    case LXREG_OP_ACCEPT: step.action = Action::kAccept; break;
+    case LXREG_OP_LITERAL:
+      step.action = comparer_.is_exact() && arc.length != 0 ? Action::kBytes : Action::kLiteral;
+      break;
+    case LXREG_OP_ANY: step.action = Action::kAny; break;
+    case LXREG_OP_LIST: step.action = Action::kList; break;
+    case LXREG_OP_START_ANCHOR:
+    case LXREG_OP_END_ANCHOR:
+      if (arc.target == state) break;  // repeating an anchor leads nowhere
+      step.action = arc.opcode == LXREG_OP_END_ANCHOR ? Action::kEndAnchor : Action::kStartAnchor;
+      break;
+    case LXREG_OP_BACK_REFERENCE:
+      step.action = Action::kBackReference;
+      step.number = arc.flags;
+      break;
+    case LXREG_OP_INTERVAL: decode_interval(arc, step); break;
+    case LXREG_OP_GROUP:
+      step.action = arc.flags == LXREG_GROUP_OPENS    ? Action::kOpenGroup
+                    : arc.flags == LXREG_GROUP_CLOSES ? Action::kCloseGroup
+                                                      : Action::kBadProgram;
+      step.number = record_in<GroupArgument>(arc.argument().data()).number;
+      break;
+    default: break;
+  }
+  return step;
+}
+
+bool Plan::fold_literals() {
+  const Folder* folder = comparer_.folder();
+  if (folder == nullptr) return true;
+  // The texts may move while they grow, so the steps hold offsets in their bounds until the end.
+  for (Step& step : steps_) {
+    if (step.action != Action::kLiteral) continue;
+    step.lower = folded_literals_.size();
+    if (!folder->append_folded(step.text, folded_literals_)) return false;
+    step.upper = folded_literals_.size();
+  }
+  for (Step& step : steps_) {
+    if (step.action != Action::kLiteral) continue;
+    step.text = {folded_literals_.data() + step.lower, step.upper - step.lower};
+  }
+  return true;
+}
+
+void Plan::tabulate_members(size_t index) {
+  Step& step = steps_[index];
+  // Under a linguistic sort the next character may belong to a list's unit.
+  if (step.action == Action::kList && comparer_.is_linguistic()) return;
+  for (const Step& earlier : std::span(steps(), index)) {
+    if (earlier.action == step.action && earlier.flags == step.flags &&
+        same_bytes(earlier.text, step.text)) {
+      step.members = earlier.members;
+      return;
+    }
+  }
+  step.members = add_table(Verdict::kDepends);
+  if (step.members == kNoTable) return;
+  if (step.action == Action::kAny) {
+    comparer_.tabulate_any(regex_.flags & LXREG_PERIOD_MATCHES_LINE_FEED, tables_[step.members]);
+  } else {
+    comparer_.tabulate_list(step.text, step.flags == LXREG_LIST_NEGATED, tables_[step.members]);
+  }
+}
+
+TableIndex Plan::tabulate_openers(size_t first) {
+  const TableIndex index = add_table(Verdict::kMiss);
+  StepSet visited;
+  if (index == kNoTable || add_openers(first, visited, tables_[index])) return index;
+  tables_.pop_back();
+  return kNoTable;
+}
+
+// Marks the bytes at which a path from this step or its alternatives may get on, anywhere but at
+// the start offset. Returns false if that is every byte. It recurses at most once for each state.
+bool Plan::add_openers(size_t first, StepSet& visited, Verdicts& openers) const {
+  for (size_t index = first; !visited[index]; ++index) {
+    visited[index] = true;
+    const Step& step = steps_[index];
+    switch (step.action) {
+      case Action::kBytes: openers[step.text[0]] = Verdict::kDepends; break;
+      case Action::kLiteral:
+        if (!add_literal_openers(step, openers)) return false;
+        break;
+      case Action::kAny:
+      case Action::kList: merge(tables_[step.members], openers); break;
+      case Action::kStartAnchor:
+      case Action::kEndAnchor: openers['\n'] = Verdict::kDepends; break;
+      case Action::kOpenGroup:
+      case Action::kCloseGroup:
+      case Action::kReset:
+      case Action::kCheck:
+        if (!add_openers(step.target, visited, openers)) return false;
+        break;
+      default: return false;
+    }
+    if (!step.has_alternative) break;
+  }
+  return true;
+}
+
+bool Plan::add_literal_openers(const Step& step, Verdicts& openers) const {
+  const Folder* folder = comparer_.folder();
+  if (folder == nullptr || !folder->lowers_ascii() || comparer_.is_linguistic() ||
+      step.text.empty()) {
+    return false;
+  }
+  openers[step.text[0]] = Verdict::kDepends;
+  openers[ascii::to_upper(step.text[0])] = Verdict::kDepends;
+  std::fill(openers.begin() + 0x80, openers.end(), Verdict::kDepends);
+  return true;
+}
+
+bool Plan::leads_to_accept(size_t index) const {
+  while (steps_[index].action == Action::kCloseGroup) index = steps_[index].target;
+  return steps_[index].action == Action::kAccept;
+}
+
+// The tables only save time, so without memory the matcher does without one.
+TableIndex Plan::add_table(Verdict verdict) {
+  if (!tables_.resize(tables_.size() + 1)) return kNoTable;
+  tables_.back().fill(verdict);
+  return tables_.size() - 1;
+}
+
+}  // namespace tessel::regex

@@ -1,0 +1,336 @@
+// Follows the paths from one start position, depth first and without recursion. A step that
+// succeeds leaves its alternative as a choice; one that fails goes straight on to it.
+//
+// Every path ends, because none can go round without consuming: a group is opened and an interval
+// entered only once at one moment, a counter is passed only once at one position, and any other
+// circle is seen by Path::visit(). The number of paths may still be exponential in the subject.
+#include "regex/match/matcher.h"
+#include "text/reader.h"
+
+namespace tessel::regex {
+namespace {
+
+// How much of a large object a test is shown: a collation element, or for each byte of a literal
+// the most that could fold to it.
+constexpr size_t kUnitLookahead = 64;
+constexpr size_t kLookaheadPerByte = 4;
+
+// A place as the value of a cell.
+size_t packed(const Point& point) { return point.position << 1 | (point.shifted ? 1 : 0); }
+Place unpacked(size_t value) { return {value >> 1, (value & 1) != 0}; }
+
+Advance match_bytes(ByteSpan literal, ByteSpan text) {
+  if (text.size() < literal.size() || text[0] != literal[0]) return {};
+  const bool same = literal.size() == 1 || same_bytes(text.first(literal.size()), literal);
+  return same ? Advance{literal.size()} : Advance{};
+}
+
+}  // namespace
+
+std::optional<Stretch> Matcher::group(size_t number) const {
+  if (number == 0) return match_;
+  if (number > path_.captures()) return std::nullopt;
+  const size_t start = path_[Path::cell(number, GroupCell::kStart)];
+  if (start == Path::kUnset) return std::nullopt;
+  return Stretch{unpacked(start), unpacked(path_[Path::cell(number, GroupCell::kEnd)]).offset};
+}
+
+// The position, and one more for each pass that an interval has required. What such a pass enters
+// is new even where the last pass left it: (b?(a?)){2} must match "b".
+inline size_t Matcher::moment(const Point& point) const {
+  return point.position + path_[Path::kRequiredPasses];
+}
+
+// With LXREG_PREFER_SHORT an interval may be entered again at one moment, but only by way of a
+// group or of another interval's pass: those cannot recur for ever.
+inline void Matcher::count_detour() {
+  if (regex_.flags & LXREG_PREFER_SHORT) path_.set(Path::kDetours, path_[Path::kDetours] + 1);
+}
+
+inline size_t Matcher::line_feed_at(Place place) {
+  return comparer_.line_feed_length(subject_.at(place.offset, 2), place.shifted);
+}
+
+inline void Matcher::leave_alternative(const Step& step, Point point) {
+  if (!step.has_alternative) return;
+  ++point.step;
+  path_.leave_choice(point);
+}
+
+// Ends a step that has compared some text, or none.
+inline Matcher::Turn Matcher::follow(const Step& step, Point& point, Advance advance) {
+  if (!advance) return advance.length == Advance::kMiss ? Turn::kBlocked : Turn::kBadProgram;
+  leave_alternative(step, point);
+  point.step = step.target;
+  if (advance.length == 0) return path_.visit(point) ? Turn::kOnward : Turn::kDropped;
+  point.position += advance.length;
+  point.shifted = advance.shifted;
+  return Turn::kOnward;
+}
+
+Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
+  if (step.action == Action::kAny) {
+    return comparer_.match_any(text, shifted, regex_.flags & LXREG_PERIOD_MATCHES_LINE_FEED);
+  }
+  const bool negated = step.flags == LXREG_LIST_NEGATED;
+  Verdict& verdict = plan_.table(step.members)[text[0]];
+  if (verdict == Verdict::kNotYetKnown) {
+    verdict = comparer_.judge_list(step.text, negated, text[0]);
+    if (verdict != Verdict::kDepends) return verdict == Verdict::kMiss ? Advance{} : Advance{1};
+  }
+  return comparer_.match_list(step.text, negated, text, shifted);
+}
+
+inline Advance Matcher::match_unit(const Step& step, ByteSpan text, bool shifted) {
+  if (text.empty()) return {};
+  const Verdict verdict = plan_.table(step.members)[text[0]];
+  if (verdict == Verdict::kOneByte) return {1};
+  if (verdict == Verdict::kMiss) return {};
+  if (verdict != Verdict::kOneCharacter) return ask_about_unit(step, text, shifted);
+  const size_t width = comparer_.encoding().width(text);
+  return width != 0 ? Advance{width} : Advance{};
+}
+
+// Takes all that a greedy loop over one list can, leaving a choice wherever an exit may succeed.
+inline Matcher::Turn Matcher::run(const Step& step, Point& point) {
+  const Verdicts& members = plan_.table(step.members);
+  const Verdicts& exits = plan_.table(step.exits);
+  const size_t start = point.position;
+  while (true) {
+    const ByteSpan text = subject_.at(point.position, kUnitLookahead);
+    // The tables of exits do not hold at the start offset, where ^ may match.
+    const bool at_search_start = point.position == search_start_;
+    size_t plain = 0;
+    while (!at_search_start && plain < text.size() && members[text[plain]] == Verdict::kOneByte &&
+           exits[text[plain]] == Verdict::kMiss) {
+      ++plain;
+    }
+    point.position += plain;
+    if (plain != 0 && subject_.lob() != nullptr) continue;
+
+    const Advance advance = match_unit(step, text.subspan(plain), point.shifted);
+    if (advance.length == Advance::kBadProgram) return Turn::kBadProgram;
+    if (!advance || advance.length == 0) break;
+    if (at_search_start || exits[text[plain]] != Verdict::kMiss) leave_alternative(step, point);
+    point.position += advance.length;
+    point.shifted = advance.shifted;
+  }
+  steps_left_ -= static_cast<ptrdiff_t>(point.position - start);
+  return Turn::kBlocked;
+}
+
+Matcher::Turn Matcher::pass_start_anchor(const Step& step, Point& point) {
+  if (point.before_line_skip) {
+    skip_line_feed(point);
+    point.step = step.target;
+    return Turn::kOnward;
+  }
+
+  const bool any_line = (regex_.flags & LXREG_MULTI_LINE) && step.flags == 0;
+  const bool matches_here =
+      point.position == 0 || (any_line && line_start_ && point.position == search_start_);
+  const size_t moved_start = path_[Path::kMovedStart];
+  const size_t start = moved_start == Path::kUnset ? walk_start_.offset : moved_start;
+  const size_t line_feed =
+      any_line && point.position == start ? line_feed_at({point.position, point.shifted}) : 0;
+  const bool matches_after =
+      line_feed != 0 && (matches_here || point.position + line_feed < subject_.length());
+  if (!matches_here && !matches_after) return Turn::kBlocked;
+
+  leave_alternative(step, point);
+  if (matches_after) {
+    Point later = point;
+    later.before_line_skip = true;
+    path_.leave_choice(later);
+  }
+  point.step = step.target;
+  return matches_here && path_.visit(point) ? Turn::kOnward : Turn::kDropped;
+}
+
+// The match, and the groups that it has entered with nothing in them so far, start after it.
+void Matcher::skip_line_feed(Point& point) {
+  point.before_line_skip = false;
+  point.position += charset().nul_width();
+  path_.set(Path::kMovedStart, point.position);
+  for (size_t number = 1; number <= path_.captures(); ++number) {
+    for (const GroupCell field : {GroupCell::kStart, GroupCell::kEnd, GroupCell::kPendingStart}) {
+      const Path::Cell cell = Path::cell(number, field);
+      if (path_[cell] != Path::kUnset) path_.set(cell, packed(point));
+    }
+  }
+}
+
+Matcher::Turn Matcher::pass_end_anchor(const Step& step, Point& point) {
+  const size_t line_feed = line_feed_at({point.position, point.shifted});
+  const bool ends_line = line_feed != 0 && (regex_.flags & LXREG_MULTI_LINE) && step.flags == 0;
+  const size_t allowed = step.flags == LXREG_ANCHOR_SUBJECT_END ? 0 : line_feed;
+  if (!ends_line && point.position + allowed != subject_.length()) return Turn::kBlocked;
+  const Turn turn = follow(step, point, {0});
+  point.at_line_end = ends_line;
+  return turn;
+}
+
+Matcher::Turn Matcher::pass_back_reference(const Step& step, Point& point) {
+  const std::optional<Stretch> capture = group(step.number);
+  if (!capture) return Turn::kBlocked;
+  const Path::Cell referenced_at = Path::cell(step.number, GroupCell::kReferencedAt);
+  const bool empty = capture->length() == 0;
+  if (empty && path_[referenced_at] == moment(point)) return Turn::kBlocked;
+
+  const size_t now = moment(point);
+  const Turn turn = follow(step, point, empty ? Advance{0} : match_capture(*capture, point));
+  if (turn == Turn::kOnward) path_.set(referenced_at, now);
+  return turn;
+}
+
+Advance Matcher::match_capture(Stretch capture, Point point) {
+  steps_left_ -= static_cast<ptrdiff_t>(capture.length());
+  if (subject_.lob() == nullptr) {
+    const ByteSpan text = subject_.at(capture.start.offset, 0).first(capture.length());
+    return comparer_.match_text(text, capture.start.shifted, subject_.at(point.position, 0),
+                                point.shifted);
+  }
+
+  // Piece by piece, each of whole characters.
+  constexpr size_t kPiece = Subject::kLeastWindow / 2;
+  if (!captured_) captured_.emplace(*subject_.lob());
+  Advance total{0, point.shifted};
+  for (Place from = capture.start; from.offset < capture.end;) {
+    const size_t wanted = std::min(capture.end - from.offset, kPiece);
+    text::AnyReader reader(charset().encoding(from.shifted),
+                           text::prefix(captured_->at(from.offset, wanted), wanted));
+    while (!reader.next().empty()) continue;
+    if (reader.offset() == 0) return {};
+    const ByteSpan here = subject_.at(point.position + total.length, wanted + kUnitLookahead);
+    const Advance piece = comparer_.match_text(reader.passed(), from.shifted, here, total.shifted);
+    if (!piece) return {};
+    total = {total.length + piece.length, piece.shifted};
+    from = {from.offset + reader.offset(), reader.shifted()};
+  }
+  return total;
+}
+
+inline Matcher::Turn Matcher::open_group(const Step& step, Point& point) {
+  const Path::Cell opened_at = Path::cell(step.number, GroupCell::kOpenedAt);
+  if (path_[opened_at] == moment(point)) return Turn::kBlocked;
+  leave_alternative(step, point);
+  path_.set(opened_at, moment(point));
+  path_.set(Path::cell(step.number, GroupCell::kPendingStart), packed(point));
+  count_detour();
+  point.step = step.target;
+  return Turn::kOnward;
+}
+
+inline Matcher::Turn Matcher::close_group(const Step& step, Point& point) {
+  const size_t start = path_[Path::cell(step.number, GroupCell::kPendingStart)];
+  if (start == Path::kUnset) return Turn::kBlocked;
+  leave_alternative(step, point);
+  path_.set(Path::cell(step.number, GroupCell::kStart), start);
+  path_.set(Path::cell(step.number, GroupCell::kEnd), packed(point));
+  point.step = step.target;
+  return Turn::kOnward;
+}
+
+inline Matcher::Turn Matcher::reset_counter(const Step& step, Point& point) {
+  const Path::Cell entered_at = path_.cell(step.number, CounterCell::kEnteredAt);
+  const size_t now = moment(point) + path_[Path::kDetours];
+  if (path_[entered_at] == now) return Turn::kBlocked;
+  leave_alternative(step, point);
+  path_.set(entered_at, now);
+  path_.set(path_.cell(step.number, CounterCell::kValue), 0);
+  path_.set(path_.cell(step.number, CounterCell::kPassedAt), Path::kUnset);
+  point.step = step.target;
+  return Turn::kOnward;
+}
+
+// The step's target is another pass through the interval, and its alternative the way out.
+inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
+  const Path::Cell passed_at = path_.cell(step.number, CounterCell::kPassedAt);
+  const Path::Cell value = path_.cell(step.number, CounterCell::kValue);
+  const size_t passes = path_[value];
+  const bool last_pass_was_empty = path_[passed_at] == point.position;
+  const bool at_most = !(step.flags & LXREG_INTERVAL_AT_LEAST) && passes >= step.upper;
+  if (last_pass_was_empty || at_most) return Turn::kBlocked;
+
+  path_.set(passed_at, point.position);
+  if (passes != 0) count_detour();
+  const Point again{point.position, step.target, point.shifted};
+  if (passes < step.lower) {
+    if (passes != 0) path_.set(Path::kRequiredPasses, path_[Path::kRequiredPasses] + 1);
+  } else if (step.flags & LXREG_INTERVAL_LAZY) {
+    path_.set(value, passes + 1);
+    path_.leave_choice(again);
+    path_.set(value, passes);
+    return Turn::kBlocked;
+  } else {
+    leave_alternative(step, point);
+  }
+  path_.set(value, passes + 1);
+  point = again;
+  return Turn::kOnward;
+}
+
+inline Matcher::Turn Matcher::take(const Step& step, Point& point) {
+  if (point.at_line_end && step.action >= Action::kBytes) [[unlikely]] {
+    return step.action == Action::kCheck ? Turn::kDropped : Turn::kBlocked;
+  }
+  switch (step.action) {
+    case Action::kAccept: return Turn::kAccepted;
+    case Action::kBytes:
+      return follow(step, point,
+                    match_bytes(step.text, subject_.at(point.position, step.text.size())));
+    case Action::kLiteral: {
+      const size_t need = kLookaheadPerByte * step.text.size() + kUnitLookahead;
+      const ByteSpan text = subject_.at(point.position, need);
+      return follow(step, point, comparer_.match_literal(step.text, text, point.shifted));
+    }
+    case Action::kAny:
+    case Action::kList:
+      if (step.is_greedy_run) return run(step, point);
+      return follow(step, point,
+                    match_unit(step, subject_.at(point.position, kUnitLookahead), point.shifted));
+    case Action::kStartAnchor: return pass_start_anchor(step, point);
+    case Action::kEndAnchor: return pass_end_anchor(step, point);
+    case Action::kBackReference: return pass_back_reference(step, point);
+    case Action::kOpenGroup: return open_group(step, point);
+    case Action::kCloseGroup: return close_group(step, point);
+    case Action::kReset: return reset_counter(step, point);
+    case Action::kCheck: return check_counter(step, point);
+    case Action::kBadProgram: return Turn::kBadProgram;
+    case Action::kNever: break;
+  }
+  return Turn::kBlocked;
+}
+
+bool Matcher::must_stop() {
+  steps_left_ = LXREG_INTERRUPT_STEPS;
+  if (path_.failed()) return true;
+  return regex_.interrupt != nullptr && regex_.interrupt(regex_.interrupt_context) != 0;
+}
+
+sb4 Matcher::walk(Place start) {
+  walk_start_ = start;
+  steps_left_ = LXREG_INTERRUPT_STEPS;
+  const Step* const steps = plan_.steps();
+  Point point{start.offset, 0, start.shifted};
+  while (--steps_left_ > 0 || !must_stop()) {
+    const Step& step = steps[point.step];
+    const Turn turn = take(step, point);
+    if (turn == Turn::kOnward) continue;
+    if (turn == Turn::kBlocked && step.has_alternative) {
+      ++point.step;
+    } else if (turn == Turn::kAccepted) {
+      const size_t moved_start = path_[Path::kMovedStart];
+      match_ = {moved_start == Path::kUnset ? start : Place{moved_start}, point.position};
+      ends_shifted_ = point.shifted;
+      return LXREG_MATCH;
+    } else if (turn == Turn::kBadProgram) {
+      return LXREG_ERROR_UNUSABLE;
+    } else if (!path_.resume(point)) {
+      return LXREG_NO_MATCH;
+    }
+  }
+  return LXREG_FAILED;
+}
+
+}  // namespace tessel::regex
