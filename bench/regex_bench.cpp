@@ -39,7 +39,8 @@ class Engines {
   }
 
   size_t count(const std::string& text) {
-    return lxkRegexpCount(ours_.get(), text.data(), text.size(), 1, locale_.handle(), locale_.glo());
+    return lxkRegexpCount(ours_.get(), text.data(), text.size(), 1, locale_.handle(),
+                          locale_.glo());
   }
   bool like(const std::string& text) {
     return lxkRegexpLike(ours_.get(), text.data(), text.size(), locale_.handle(), locale_.glo());
@@ -64,8 +65,8 @@ class Engines {
 };
 
 std::string name_of(const char* operation, const Workload& workload) {
-  return std::string(operation) + " " + workload.pattern + (workload.ignore_case ? " (i), " : ", ") +
-         workload.language;
+  return std::string(operation) + " " + workload.pattern +
+         (workload.ignore_case ? " (i), " : ", ") + workload.language;
 }
 
 void compare_counts(const Workload& workload) {
@@ -85,9 +86,12 @@ void compare_likes(const Workload& workload) {
   values.resize(kValues);
   compare(
       name_of("like", workload), "PCRE2", 1.0,
-      [=] { return std::ranges::count_if(values, [&](auto& value) { return engines->like(value); }); },
       [=] {
-        return std::ranges::count_if(values, [&](auto& value) { return engines->peer_like(value); });
+        return std::ranges::count_if(values, [&](auto& value) { return engines->like(value); });
+      },
+      [=] {
+        return std::ranges::count_if(values,
+                                     [&](auto& value) { return engines->peer_like(value); });
       });
 }
 

@@ -62,20 +62,19 @@ void compare_with_large_object(const Call& call, LargeObject& object) {
   FUZZ_CHECK(found == found_in_object && written == object.written.size());
   const ExactBuffer buffer(written + 1);
   ub1* out = buffer.data();
-  const size_t length =
-      lxkRegexpReplace(call.regex, &out, buffer.size(), subject.data(), subject.size(),
-                       call.replacement.data(), call.replacement.size(), call.position,
-                       call.occurrence, nullptr, nullptr, handle, glo);
+  const size_t length = lxkRegexpReplace(
+      call.regex, &out, buffer.size(), subject.data(), subject.size(), call.replacement.data(),
+      call.replacement.size(), call.position, call.occurrence, nullptr, nullptr, handle, glo);
   FUZZ_CHECK(call.failed() || buffer.text(length) == object.written);
 }
 
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  static SetLocale locales[] = {SetLocale("AL32UTF8"),    SetLocale("ISO-8859-1"),
-                                SetLocale("AL16UTF16"),   SetLocale("AL16UTF16LE"),
-                                SetLocale("IBM930"),      SetLocale("GB18030"),
-                                SetLocale("SHIFT-JIS"),   SetLocale("UTFE")};
+  static SetLocale locales[] = {SetLocale("AL32UTF8"),  SetLocale("ISO-8859-1"),
+                                SetLocale("AL16UTF16"), SetLocale("AL16UTF16LE"),
+                                SetLocale("IBM930"),    SetLocale("GB18030"),
+                                SetLocale("SHIFT-JIS"), SetLocale("UTFE")};
   static constexpr const char* kSorts[] = {"BINARY", "BINARY_CI",       "BINARY_AI",
                                            "CZECH",  "MULTILINGUAL_AI", "UCA1400_ROOT_CI"};
   FuzzInput input(data, size);
@@ -100,8 +99,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (lxregcomp(&regex, pattern.data(), pattern.size(), 0, options, nullptr, locale.handle(),
                 locale.glo()) == 0) {
     regex.interrupt = [](void*) -> boolean { return 1; };
-    const Call call{&regex,           locale,  numbers & 3U, numbers >> 2 & 3U,
-                    ub2(numbers >> 6), subject, replacement};
+    const Call call{&regex,  locale,     numbers & 3U, numbers >> 2 & 3U, ub2(numbers >> 6),
+                    subject, replacement};
     run_in_memory(call, 1 + sizes);
     LargeObject object(subject.text(), locale.nul_width(), 1 + (sizes & 15));
     object.most_per_call = 1 + (sizes >> 4);

@@ -71,7 +71,7 @@ enum {
   LXREG_MAX_STATES = 256,
   LXREG_MAX_PROGRAM_BYTES = 4000,
   LXREG_MAX_BOUND = 65535,
-  LXREG_MAX_CAPTURES = 10,        /* later groups are counted, but record nothing */
+  LXREG_MAX_CAPTURES = 10, /* later groups are counted, but record nothing */
   LXREG_MAX_ALLOCATED_RESULT = 32767,
   LXREG_INTERRUPT_STEPS = 5000000 /* of one start position, between two interrupt checks */
 };

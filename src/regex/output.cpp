@@ -33,8 +33,9 @@ void Output::write_to_lob(ByteSpan text) {
     ub8 amount = text.size();
     // The callback shares its type with the one that reads; it does not write to the buffer.
     void* buffer = const_cast<uint8_t*>(text.data());
-    failed_ = lob_->write(writer_.size(), &amount, buffer, text.size(), lob_->write_context, 0) != 0 ||
-              amount == 0;
+    failed_ =
+        lob_->write(writer_.size(), &amount, buffer, text.size(), lob_->write_context, 0) != 0 ||
+        amount == 0;
     const size_t written = failed_ ? 0 : std::min(amount, text.size());
     writer_.advance(written);
     text = text.subspan(written);

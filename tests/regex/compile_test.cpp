@@ -35,10 +35,8 @@ TEST(Compile, OrdersStatesAndArcsByPreference) {
       {"a|b|", "(0) a -> 1 | b -> 1\n(1) 1\n"},
       {"ab.|c$", "(0) ab -> 2 | c -> 1\n(1) $ -> 3\n(2) . -> 3\n(3) 1\n"},
       {"^(x)\\1", "(0) ^ -> 1\n(1) ( -> 2\n(2) x -> 3\n(3) ) -> 4\n(4) \\1 -> 5\n(5) 1\n"},
-      {"[xy][^x]\\d\\D",
-       "(0) [x] -> 1\n(1) [^x] -> 2\n(2) [LIST] -> 3\n(3) [^LIST] -> 4\n(4) 1\n"},
-      {"a{2,5}",
-       "(0) {DUMMY} C0-> 1\n(1) {2, 5} C0-> 2\n(2) a -> 3\n(3) {2, 5} C0-> 2 | 1\n"},
+      {"[xy][^x]\\d\\D", "(0) [x] -> 1\n(1) [^x] -> 2\n(2) [LIST] -> 3\n(3) [^LIST] -> 4\n(4) 1\n"},
+      {"a{2,5}", "(0) {DUMMY} C0-> 1\n(1) {2, 5} C0-> 2\n(2) a -> 3\n(3) {2, 5} C0-> 2 | 1\n"},
       {"a{0}b{0,}",
        "(0) {DUMMY} C0-> 1\n(1) {0} C0-> 3 | {DUMMY} C1-> 2\n(2) {0,} C1-> 4 | 1\n(3) a -> 1\n"
        "(4) b -> 2\n"}};
@@ -53,13 +51,20 @@ TEST(Compile, WritesTheDocumentedBytes) {
   const Locale locale;
   const std::string accept = "\1\0\0\0\4\0\0\0"s;
   Pattern list(locale, "[^a-c[:digit:]x[=e=]]");
-  EXPECT_EQ(program_of(list), "\6\1\1\0\4\0\26\0" "\2\0\1\0\1\0ac" "\10\0\0\0" "\1\0\1\0x"
-                              "\20\0\1\0e"s + accept);
+  EXPECT_EQ(program_of(list),
+            "\6\1\1\0\4\0\26\0"
+            "\2\0\1\0\1\0ac"
+            "\10\0\0\0"
+            "\1\0\1\0x"
+            "\20\0\1\0e"s +
+                accept);
   EXPECT_EQ(list.get()->state_table[1], 30);
 
   Pattern lazy(locale, "a{0,258}?");
-  EXPECT_EQ(program_of(lazy), "\12\1\1\0\4\0\2\0\0\0" "\12\30\2\0\3\0\6\0\0\0\0\0\2\1"s + accept +
-                                  "\2\0\1\0\4\0\1\0a"s);
+  EXPECT_EQ(program_of(lazy),
+            "\12\1\1\0\4\0\2\0\0\0"
+            "\12\30\2\0\3\0\6\0\0\0\0\0\2\1"s +
+                accept + "\2\0\1\0\4\0\1\0a"s);
 }
 
 // Rebuilds a program arc by arc, at an odd address, with nothing but the accessors.
@@ -127,10 +132,10 @@ TEST(Compile, RefusesBadAndOversizedPatterns) {
                 {"a{65535}", 0, 0},
                 {"a{65536}", -2, 12723},
                 {repeated(".", 255), 0, 0},
-                {repeated(".", 256), -2, 12723},    // states
-                {repeated("(", 300), -2, 12723},    // nesting
-                {repeated("\\d", 57), -2, 12723},   // token texts
-                {repeated("a?", 40), -2, 12723}};   // program bytes
+                {repeated(".", 256), -2, 12723},   // states
+                {repeated("(", 300), -2, 12723},   // nesting
+                {repeated("\\d", 57), -2, 12723},  // token texts
+                {repeated("a?", 40), -2, 12723}};  // program bytes
   const Locale locale;
   for (const auto& [text, code, message] : kCases) {
     EXPECT_EQ(Pattern(locale, text).code(), code) << text;

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <tesselcore/locale_loader.h>
 
+#include <cstring>
+
 #include "support/exact_buffer.h"
 #include "support/host_allocator.h"
 #include "support/patterns.h"
@@ -216,6 +218,7 @@ TEST(Memory, EveryFailedAllocationIsReportedAndNothingLeaks) {
   std::string text = "^(a|b)*c";
   for (int left = 40; left > 0; --left) text += "|x{2}";
   const std::string subject = std::string(1000, 'a') + "c";
+  ASSERT_EQ(Pattern(locale, text).code(), 0);  // loads what the fixture needs
   for_each_allocation_failure([&] {
     Pattern pattern(locale, text);
     if (pattern.code() != 0) {
@@ -223,9 +226,9 @@ TEST(Memory, EveryFailedAllocationIsReportedAndNothingLeaks) {
       return false;
     }
     ub1* out = nullptr;
-    const size_t length = lxregreplace(pattern.get(), &out, 0, subject.data(), subject.size(),
-                                       nullptr, "<\\1>", 4, 0, 0, nullptr, 0, nullptr, nullptr,
-                                       locale.handle(), locale.glo());
+    const size_t length =
+        lxregreplace(pattern.get(), &out, 0, subject.data(), subject.size(), nullptr, "<\\1>", 4, 0,
+                     0, nullptr, 0, nullptr, nullptr, locale.handle(), locale.glo());
     EXPECT_EQ(std::string(out, out + length), locale.status() == 0 ? "<a>" : "");
     lxldfre(nullptr, out);
     return length != 0;

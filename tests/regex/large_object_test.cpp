@@ -74,8 +74,10 @@ TEST(LargeObject, FailedCallbacksAreNotTakenForTheEnd) {
     const lxregex* regex = pattern.get();
     expect_failure([&](auto lob) { return lxkRegexpLikeLob(regex, lob, handle, glo); });
     expect_failure([&](auto lob) { return lxkRegexpCountLob(regex, lob, 1, handle, glo); });
-    expect_failure([&](auto lob) { return lxkRegexpSubstrLobNSub(regex, lob, 1, 1, 0, handle, glo); });
-    expect_failure([&](auto lob) { return lxkRegexpReplaceLob(regex, lob, "", 0, 1, 0, handle, glo); });
+    expect_failure(
+        [&](auto lob) { return lxkRegexpSubstrLobNSub(regex, lob, 1, 1, 0, handle, glo); });
+    expect_failure(
+        [&](auto lob) { return lxkRegexpReplaceLob(regex, lob, "", 0, 1, 0, handle, glo); });
   }
 
   const auto with_full_target = [&](ub8 position) {

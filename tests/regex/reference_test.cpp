@@ -34,7 +34,8 @@ class Generator {
 
   std::string subject() {
     std::string text;
-    for (size_t left = below(9); left > 0; --left) text += pick({"a", "a", "b", "c", "A", "é", "1"});
+    for (size_t left = below(9); left > 0; --left)
+      text += pick({"a", "a", "b", "c", "A", "é", "1"});
     return text;
   }
 

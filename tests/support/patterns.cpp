@@ -63,7 +63,9 @@ std::string Pattern::find(std::string_view subject, ub8 occurrence) const {
                 LXREG_OFFSETS, groups, std::size(groups), locale_.handle(), locale_.glo());
   if (result != LXREG_MATCH) return result == LXREG_NO_MATCH ? "none" : std::to_string(result);
 
-  const auto offset_in_utf8 = [&](size_t offset) { return locale_.decode(bytes.text(offset)).size(); };
+  const auto offset_in_utf8 = [&](size_t offset) {
+    return locale_.decode(bytes.text(offset)).size();
+  };
   const auto text_of = [&](const lxregsub& group) {
     const size_t start = offset_in_utf8(group.start);
     return std::string(subject.substr(start, offset_in_utf8(group.end) - start));

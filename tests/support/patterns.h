@@ -50,7 +50,7 @@ struct LargeObject {
   size_t width;
   std::string written;
 
-  size_t most_per_call = SIZE_MAX;   // for short reads and writes
+  size_t most_per_call = SIZE_MAX;    // for short reads and writes
   size_t unreadable_from = SIZE_MAX;  // a read at or after this offset fails
   size_t writable_bytes = SIZE_MAX;
   size_t reads = 0;

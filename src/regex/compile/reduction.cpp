@@ -46,10 +46,9 @@ class Reduction {
       }
       return true;
     }
-    store_.rewrite(expression,
-                   is_concatenation
-                       ? unrolled_before(store_.term(term.left()), term.right(), expression)
-                       : unrolled_alone(term));
+    store_.rewrite(expression, is_concatenation ? unrolled_before(store_.term(term.left()),
+                                                                  term.right(), expression)
+                                                : unrolled_alone(term));
     return ++rewrites_ < kMaxRewrites;
   }
 

@@ -60,7 +60,8 @@ sb4 Comparer::order(ByteSpan text, bool text_shifted, ByteSpan subject, bool shi
                       &handle_, rule.collation, &glo_);
   }
   const auto open = [&](lxmcur& cursor, ByteSpan bytes, bool in_shift) {
-    return bytes.size() - lxmvopen(bytes.data(), bytes.size(), &cursor, &handle_, &glo_, 0, in_shift);
+    return bytes.size() -
+           lxmvopen(bytes.data(), bytes.size(), &cursor, &handle_, &glo_, 0, in_shift);
   };
   lxmcur cursors[2];
   const size_t text_length = open(cursors[0], text, text_shifted);

@@ -61,11 +61,13 @@ class Comparer {
   Advance match_any(ByteSpan subject, bool shifted, bool even_line_feed) const;
   Advance match_list(ByteSpan entries, bool negated, ByteSpan subject, bool shifted);
 
-  // These need reads_bytes(); those for lists also a binary sort. What tabulate_list() leaves as
-  // not yet known, judge_list() settles.
+  // These need reads_bytes(); the second also a binary sort, and may leave bytes as not yet known.
   void tabulate_any(bool even_line_feed, Verdicts& verdicts) const;
   void tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const;
-  Verdict judge_list(ByteSpan entries, bool negated, uint8_t byte);
+
+  // What a list says of a character whatever comes before and after it, where that can be told.
+  bool judges_characters() const { return !is_linguistic() && !charset_.is_shift_sensitive(); }
+  Verdict judge_list(ByteSpan entries, bool negated, ByteSpan character);
 
  private:
   // The options of one comparison.

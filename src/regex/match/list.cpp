@@ -51,7 +51,8 @@ class MemberBytes {
   void store(bool negated, Verdicts& verdicts) const {
     const uint8_t member_bit = negated ? 1 : 0;
     const uint8_t any_lead = any_lead_ ? 1 : 0;
-    const auto unmarked_lead = static_cast<uint8_t>(negated ? Verdict::kOneCharacter : Verdict::kMiss);
+    const auto unmarked_lead =
+        static_cast<uint8_t>(negated ? Verdict::kOneCharacter : Verdict::kMiss);
     uint8_t result[256];
     for (size_t byte = 0; byte < 256; ++byte) {
       const uint8_t as_lead =
@@ -188,14 +189,13 @@ void Comparer::tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts)
   members.store(negated, verdicts);
 }
 
-Verdict Comparer::judge_list(ByteSpan entries, bool negated, uint8_t byte) {
-  const ByteSpan alone(&byte, 1);
-  if (!is_one_character(alone)) return Verdict::kDepends;
+Verdict Comparer::judge_list(ByteSpan entries, bool negated, ByteSpan character) {
   ran_out_of_subject_ = false;
-  const size_t length = match_list(entries, negated, alone, false).length;
+  const size_t length = match_list(entries, negated, character, false).length;
   if (ran_out_of_subject_) return Verdict::kDepends;
   if (length == Advance::kMiss) return Verdict::kMiss;
-  return length == 1 ? Verdict::kOneByte : Verdict::kDepends;
+  if (length != character.size()) return Verdict::kDepends;
+  return length == 1 ? Verdict::kOneByte : Verdict::kOneCharacter;
 }
 
 }  // namespace tessel::regex

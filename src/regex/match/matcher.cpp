@@ -65,18 +65,20 @@ sb4 Matcher::find_occurrence(size_t start, ub8 occurrence) {
 }
 
 sb4 Matcher::scan(Place place) {
-  const Step& first = *plan_.steps();
-  const bool begins_with_anchor = first.action == Action::kStartAnchor && !first.has_alternative &&
-                                  !(regex_.flags & LXREG_MULTI_LINE);
-  const bool only_once = begins_with_anchor || (regex_.flags & (LXREG_ANCHORED | LXREG_LEADING_LOOP));
-  while (true) {
+  const bool only_once = plan_.only_start_offset();
+  // The table of starts does not hold at the start offset; a prefix does.
+  std::optional<size_t> hopeful = place.offset;
+  if (!only_once && !plan_.prefix().empty()) hopeful = skip_hopeless(place.offset);
+  while (hopeful) {
+    place.offset = *hopeful;
     const sb4 result = walk(place);
     if (result != LXREG_NO_MATCH || only_once || path_.failed()) return result;
     const std::optional<Start> start = next_start(place);
-    const std::optional<size_t> hopeful = start ? skip_hopeless(start->place.offset) : std::nullopt;
-    if (!hopeful) return LXREG_NO_MATCH;
-    place = {*hopeful, start->place.shifted};
+    if (!start) break;
+    place = start->place;
+    hopeful = skip_hopeless(place.offset);
   }
+  return LXREG_NO_MATCH;
 }
 
 Place Matcher::place_at(size_t offset) {
@@ -94,7 +96,7 @@ Place Matcher::place_at(size_t offset) {
 }
 
 // The place after the character at `place`, unless there is none or it is a final line feed.
-std::optional<Matcher::Start> Matcher::next_start(Place place) {
+inline std::optional<Matcher::Start> Matcher::next_start(Place place) {
   const ByteSpan text = subject_.at(place.offset, kCharacterLookahead);
   Advance past{comparer_.encoding().width(text)};
   if (charset().is_shift_sensitive()) past = comparer_.match_any(text, place.shifted, true);
@@ -126,7 +128,8 @@ std::optional<size_t> Matcher::skip_hopeless(size_t offset) {
   if (found) return offset + found->start;
   if (offset + text.size() == subject_.length() || text.size() < prefix.size()) return std::nullopt;
   // The prefix may yet begin at the end of the window.
-  return offset + text::measure(comparer_.encoding(), text.first(text.size() - prefix.size())).bytes;
+  return offset +
+         text::measure(comparer_.encoding(), text.first(text.size() - prefix.size())).bytes;
 }
 
 ub8 Matcher::position_of(size_t offset) {

@@ -83,7 +83,7 @@ class Matcher {
   void leave_alternative(const Step& step, Point point);
   Advance match_unit(const Step& step, ByteSpan text, bool shifted);
   Advance ask_about_unit(const Step& step, ByteSpan text, bool shifted);
-  Turn run(const Step& step, Point& point);
+  Turn run(const Step& loop, const Step& unit, size_t least, size_t most, Point& point);
   Turn pass_start_anchor(const Step& step, Point& point);
   Turn pass_end_anchor(const Step& step, Point& point);
   void skip_line_feed(Point& point);

@@ -26,6 +26,7 @@ void decode_interval(const Arc& arc, Step& step) {
 Plan::Plan(const lxregex& regex, Comparer& comparer) : regex_(regex), comparer_(comparer) {
   if (regex.program == nullptr || !decode() || !fold_literals()) return;
   add_table(Verdict::kDepends);
+  study_beginning();
   ready_ = true;
   if (!comparer.reads_bytes()) return;
 
@@ -33,18 +34,22 @@ Plan::Plan(const lxregex& regex, Comparer& comparer) : regex_(regex), comparer_(
     if (steps_[index].takes_one_unit()) tabulate_members(index);
   }
   for (size_t index = 0; index < steps_.size(); ++index) {
-    if (!steps_[index].is_greedy_run) continue;
+    if (!steps_[index].is_run) continue;
     // If leaving the run ends the match, it is left at its end and nowhere else.
     steps_[index].exits =
         leads_to_accept(index + 1) ? add_table(Verdict::kMiss) : tabulate_openers(index + 1);
   }
-  if (prefix().empty()) starts_ = tabulate_openers(0);
+  if (prefix_.empty() && !only_start_offset_) starts_ = tabulate_openers(0);
 }
 
-ByteSpan Plan::prefix() const {
+void Plan::study_beginning() {
   const Step* step = steps();
-  while (step->action == Action::kOpenGroup && !step->has_alternative) step = steps() + step->target;
-  return step->action == Action::kBytes && !step->has_alternative ? step->text : ByteSpan();
+  while (step->action == Action::kOpenGroup && !step->has_alternative)
+    step = steps() + step->target;
+  const Action certain = step->has_alternative ? Action::kNever : step->action;
+  only_start_offset_ = (regex_.flags & (LXREG_ANCHORED | LXREG_LEADING_LOOP)) ||
+                       (certain == Action::kStartAnchor && !(regex_.flags & LXREG_MULTI_LINE));
+  if (certain == Action::kBytes) prefix_ = step->text;
 }
 
 bool Plan::decode() {
@@ -52,23 +57,32 @@ bool Plan::decode() {
   for (size_t state = 0; state < regex_.state_count; ++state) {
     first_step[state] = steps_.size();
     for (const Arc* arc = first_arc(regex_, state); arc != nullptr; arc = arc->alternative()) {
-      if (!steps_.push_back(step_for(*arc, state))) return false;
+      if (!steps_.resize(steps_.size() + 1)) return false;
+      decode_arc(*arc, state, steps_.back());
     }
   }
-  for (size_t index = 0; index < steps_.size(); ++index) {
-    Step& step = steps_[index];
-    step.target = first_step[step.target];
-    step.is_greedy_run = step.takes_one_unit() && step.target == index && step.has_alternative;
-  }
+  for (Step& step : steps_) step.target = first_step[step.target];
+  for (size_t index = 0; index < steps_.size(); ++index) steps_[index].is_run = is_run(index);
   return true;
 }
 
-Step Plan::step_for(const Arc& arc, size_t state) const {
-  Step step{.action = Action::kNever,
-            .flags = arc.flags,
-            .has_alternative = arc.marker == LXREG_ARC_MORE,
-            .target = arc.target,
-            .text = arc.argument()};
+bool Plan::is_run(size_t index) const {
+  const Step& step = steps_[index];
+  if (!step.has_alternative) return false;
+  if (step.takes_one_unit()) return step.target == index;
+  const Step& body = steps_[step.target];
+  return step.action == Action::kCheck && !(step.flags & LXREG_INTERVAL_LAZY) &&
+         body.takes_one_unit() && !body.has_alternative && body.target == index;
+}
+
+inline void Plan::decode_arc(const Arc& arc, size_t state, Step& step) const {
+  step.action = Action::kNever;
+  step.flags = arc.flags;
+  step.has_alternative = arc.marker == LXREG_ARC_MORE;
+  step.target = arc.target;
+  step.members = kNoTable;
+  step.exits = kNoTable;
+  step.text = arc.argument();
   switch (arc.opcode) {
     case LXREG_OP_ACCEPT: step.action = Action::kAccept; break;
     case LXREG_OP_LITERAL:
@@ -94,7 +108,6 @@ Step Plan::step_for(const Arc& arc, size_t state) const {
       break;
     default: break;
   }
-  return step;
 }
 
 bool Plan::fold_literals() {

@@ -1,6 +1,7 @@
 // A program made ready for one call: its arcs decoded into steps, its literals folded, and tables
-// that tell from one byte of the subject whether a list matches and whether a state is worth trying.
-// A compiled expression has no room for these, and they depend on the handle and the collation.
+// that tell from one byte of the subject whether a list matches and whether a state is worth
+// trying. A compiled expression has no room for these, and they depend on the handle and the
+// collation.
 #pragma once
 
 #include <bitset>
@@ -34,10 +35,10 @@ struct Step {
   Action action;
   uint8_t flags;
   bool has_alternative;
-  bool is_greedy_run;  // a list or period that leads back to itself, in preference to all else
-  uint16_t target;     // the first step of the target state
-  uint16_t number;     // of the group or the counter
-  uint32_t lower;      // the bounds of a check
+  bool is_run;  // a greedy loop over one list or period: that step itself, or the check before it
+  uint16_t target;  // the first step of the target state
+  uint16_t number;  // of the group or the counter
+  uint32_t lower;   // the bounds of a check
   uint32_t upper;
   TableIndex members;  // of a list or period
   TableIndex exits;    // of a run: kMiss for the bytes where leaving it early is no use
@@ -54,20 +55,46 @@ class Plan {
   bool ready() const { return ready_; }
 
   const Step* steps() const { return steps_.data(); }
-  Verdicts& table(TableIndex index) { return tables_[index]; }
+  const Verdicts& table(TableIndex index) const { return tables_[index]; }
+
+  // Where to keep whether a list has a character. Those of several bytes share a few places.
+  Verdict& verdict_on(const Step& list, ByteSpan character) {
+    if (character.size() == 1 && list.members != kNoTable)
+      return tables_[list.members][character[0]];
+    if (!remembers_) std::fill_n(recent_, kRecentCount, Recent{});
+    remembers_ = true;
+    const uint32_t code = code_of(character);
+    const auto list_number = static_cast<uint16_t>(&list - steps() + 1);
+    Recent& recent = recent_[(code + (code >> 8) * 64 + list_number * 101) % kRecentCount];
+    if (recent.code != code || recent.list != list_number) {
+      recent = {code, list_number, Verdict::kNotYetKnown};
+    }
+    return recent.verdict;
+  }
 
   // kMiss for the bytes at which no match starts, except at the start offset; null if not known.
   const Verdicts* starts() const { return starts_ == kNoTable ? nullptr : &tables_[starts_]; }
   // The bytes that every match begins with, if any.
-  ByteSpan prefix() const;
+  ByteSpan prefix() const { return prefix_; }
+  // A search that fails at its start offset need try no other.
+  bool only_start_offset() const { return only_start_offset_; }
 
  private:
   static constexpr TableIndex kNoTable = 0;  // says kDepends of every byte
   using StepSet = std::bitset<LXREG_MAX_PROGRAM_BYTES / sizeof(Arc)>;
 
+  struct Recent {
+    uint32_t code;
+    uint16_t list;  // its step, from 1
+    Verdict verdict;
+  };
+  static constexpr size_t kRecentCount = 256;
+
   bool decode();
-  Step step_for(const Arc& arc, size_t state) const;
+  void decode_arc(const Arc& arc, size_t state, Step& step) const;
+  bool is_run(size_t index) const;
   bool fold_literals();
+  void study_beginning();
   void tabulate_members(size_t index);
   TableIndex tabulate_openers(size_t first);
   bool add_openers(size_t first, StepSet& visited, Verdicts& openers) const;
@@ -79,8 +106,12 @@ class Plan {
   Comparer& comparer_;
   SmallVector<Step, 48> steps_;
   SmallVector<Verdicts, 16> tables_;
+  Recent recent_[kRecentCount];  // cleared when first needed
+  bool remembers_ = false;
   FoldedText folded_literals_;
   TableIndex starts_ = kNoTable;
+  ByteSpan prefix_;
+  bool only_start_offset_ = false;
   bool ready_ = false;
 };
 

@@ -58,7 +58,8 @@ inline void Matcher::leave_alternative(const Step& step, Point point) {
 }
 
 // Ends a step that has compared some text, or none.
-inline Matcher::Turn Matcher::follow(const Step& step, Point& point, Advance advance) {
+[[gnu::always_inline]] inline Matcher::Turn Matcher::follow(const Step& step, Point& point,
+                                                            Advance advance) {
   if (!advance) return advance.length == Advance::kMiss ? Turn::kBlocked : Turn::kBadProgram;
   leave_alternative(step, point);
   point.step = step.target;
@@ -73,10 +74,14 @@ Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
     return comparer_.match_any(text, shifted, regex_.flags & LXREG_PERIOD_MATCHES_LINE_FEED);
   }
   const bool negated = step.flags == LXREG_LIST_NEGATED;
-  Verdict& verdict = plan_.table(step.members)[text[0]];
-  if (verdict == Verdict::kNotYetKnown) {
-    verdict = comparer_.judge_list(step.text, negated, text[0]);
-    if (verdict != Verdict::kDepends) return verdict == Verdict::kMiss ? Advance{} : Advance{1};
+  if (comparer_.judges_characters()) {
+    const ByteSpan character = text.first(comparer_.encoding().width(text));
+    if (character.empty()) return {};
+    Verdict& verdict = plan_.verdict_on(step, character);
+    if (verdict == Verdict::kNotYetKnown)
+      verdict = comparer_.judge_list(step.text, negated, character);
+    if (verdict == Verdict::kMiss) return {};
+    if (verdict != Verdict::kDepends) return {character.size()};
   }
   return comparer_.match_list(step.text, negated, text, shifted);
 }
@@ -91,32 +96,38 @@ inline Advance Matcher::match_unit(const Step& step, ByteSpan text, bool shifted
   return width != 0 ? Advance{width} : Advance{};
 }
 
-// Takes all that a greedy loop over one list can, leaving a choice wherever an exit may succeed.
-inline Matcher::Turn Matcher::run(const Step& step, Point& point) {
-  const Verdicts& members = plan_.table(step.members);
-  const Verdicts& exits = plan_.table(step.exits);
-  const size_t start = point.position;
-  while (true) {
+// Takes from `least` to `most` units, as many as it can, leaving a choice wherever the way out of
+// `loop` may succeed.
+Matcher::Turn Matcher::run(const Step& loop, const Step& unit, size_t least, size_t most,
+                           Point& point) {
+  const Verdicts& members = plan_.table(unit.members);
+  const Verdicts& exits = plan_.table(loop.exits);
+  size_t taken = 0;
+  while (taken < most) {
     const ByteSpan text = subject_.at(point.position, kUnitLookahead);
-    // The tables of exits do not hold at the start offset, where ^ may match.
+    // The table of exits does not hold at the start offset, where ^ may match.
     const bool at_search_start = point.position == search_start_;
+    const size_t limit = at_search_start ? 0 : std::min(text.size(), most - taken);
     size_t plain = 0;
-    while (!at_search_start && plain < text.size() && members[text[plain]] == Verdict::kOneByte &&
+    while (plain < limit && members[text[plain]] == Verdict::kOneByte &&
            exits[text[plain]] == Verdict::kMiss) {
       ++plain;
     }
     point.position += plain;
-    if (plain != 0 && subject_.lob() != nullptr) continue;
+    taken += plain;
+    if (taken == most || (plain != 0 && subject_.lob() != nullptr)) continue;
 
-    const Advance advance = match_unit(step, text.subspan(plain), point.shifted);
+    const Advance advance = match_unit(unit, text.subspan(plain), point.shifted);
     if (advance.length == Advance::kBadProgram) return Turn::kBadProgram;
     if (!advance || advance.length == 0) break;
-    if (at_search_start || exits[text[plain]] != Verdict::kMiss) leave_alternative(step, point);
+    if (taken++ >= least && (at_search_start || exits[text[plain]] != Verdict::kMiss)) {
+      leave_alternative(loop, point);
+    }
     point.position += advance.length;
     point.shifted = advance.shifted;
   }
-  steps_left_ -= static_cast<ptrdiff_t>(point.position - start);
-  return Turn::kBlocked;
+  steps_left_ -= static_cast<ptrdiff_t>(taken);
+  return taken >= least ? Turn::kBlocked : Turn::kDropped;
 }
 
 Matcher::Turn Matcher::pass_start_anchor(const Step& step, Point& point) {
@@ -248,9 +259,14 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
   const Path::Cell passed_at = path_.cell(step.number, CounterCell::kPassedAt);
   const Path::Cell value = path_.cell(step.number, CounterCell::kValue);
   const size_t passes = path_[value];
+  const size_t upper = step.flags & LXREG_INTERVAL_AT_LEAST ? SIZE_MAX : step.upper;
   const bool last_pass_was_empty = path_[passed_at] == point.position;
-  const bool at_most = !(step.flags & LXREG_INTERVAL_AT_LEAST) && passes >= step.upper;
-  if (last_pass_was_empty || at_most) return Turn::kBlocked;
+  if (last_pass_was_empty || passes >= upper) return Turn::kBlocked;
+  // Nothing after the way out reads this counter, so a run need not keep it.
+  if (step.is_run) {
+    const size_t least = step.lower - std::min<size_t>(step.lower, passes);
+    return run(step, plan_.steps()[step.target], least, upper - passes, point);
+  }
 
   path_.set(passed_at, point.position);
   if (passes != 0) count_detour();
@@ -270,7 +286,7 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
   return Turn::kOnward;
 }
 
-inline Matcher::Turn Matcher::take(const Step& step, Point& point) {
+[[gnu::always_inline]] inline Matcher::Turn Matcher::take(const Step& step, Point& point) {
   if (point.at_line_end && step.action >= Action::kBytes) [[unlikely]] {
     return step.action == Action::kCheck ? Turn::kDropped : Turn::kBlocked;
   }
@@ -286,7 +302,7 @@ inline Matcher::Turn Matcher::take(const Step& step, Point& point) {
     }
     case Action::kAny:
     case Action::kList:
-      if (step.is_greedy_run) return run(step, point);
+      if (step.is_run) return run(step, step, 0, SIZE_MAX, point);
       return follow(step, point,
                     match_unit(step, subject_.at(point.position, kUnitLookahead), point.shifted));
     case Action::kStartAnchor: return pass_start_anchor(step, point);

@@ -42,9 +42,9 @@ std::optional<size_t> RegexpCall::offset_in_memory(ub8 position) {
     if (reader.peek().empty()) return std::nullopt;
     return position == 1 ? 0 : reader.offset();
   }
-  const size_t offset =
-      position == 1 ? 0
-                    : lxsCntByte(all.data(), all.size(), position - 1, LX_TEXT_RAW, &handle(), &glo_);
+  const size_t offset = position == 1 ? 0
+                                      : lxsCntByte(all.data(), all.size(), position - 1,
+                                                   LX_TEXT_RAW, &handle(), &glo_);
   if (charset.encoding().width(all.subspan(offset)) == 0) return std::nullopt;
   return offset;
 }

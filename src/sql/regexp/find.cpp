@@ -39,7 +39,8 @@ Found find_group(RegexpCall& call, Wanted wanted) {
   if (!start) return {};
   Matcher* matcher = call.make_matcher();
   if (matcher == nullptr) return {true};
-  const sb4 result = regex::conclude(call.glo(), matcher->find_occurrence(*start, wanted.occurrence));
+  const sb4 result =
+      regex::conclude(call.glo(), matcher->find_occurrence(*start, wanted.occurrence));
   return {true, matcher, result == LXREG_MATCH ? matcher->group(wanted.group) : std::nullopt};
 }
 
@@ -100,7 +101,8 @@ size_t lxkRegexpSubstrNSub2(const lxregex* regex, ub1** out, size_t size, const 
   regex::Output output(text::output_span(*out, size), charset);
   output.copy(call.subject(), *found.stretch);
   const size_t written = output.finish(*glo);
-  if (!charset.is_shift_sensitive()) std::fill_n(*out + written, std::min<size_t>(size - written, 2), 0);
+  if (!charset.is_shift_sensitive())
+    std::fill_n(*out + written, std::min<size_t>(size - written, 2), 0);
   return written;
 }
 
