@@ -84,11 +84,15 @@ TESSEL_BEGIN_DECLS
 
 /* Converts `length` bytes into at most `capacity` bytes and returns the bytes written. It stops
  * before a character that does not fit (status 6) or is cut (34); the bytes consumed tell where to
- * resume. Output into a shift-sensitive set always ends in single-byte mode. Read the characters
- * converted as a 16-bit count, in which a surrogate pair of the destination is two.
+ * resume. Every call reads its source from the initial mode, so a source with shift bytes or escape
+ * sequences can be resumed only with lxgcvp(). Output into such a set ends in the initial mode.
+ * Read the characters converted as a 16-bit count, in which a surrogate pair of the destination is
+ * two.
  *
  * When a set is NULL, or the common code (799) meets a multibyte set, the bytes are copied
- * unchanged with status 8. When a set is UTF16 (1000), a capacity of 0 measures, as in lxgt2u(). */
+ * unchanged with status 8. When one set is UTF16 (1000) and the other has no escape sequences, a
+ * capacity of 0 measures, as in lxgt2u(). GB18030 and the sets with escape sequences differ in
+ * their statuses: see <tesselcore/convert_special.h>. */
 size_t lxgcnv(void* destination, const lxcsobj* destination_set, size_t capacity,
               const void* source, const lxcsobj* source_set, size_t length, lxglo* glo);
 
@@ -166,7 +170,8 @@ sb8 lxgstm(lxgwritef write, sb2 destination_id, lxgreadf read, sb2 source_id, lx
  * The common code and the sets switched by escape sequences are refused with status 7. */
 
 /* lxgcnv() under limits. The bytes of a cut last character count as consumed (status 34). The two
- * reserved arguments are not read. */
+ * reserved arguments are not read. Between UTF16 and another set, `*destination_bytes` of 0
+ * measures: the result is the bytes needed. */
 size_t lxgcnvc(void* destination, const lxcsobj* destination_set, size_t* destination_bytes,
                size_t* destination_characters, const void* source, const lxcsobj* source_set,
                size_t* source_bytes, size_t* source_characters, size_t reserved1, size_t reserved2,

@@ -1,7 +1,8 @@
 /* The converters that lxgcnv(), lxgcvp() and their kin choose for three families of character sets:
  * the second-generation sets (ISO 2022: ids 9996 to 9999), the Japanese escape-sequence sets (9994
  * and 9995) and GB18030 (854). Arguments and statuses are those of <tesselcore/convert.h>, except
- * as said here. In all three families a source that ends inside a character ends quietly. */
+ * as said here. With GB18030 and the second-generation sets, a source that ends inside a character
+ * ends without a status. */
 #ifndef TESSELCORE_CONVERT_SPECIAL_H
 #define TESSELCORE_CONVERT_SPECIAL_H
 
@@ -18,8 +19,9 @@ TESSEL_BEGIN_DECLS
 
 /* ---- Second-generation sets ----
  *
- * A text starts in the set's first member and is returned to it at its end. Status 30 when the
- * sequence that does so has no room; 7 when a member set cannot be found (23: cannot be loaded). */
+ * A text starts in the set's first member and is returned to it at its end. Status 30 when all of
+ * it was written but the sequence that does so; 7 when a member set cannot be found (23: cannot be
+ * loaded). */
 
 /* lxgcnv() for a pair of which at least one is second-generation (else status 7). */
 size_t lxg2cnv(void* destination, const lxcsobj* destination_set, size_t capacity,

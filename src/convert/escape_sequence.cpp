@@ -37,7 +37,7 @@ Amounts copy_unconverted(const Request& request, lxglo& glo) {
 // Goes on past whatever is faulty in the source, and leaves status 10 if a sequence was.
 Amounts convert_text(Request request, lxglo& glo) {
   request.in = whole_units(request.from, request.in);
-  Transcoder transcoder(request, {.keeps_room_to_close = request.to.is(Form::kShift)}, glo);
+  Transcoder transcoder(request, {}, glo);
   Stop stop = transcoder.run();
   while (request.from.is(Form::kJapaneseEscape) &&
          (stop == Stop::kCut || stop == Stop::kBadEscape)) {
@@ -53,7 +53,8 @@ Amounts convert_text(Request request, lxglo& glo) {
       stop = Stop::kFull;
     }
   }
-  transcoder.report(transcoder.close() ? stop : Stop::kFull);
+  transcoder.close();
+  transcoder.report(stop);
   locale::results(glo).lxlocbrd = transcoder.read();
   return transcoder.amounts();
 }

@@ -16,11 +16,10 @@ const ub1 lxgxml_semicolon_ebcdic = 0x5E;
 namespace tessel::convert {
 namespace {
 
-// Its katakana stand where other EBCDIC sets have the small letters.
-
 #define EBCDIC_DIGITS "\xF0\xF1\xF2\xF3\xF4\xF5\xF6\xF7\xF8\xF9"
 constexpr std::string_view kLowerEbcdic = EBCDIC_DIGITS "\x81\x82\x83\x84\x85\x86";
 constexpr std::string_view kUpperEbcdic = EBCDIC_DIGITS "\xC1\xC2\xC3\xC4\xC5\xC6";
+// In IBM930 katakana stand where other EBCDIC sets have the small letters.
 constexpr std::string_view kLowerKatakanaEbcdic = EBCDIC_DIGITS "\x62\x63\x64\x65\x66\x67";
 
 bool is_utf16(CharsetView set) { return set.id() == LX_CHARSET_AL16UTF16; }

@@ -137,6 +137,16 @@ ByteSpan Transcoder::split() {
   return bytes.subspan(taken);
 }
 
+Stop Transcoder::finish_unclosed() {
+  Transcoder trial = *this;
+  trial.out_ = text::output_span(nullptr, out_.size());
+  trial.rules_.keeps_room_to_close = false;
+  const Stop stop = trial.run();
+  if (stop != Stop::kEnd && stop != Stop::kCut) return Stop::kNoFit;
+  rules_.keeps_room_to_close = false;
+  return run();
+}
+
 bool Transcoder::close() {
   if (!to_.has_state()) return true;
   const Encoded sequence = closing(to_, destination_state);

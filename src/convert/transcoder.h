@@ -98,6 +98,9 @@ class Transcoder {
   // returns the others, which are valid until the next step.
   void drop();
   ByteSpan split();
+  // After Stop::kNoFit. Converts the rest of the source too if it fits in the room that was kept
+  // for close(), which then fails. Otherwise it changes nothing.
+  Stop finish_unclosed();
   // The bytes of the character at which the loop stopped, in the source and in the destination.
   size_t blocked_width() const { return element_.width; }
   size_t blocked_size() const { return encoded_.size(); }

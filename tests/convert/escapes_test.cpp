@@ -31,6 +31,7 @@ TEST(SecondGeneration, Ends) {
   check_whole({
       {kIsoJp, kUtf8, "41 1B 24", 8, {"41", 0, 1}},
       {kUtf8, kIsoJp, "E4 BA 9C", 7, {"1B 24 42 30 21", 30, 3}},
+      {kUtf8, kIsoJp, "E4 BA 9C E4 BA 9C", 7, {"1B 24 42 30 21 30 21", 30, 6}},
       {kUtf8, kIsoJp, "41 E4 BA 9C", 5, {"41", 6, 1}},
       {kUtf8, kIsoJp, "EA B0 80", 8, {"1B 24 42 21 29 1B 28 42", 0, 3, 0, kReplaced}},
       {kIsoJp, kCommon, "41", 8, {"", 7}},
@@ -40,6 +41,23 @@ TEST(SecondGeneration, Ends) {
               [](Conversion& conversion, const std::string& text, size_t room) {
                 return conversion.piece(Conversion::kPlain, text, room, LXG_PIECE_LAST_FIXED);
               });
+}
+
+TEST(Escapes, OutputThatStopsShortCanBeContinued) {
+  const std::string text = "日本A本B中C";
+  for (const ub2 to : {kIsoJp, kIsoKr, kIsoCn, kHz, kJisFull}) {
+    Conversion conversion(kUtf8, to);
+    for (size_t room = 8; room < 20; ++room) {
+      std::string joined;
+      for (std::string_view rest = text; !rest.empty();) {
+        const Converted part = conversion.whole(rest, room);
+        ASSERT_NE(part.read, 0U);
+        joined += part.bytes;
+        rest.remove_prefix(part.read);
+      }
+      EXPECT_EQ(convert_text(to, kUtf8, joined), text) << to << " into " << room;
+    }
+  }
 }
 
 TEST(SecondGeneration, SpellsIntermediateTextUpToWhatNoMemberClaims) {

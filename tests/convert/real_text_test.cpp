@@ -1,7 +1,9 @@
-// Real text against ICU, which also takes the bulk loops through their long stretches.
+// Real text against ICU and iconv, which also takes the bulk loops through their long stretches.
+#include <iconv.h>
 #include <unicode/ucnv.h>
 
 #include "cases.h"
+#include "support/fresh_process.h"
 #include "support/real_text.h"
 
 namespace tessel::test {
@@ -13,6 +15,19 @@ std::string icu_convert(const char* from, const char* to, const std::string& tex
   out.resize(ucnv_convert(to, from, out.data(), out.size(), text.data(), text.size(), &error));
   EXPECT_TRUE(U_SUCCESS(error)) << u_errorName(error);
   return out;
+}
+
+// What iconv reads in `text`, as UTF-8, up to its first complaint.
+std::string iconv_read(const char* from, std::string text) {
+  std::string out(3 * text.size(), '\0');
+  char* in = text.data();
+  char* end = out.data();
+  size_t left = text.size();
+  size_t room = out.size();
+  iconv_t converter = iconv_open("UTF-8", from);
+  iconv(converter, &in, &left, &end, &room);
+  iconv_close(converter);
+  return {out.data(), end};
 }
 
 struct Sample {
@@ -43,7 +58,7 @@ std::string common_text(const Sample& sample) {
   return text;
 }
 
-TEST(RealText, GivesTheSameBytesAsIcu) {
+void compare_bytes_with_icu() {
   const Sample samples[] = {
       {"fr", kBig, "UTF-16BE"},   {"ru", kNative, "UTF-16LE"},     {"ja", kLittle, "UTF-16LE"},
       {"hi", kCesu, "CESU-8"},    {"fr", kCp1252, "windows-1252"}, {"ru", kCp1251, "windows-1251"},
@@ -63,7 +78,14 @@ TEST(RealText, GivesTheSameBytesAsIcu) {
   }
 }
 
-TEST(RealText, ReadsAndIsReadByIcuInTheSetsWithEscapes) {
+TEST(RealText, GivesTheSameBytesAsIcu) { compare_bytes_with_icu(); }
+
+TEST_IN_FRESH_PROCESS(RealText, GivesTheSameBytesOnABaselineProcessor) {
+  setenv("DISABLE_LARCH_FEATURES", "ssse3,popcnt", 1);
+  compare_bytes_with_icu();
+}
+
+TEST(RealText, ReadsAndIsReadByOthersInTheSetsWithEscapes) {
   const Sample samples[] = {{"ja", kIsoJp, "ISO-2022-JP"},      {"ja", kJisFull, "ISO-2022-JP"},
                             {"ko", kIsoKr, "ISO-2022-KR"},      {"zh", kIsoCn, "ISO-2022-CN"},
                             {"zh_Hant", kIsoCn, "ISO-2022-CN"}, {"zh", kHz, "HZ"}};
@@ -72,6 +94,9 @@ TEST(RealText, ReadsAndIsReadByIcuInTheSetsWithEscapes) {
     const std::string ours = convert_text(kUtf8, sample.id, text);
     EXPECT_TRUE(icu_convert(sample.icu_name, "UTF-8", ours) == text)
         << sample.language << sample.id;
+    if (sample.id != kHz) {  // which iconv lacks
+      EXPECT_TRUE(iconv_read(sample.icu_name, ours) == text) << sample.language << sample.id;
+    }
     const std::string theirs = icu_convert("UTF-8", sample.icu_name, text);
     EXPECT_TRUE(convert_text(sample.id, kUtf8, theirs) == text) << sample.language << sample.id;
   }
