@@ -29,7 +29,7 @@
 #define LX_NUMERAL_RANGE_FULL_SIGNED 0x1000u
 #define LX_NUMERAL_RANGE_SWORD 0x200u
 #define LX_NUMERAL_RANGE_UWORD 0x400u
-#define LX_NUMERAL_MONTH 0x8000000u /* a Roman month, i to xii, whatever follows it */
+#define LX_NUMERAL_MONTH 0x8000000u /* a Roman month, whatever follows; "xx" gives 20 */
 
 /* The statuses of this family. */
 #define LX_NUMERAL_STATUS_NO_DIGIT 9

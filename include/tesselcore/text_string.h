@@ -105,9 +105,10 @@ size_t lxsTrnStr(void* text, size_t length, ub4 flags, const struct lxhnd* handl
 
 /* Writes a text and then `pad` (a byte, or a 16-bit unit) up to `target` bytes, and returns the
  * bytes written. `length` may be LX_UNBOUNDED. When `in` is `out`, the text is already in place.
- * When `in` is null there is no text and `length` is LX_PAD_TO_TOTAL, for which the caller keeps
- * `target` within the buffer, or LX_PAD_BY_COUNT. With LX_TEXT_LENGTH_IN_CHARACTERS `target` counts
- * 16-bit units in UTF-16. Status 6 and result 0 when the text or the padding does not fit. */
+ * When `in` is null there is no text and `length` is LX_PAD_TO_TOTAL or LX_PAD_BY_COUNT. With
+ * LX_TEXT_LENGTH_IN_CHARACTERS `target` counts 16-bit units in UTF-16. After a text, `target` is
+ * lowered to the cursor's room. Status 6 and result 0 when the text, or padding by itself, does not
+ * fit. */
 size_t lxoPadStr(lxmcur* out, lxmcur* in, size_t length, ub4 pad, size_t target, ub4 flags,
                  struct lxglo* glo);
 

@@ -128,6 +128,14 @@ TEST_P(Copy, PadsAfterTheTextInEveryForm) {
   EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
 }
 
+TEST(Padding, StartsAfterTheLastWholeCharacter) {
+  const SetLocale set("GB18030");
+  Cursor in(set, bytes("41 81 30"));
+  Cursor out(set, 4);
+  EXPECT_EQ(lxoPadStr(&out, &in, 3, '.', 4, 0, set.glo()), 4U);
+  EXPECT_EQ(out.passed(), "A...");
+}
+
 TEST(CopyString, ReportsWhatItRead) {
   const struct {
     const char* set;

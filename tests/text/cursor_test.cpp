@@ -1,3 +1,4 @@
+#include "locale/format/charset.h"
 #include "text_fixture.h"
 
 namespace tessel::test {
@@ -54,6 +55,8 @@ TEST_P(CursorWalk, ACutCharacterIsNothing) {
     EXPECT_EQ(lxmalpx(&cut, set.glo()) | lxmc2wx(&cut, set.glo()) | lxm2wux(&cut, set.glo()), 0U);
     EXPECT_EQ(lxmdspx(&cut, set.glo()), 1U);
     EXPECT_FALSE(lxmbeqn(&cut, &cut, set.glo()));
+    EXPECT_FALSE(lxmbteqx(&cut, &cut, locale::CharsetView(set.charset()).class_table()));
+    EXPECT_EQ(lxmtos(&cut, set.glo()), 0);
     EXPECT_EQ(lxoCpChar(&out, 8, &cut, 8, 0, set.glo()), 0U);
     EXPECT_EQ(set.status(), LX_STATUS_CUT_CHARACTER);
     EXPECT_EQ(lxoCvChar(&out, 8, &cut, 8, LX_CASE_UPPER, set.glo()), 0U);

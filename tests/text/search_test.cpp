@@ -1,7 +1,11 @@
+#include <tesselcore/collation_match.h>
+
 #include "text_fixture.h"
 
 namespace tessel::test {
 namespace {
+
+constexpr ub4 kLinguistic = LX_MATCH_LINGUISTIC | LX_MATCH_PIECE | kRaw;
 
 std::string replaced(const Locale& set, std::string_view text, std::string_view search,
                      std::string_view replacement, ub4 flags, size_t size = 200) {
@@ -53,6 +57,7 @@ TEST_P(Search, ReplacesFromTheLeft) {
       {"*a*@*", "a", "@a@", kRaw, "*@a@*@*"},
       {"@@*@", "@*", "x", kRaw, "@x@"},
       {"a@&Ab", "A&", "-", kRaw | LX_MATCH_IGNORE_CASE, "-&Ab"},
+      {"a*a", "*", "@~b", kRaw, "a@~ba"},
       {"a*", "", "x", kRaw, "a*"},
       {"a*", "a*b", "x", kRaw, "a*"},
       {"a*~", "~", "x", kNulEnded, "a*~"},
@@ -75,6 +80,42 @@ TEST_P(Search, WritesAReplacementWholeOrNotAtAll) {
     EXPECT_EQ(hex(replaced(set, source, text("-"), text("x*y"), kRaw, size)), hex(text(kept)))
         << size;
     EXPECT_EQ(bytes_read(set) == source.size(), kept.size() == 7);
+  }
+}
+
+TEST_P(Search, ReplacesUnderACollationAndStopsBetweenCharacters) {
+  const std::string source = text("*&A~*@a*b");
+  const std::string_view result = "*x~*x*b";
+  for (const char* sort : {"BINARY_CI", "MULTILINGUAL_CI", "UCA1400_ROOT_CI"}) {
+    set.set(LX_ITEM_SORT, sort);
+    for (size_t size = 0; size <= text(result).size(); ++size) {
+      const std::string_view kept = fitting(result, size);
+      EXPECT_EQ(hex(replaced(set, source, text("@a"), text("x"), kLinguistic, size)),
+                hex(text(kept)))
+          << sort << ' ' << size;
+      EXPECT_EQ(bytes_read(set) == source.size(), kept == result);
+    }
+  }
+}
+
+TEST(Replace, FollowsTheStrengthAndWhatTheCollationIgnores) {
+  const struct {
+    const char *sort, *text, *search, *result;
+  } cases[] = {{"BINARY_AI", "Élan elan", "ela", "-n -n"},
+               {"MULTILINGUAL", "Élan elan", "ela", "Élan -n"},
+               {"MULTILINGUAL_AI", "e\u0301la, Ela", ".ela,", "-, -"},
+               {"MULTILINGUAL_CI", "a.b", ".", "a.b"}};
+  for (const char* name : {"AL32UTF8", "AL16UTF16"}) {
+    SetLocale set(name);
+    for (const auto& each : cases) {
+      set.set(LX_ITEM_SORT, each.sort);
+      EXPECT_EQ(set.decode(replaced(set, set.encode(each.text), set.encode(each.search),
+                                    set.encode("-"), kLinguistic)),
+                each.result)
+          << name << ' ' << each.sort;
+    }
+    EXPECT_EQ(replaced(set, set.encode("a😀b"), set.encode("b"), "", kLinguistic, 4),
+              set.encode("a"));
   }
 }
 

@@ -1,4 +1,4 @@
-// The special rows of a linguistic sort, on a small sort made for the purpose.
+// The special rows of a linguistic sort, on a small sort made for the purpose and on real ones.
 #include <tesselcore/locale_tables.h>
 
 #include <numeric>
@@ -68,6 +68,27 @@ TEST(SpecialCase, RowsReplaceOneOrTwoCharacters) {
     }
     EXPECT_EQ(converted(set, sort, "aß", LX_CASE_UPPER, 2), "AS");
     EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+  }
+}
+
+TEST(SpecialCase, TheShippedSortsHaveTheirLanguagesRules) {
+  const struct {
+    const char* sort;
+    ub4 operation;
+    const char *text, *result;
+  } cases[] = {{"GERMAN", LX_CASE_UPPER, "Straße", "STRASSE"},
+               {"FRENCH", LX_CASE_UPPER, "Straße", "STRAßE"},
+               {"TURKISH", LX_CASE_UPPER, "iı", "İI"},
+               {"TURKISH", LX_CASE_LOWER, "İI", "iı"},
+               {"TURKISH", LX_CASE_INITIAL_CAPITALS, "iI ıİ", "İı Ii"}};
+  for (const char* name : {"ISO-8859-9", "AL32UTF8"}) {
+    SetLocale set(name);
+    for (const auto& each : cases) {
+      set.set(LX_ITEM_SORT, each.sort);
+      EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, set.encode(each.text), each.operation | kRaw)),
+                each.result)
+          << name << ' ' << each.sort;
+    }
   }
 }
 

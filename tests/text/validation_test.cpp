@@ -197,12 +197,6 @@ TEST(StringPreparation, AgreesWithIcuOnEveryCharacter) {
       length = usprep_prepare(peer, in, length, out, 40, USPREP_DEFAULT, nullptr, &error);
       u_strToUTF8(expected, 120, &expected_length, out, length, &error);
       const std::string ours = prepared(utf8, {text, size_t(text_length)}, profile, 120);
-      // The profiles know Unicode 3.2, but the normaliser is of today, and maps some later
-      // characters.
-      if (error == U_STRINGPREP_UNASSIGNED_ERROR && utf8.status() == LX_STATUS_OK &&
-          ours != std::string_view(text, text_length)) {
-        continue;
-      }
       EXPECT_EQ(utf8.status() == LX_STATUS_OK, U_SUCCESS(error)) << std::hex << point;
       EXPECT_EQ(ours, std::string(expected, expected_length)) << std::hex << point;
       if (HasFailure()) break;

@@ -26,7 +26,8 @@ class LinguisticPattern {
       lxpLinTrimPunc(search.data(), search.size(), flags, &first, &last, &handle, collation, &glo);
     }
     AnyReader reader(charset.encoding(), search);
-    const size_t end = std::min(size_t{last} + 1, search.size());
+    const ub4 past_last = last + 1;  // wraps to 0 when nothing is kept
+    const size_t end = std::min<size_t>(past_last, search.size());
     advance_to(charset, reader, std::min<size_t>(first, end));
     search_ = prefix(reader.rest(), end - std::min(end, reader.offset()));
     search_shifted_ = reader.shifted();
@@ -69,11 +70,14 @@ class LinguisticPattern {
 
 class Replacer {
  public:
-  Replacer(const Charset& charset, MutableByteSpan out, ByteSpan text, ByteSpan replacement)
+  // Unless `keeps_pairs`, a short output of 16-bit text may end between the halves of a pair.
+  Replacer(const Charset& charset, MutableByteSpan out, ByteSpan text, ByteSpan replacement,
+           bool keeps_pairs)
       : charset_(charset),
         reader_(charset.encoding(), text),
         writer_(out.data(), out.size(), charset.shift_bytes()),
-        replacement_(replacement) {
+        replacement_(replacement),
+        keeps_pairs_(keeps_pairs && charset.in_units()) {
     writer_.keep_room_to_close();
   }
 
@@ -92,9 +96,12 @@ class Replacer {
   void copy_rest() {
     if (charset_.is_shift_sensitive()) {
       copy_characters(reader_, writer_);
-    } else {
-      copy_block(whole_characters(charset_, prefix(reader_.rest(), writer_.room())).bytes);
+      return;
     }
+    const ByteSpan fitting = prefix(reader_.rest(), writer_.room());
+    const bool may_cut_pair = keeps_pairs_ && fitting.size() < reader_.rest().size();
+    copy_block(may_cut_pair ? measure(charset_.encoding(), fitting).bytes
+                            : whole_characters(charset_, fitting).bytes);
   }
 
   // Adds the terminator of a text that has been handled to its end.
@@ -129,7 +136,7 @@ class Replacer {
   bool put_replacement() {
     if (!charset_.is_shift_sensitive()) return writer_.append(replacement_);
     const auto copy_to = [&](TextWriter& writer) {
-      AnyReader replacement(charset_.encoding(), replacement_, Ending::kNul);
+      AnyReader replacement(charset_.encoding(), replacement_);
       copy_characters(replacement, writer);
       return replacement.peek().empty();
     };
@@ -141,6 +148,7 @@ class Replacer {
   AnyReader reader_;
   TextWriter writer_;
   ByteSpan replacement_;
+  bool keeps_pairs_;
 };
 
 // Whole units, and no further than the NUL where that ends the text or nothing else does.
@@ -172,8 +180,11 @@ size_t lxpsRepStr(void* out, size_t size, const void* text, size_t length, const
   const Ending ending = stops_at_nul ? Ending::kNul : Ending::kLength;
   const ByteSpan input = text_proper(charset, text, length, ending);
   const ByteSpan wanted = text_proper(charset, search, search_length, ending);
+  const Ending replacement_ending =
+      charset.is_shift_sensitive() && !linguistic ? nul_unless_raw(flags) : Ending::kLength;
   Replacer replacer(charset, output_span(out, size), input,
-                    text_proper(charset, replacement, replacement_length, Ending::kLength));
+                    text_proper(charset, replacement, replacement_length, replacement_ending),
+                    /*keeps_pairs=*/linguistic);
 
   const Extent whole = measure(charset.encoding(), wanted);
   if (whole.characters == 0 || whole.bytes != wanted.size()) {

@@ -66,6 +66,10 @@ class Preparation {
   }
 
   ub4 normalise(const lxdcs* utf16, lxglo& glo) {
+    // The normaliser knows a later Unicode than a profile may, and could turn a character that the
+    // profile does not know into one that it should have mapped: U+1D2C into "A".
+    had_unassigned_ = holds(locale::kUnassignedSection, values());
+
     uint8_t input[4 * kMostValues];
     TextWriter units(input, sizeof input);
     for (const uint32_t value : values()) units.put(Character::from_code(value, /*in_units=*/true));
@@ -96,7 +100,7 @@ class Preparation {
       if (const ub4 status = check_direction(); status != LX_STATUS_OK) return status;
     }
     const bool refused = profile_.has(locale::kProfileRefuseUnassigned) &&
-                         holds(locale::kUnassignedSection, values());
+                         (had_unassigned_ || holds(locale::kUnassignedSection, values()));
     return refused ? LX_PREP_STATUS_UNASSIGNED : LX_STATUS_OK;
   }
 
@@ -134,6 +138,7 @@ class Preparation {
   ProfileView profile_;
   uint32_t values_[kMostValues];
   size_t count_ = 0;
+  bool had_unassigned_ = false;
 };
 
 const void* profile_object(ub2 number, lxglo& glo) {
