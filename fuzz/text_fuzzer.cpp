@@ -187,9 +187,13 @@ void widen(Call& call) {
 
 void search(Call& call) {
   const ExactBuffer replacement(call.text.text(call.number % 7));
-  call.check(lxsRepStr(call.out.data(), call.out.size(), call.text.data(), call.length,
-                       call.other.data(), call.other.size(), replacement.data(), replacement.size(),
-                       call.flags, call.handle, call.glo));
+  // A monolingual, a multilingual and a UCA sort, for LX_MATCH_LINGUISTIC.
+  constexpr ub4 kCollations[] = {LX_COLL_BINARY, 2 | LX_COLL_CASE_INSENSITIVE,
+                                 70 | LX_COLL_ACCENT_INSENSITIVE, 100};
+  call.check(lxsRepStr2(call.out.data(), call.out.size(), call.text.data(), call.length,
+                        call.other.data(), call.other.size(), replacement.data(),
+                        replacement.size(), call.flags, call.handle,
+                        kCollations[call.number % std::size(kCollations)], call.glo));
   lxmcur pattern;
   lxmcpen(call.other.data(), call.other.size(), &pattern, call.handle, call.glo);
   const size_t offset =

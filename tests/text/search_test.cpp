@@ -104,7 +104,7 @@ TEST(Replace, FollowsTheStrengthAndWhatTheCollationIgnores) {
   } cases[] = {{"BINARY_AI", "Élan elan", "ela", "-n -n"},
                {"MULTILINGUAL", "Élan elan", "ela", "Élan -n"},
                {"MULTILINGUAL_AI", "e\u0301la, Ela", ".ela,", "-, -"},
-               {"MULTILINGUAL_CI", "a.b", ".", "a.b"}};
+               {"UCA1400_ROOT", "a\u0001b", "\u0001", "a\u0001b"}};
   for (const char* name : {"AL32UTF8", "AL16UTF16"}) {
     SetLocale set(name);
     for (const auto& each : cases) {

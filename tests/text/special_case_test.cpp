@@ -85,8 +85,9 @@ TEST(SpecialCase, TheShippedSortsHaveTheirLanguagesRules) {
     SetLocale set(name);
     for (const auto& each : cases) {
       set.set(LX_ITEM_SORT, each.sort);
-      EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, set.encode(each.text), each.operation | kRaw)),
-                each.result)
+      EXPECT_EQ(
+          set.decode(output_of(lxsCnvCase, set, set.encode(each.text), each.operation | kRaw)),
+          each.result)
           << name << ' ' << each.sort;
     }
   }
