@@ -9,7 +9,9 @@ namespace tessel::test {
 namespace {
 
 // What packed/client.c prints where the core library has these neighbours.
-std::string run_client_beside(const std::string& data_libraries, bool with_client_library = true) {
+std::string run_client_beside(
+    const std::string& data_libraries, bool with_client_library = true,
+    const std::string& arguments = "AMERICAN_AMERICA.AL32UTF8 GERMAN_GERMANY.AL32UTF8") {
   const TemporaryFolder home;
   std::string set_up = "cd " + install_root() + "/lib && mkdir " + home.path("bin") + " " +
                        home.path("lib") + " && cp " PACKED_CLIENT " " + home.path("bin") +
@@ -17,8 +19,8 @@ std::string run_client_beside(const std::string& data_libraries, bool with_clien
   if (with_client_library) {
     set_up += " && cp " EMPTY_CLIENT_LIBRARY " " + home.path("lib/libtessel.so.19.1");
   }
-  return run_command(set_up + " && env -u VELMAR_HOME " + home.path("bin/packed_client") +
-                     " AMERICAN_AMERICA.AL32UTF8 GERMAN_GERMANY.AL32UTF8")
+  return run_command(set_up + " && env -u VELMAR_HOME " + home.path("bin/packed_client") + " " +
+                     arguments)
       .output;
 }
 
@@ -29,6 +31,11 @@ TEST(PackedDataTest, TheFullLibraryServesEverything) {
 
 TEST(PackedDataTest, TheSmallLibraryServesEnglish) {
   EXPECT_EQ(run_client_beside("libkxtlang.so"), "[kxtlang] 0 march - - '%s failed: %s' zones");
+}
+
+TEST(PackedDataTest, TheFirstCallFindsThePackedTimeZones) {
+  EXPECT_EQ(run_client_beside("libkxtfull.so", true, "zones"), "2");
+  EXPECT_EQ(run_client_beside("libkxtlang.so", true, "zones"), "1");
 }
 
 TEST(PackedDataTest, NeitherIsUsedWithoutTheClientLibrary) {

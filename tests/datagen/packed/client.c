@@ -1,7 +1,10 @@
 /* Prints the package that serves the language data and, for each locale text on the command line,
  * its name for March. Then it prints what the other kinds of file give: the Japanese era of 2020, a
- * message, and whether there are time zones. A "-" stands for what cannot be had. */
+ * message, and whether there are time zones. A "-" stands for what cannot be had.
+ *
+ * With the one argument "zones" it prints only the kind of the default time-zone file, or the error. */
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 #include <tesselcore/calendar.h>
 #include <tesselcore/locale.h>
@@ -38,7 +41,23 @@ static void print_message(lxglo* glo) {
   lmsatrm(&messages);
 }
 
+static unsigned default_zone_kind(void) {
+  ub4 size;
+  ub2 kind;
+  ub4 error = ldigtzd(&size);
+  if (error != 0) return error;
+  ltzfile* zones = malloc(size);
+  error = ldirtzd(zones, &size);
+  if (error == 0) error = lditzfid(zones, &kind);
+  free(zones);
+  return error != 0 ? error : kind;
+}
+
 int main(int count, char** arguments) {
+  if (count == 2 && strcmp(arguments[1], "zones") == 0) {
+    printf("%u", default_zone_kind());
+    return 0;
+  }
   lxglo glo;
   ub4 error = 0;
   char package[64];
