@@ -101,8 +101,8 @@ int lfvtype(void);
 /* Writes the name of a component's package, or an empty text, cut and terminated. Returns 0. */
 int lfvpkgname(const char* component, char* buffer, size_t size);
 
-/* Writes the name of an LFV_ZONE_FILE_* of the default component, cut and terminated. Returns 0 or
- * -1. */
+/* Writes the name of an LFV_ZONE_FILE_* of the default component or, without one, of "zazevuv",
+ * cut and terminated. Returns 0 or -1. */
 int lfvTZFileName(char* buffer, size_t size, ub2 which);
 
 /* Opens a file without copying it. NULL with `error` filled means that the file or memory is

@@ -90,7 +90,10 @@ int lfvpkgname(const char* component, char* buffer, size_t size) {
 }
 
 int lfvTZFileName(char* buffer, size_t size, ub2 which) {
-  const LfvLookup lookup = lookup_of(packed_layer().default_component);
+  const PackedLayer& layer = packed_layer();
+  const LfvRecord* component = layer.default_component;
+  if (component == nullptr) component = find_record(layer.components, "zazevuv");
+  const LfvLookup lookup = lookup_of(component);
   if (lookup == nullptr || (which != LFV_ZONE_FILE_SMALL && which != LFV_ZONE_FILE_LARGE))
     return -1;
   ub4 request = 1;
