@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "support/dates.h"
-#include "support/fuzz_number.h"
+#include "support/fuzz_numbers.h"
 #include "support/zones.h"
 
 namespace tessel::test {

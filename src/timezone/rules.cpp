@@ -40,6 +40,27 @@ int64_t key_of_day_before(const LdiDate& time) {
   return time_key(&moved);
 }
 
+// Mostly the next change is over a day after the reading, and the keys alone can show that. They
+// cannot across the end of a month, or the days dropped in 1582.
+bool is_clearly_later(const ub1* change, const LdiDate& reading) {
+  const bool may_be_next_day = change[offsetof(LdiDate, day)] == 1 && reading.day >= 28;
+  return time_key(change) > time_key(&reading) + kOneDay && !may_be_next_day &&
+         reading.year != date::kReformYear;
+}
+
+Placement walk_to_reading(Image image, ub4 current, ub4 last, const LdiDate& reading) {
+  const int64_t wall_clock = seconds_of(reading);
+  for (; current < last; ++current) {
+    const ub4 next = current + 1;
+    // The offset under which the reading would be the very instant of the change.
+    const int64_t lead = wall_clock - seconds_of(image.time_of(next));
+    const sb4 old_offset = image.row_of(current).offset;
+    if (lead < image.row_of(next).offset) return {current, current, lead >= old_offset};
+    if (lead < old_offset) return {current, next, false};
+  }
+  return {last, last, false};
+}
+
 ub4 start_query(const ltzfile* zones, ub2 id, const LdiDate& time, ZoneEntry& zone) {
   return time.type == LDI_TIMESTAMP ? find_rules(zones, id, zone) : ub4{LTZ_UNUSABLE};
 }
@@ -103,22 +124,11 @@ Placement place_wall_clock(Image image, const ZoneEntry& zone, const LdiDate& re
   const int64_t day_before = key_of_day_before(reading);
   const bool hint_helps =
       hint > zone.first && hint <= last && time_key(image.time_bytes(hint)) > day_before;
-  ub4 current = hint_helps ? hint - 1 : search(image, zone, day_before);
-  // Mostly the next change is over a day away, which within a month the keys alone can show.
-  if (current < last && reading.day < 28 && reading.year != date::kReformYear &&
-      time_key(image.time_bytes(current + 1)) > time_key(&reading) + kOneDay) {
+  const ub4 current = hint_helps ? hint - 1 : search(image, zone, day_before);
+  if (current == last || is_clearly_later(image.time_bytes(current + 1), reading)) {
     return {current, current, false};
   }
-  const int64_t wall_clock = seconds_of(reading);
-  for (; current < last; ++current) {
-    const ub4 next = current + 1;
-    // The offset under which the reading would be the very instant of the change.
-    const int64_t lead = wall_clock - seconds_of(image.time_of(next));
-    const sb4 old_offset = image.row_of(current).offset;
-    if (lead < image.row_of(next).offset) return {current, current, lead >= old_offset};
-    if (lead < old_offset) return {current, next, false};
-  }
-  return {last, last, false};
+  return walk_to_reading(image, current, last, reading);
 }
 
 }  // namespace tessel::timezone
@@ -146,9 +156,9 @@ ub4 ltzGetIndex(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
                           *transition);
 }
 
-ub4 ltzGetLocal(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
-                const LdiDate* reading, sb4* offset, char* abbreviation, ub4 size, ub1* daylight,
-                ub1* ambiguous) {
+[[gnu::flatten]] ub4 ltzGetLocal(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
+                                 const LdiDate* reading, sb4* offset, char* abbreviation, ub4 size,
+                                 ub1* daylight, ub1* ambiguous) {
   return ltzGetLocalByIndex(handle, glo, zones, id, reading, offset, abbreviation, size, daylight,
                             ambiguous, nullptr, 0);
 }

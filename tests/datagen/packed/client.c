@@ -2,7 +2,8 @@
  * its name for March. Then it prints what the other kinds of file give: the Japanese era of 2020, a
  * message, and whether there are time zones. A "-" stands for what cannot be had.
  *
- * With the one argument "zones" it prints only the kind of the default time-zone file, or the error. */
+ * With the one argument "zones" it prints only the kind of the default time-zone file, or the
+ * error. */
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
