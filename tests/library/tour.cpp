@@ -67,9 +67,10 @@ bool match_like(Client& client) {
 
 bool match_expression(Client& client) {
   lxregex regex;
-  const bool matched = lxregcomp(&regex, "(l|m)+.$", 8, 0, 0, nullptr, &client.handle, &client.glo) == 0 &&
-                       lxregexec(&regex, "Malmö", 6, nullptr, 0, 1, nullptr, nullptr, LXREG_OFFSETS,
-                                 nullptr, 0, &client.handle, &client.glo) == LXREG_MATCH;
+  const bool matched =
+      lxregcomp(&regex, "(l|m)+.$", 8, 0, 0, nullptr, &client.handle, &client.glo) == 0 &&
+      lxregexec(&regex, "Malmö", 6, nullptr, 0, 1, nullptr, nullptr, LXREG_OFFSETS, nullptr, 0,
+                &client.handle, &client.glo) == LXREG_MATCH;
   lxregfree(&regex);
   return matched;
 }
