@@ -71,6 +71,13 @@ class DecompositionTable {
     return position;
   }
 
+  // Whether a unit has an entry or begins a pair that may have one. It does not branch.
+  bool lists_unit(uint16_t unit) const {
+    const int node = head_->first_level[unit >> 8U];
+    const int no_node = node >> 15;  // all ones, which is kNone, or zero
+    return (nodes_[(node + (unit & 0xFF)) & ~no_node] | no_node) != kNone;
+  }
+
   // The full decompositions, as UTF-16 units; empty when the character is its own.
   std::span<const uint16_t> canonical(uint32_t value) const {
     const int index = entry(value);
@@ -169,8 +176,9 @@ class UnicodeDatabase {
   // 0 for unassigned code points and lone surrogates.
   uint16_t property(uint32_t value) const {
     if (value < kByteValues) return set_->lxdcsupr[value];
-    return ByteTrie(set_.item_start(kPropertyTrieItem)).find_unicode(value);
+    return property_trie().find_unicode(value);
   }
+  ByteTrie property_trie() const { return ByteTrie(set_.item_start(kPropertyTrieItem)); }
 
   // By unit: a high surrogate is kSG, and a low one kCM, which keeps it with the high one.
   LineBreakClass line_break_class(uint16_t unit) const {

@@ -97,10 +97,14 @@ class Form {
 };
 
 // Only these have a combining class, and in the basic plane only these and jamo compose backwards.
-[[gnu::always_inline]] inline bool is_mark(const UnicodeDatabase& database, uint32_t value) {
-  if (value < kFirstMark) return false;
-  const GeneralCategory category = locale::category_of(database.property(value));
+// There is no short cut for low values: between the words of most scripts it would be mispredicted.
+[[gnu::always_inline]] inline bool is_mark(locale::ByteTrie properties, uint32_t value) {
+  const GeneralCategory category = locale::category_of(properties.find_unicode(value));
   return category == GeneralCategory::kMn || category == GeneralCategory::kMc;
+}
+
+bool is_mark(const UnicodeDatabase& database, uint32_t value) {
+  return value >= kFirstMark && is_mark(database.property_trie(), value);
 }
 
 uint8_t class_of(const UnicodeDatabase& database, uint32_t value) {
@@ -108,16 +112,16 @@ uint8_t class_of(const UnicodeDatabase& database, uint32_t value) {
 }
 
 // The start of the last of the characters that `text` begins with and that are `untouched`: what
-// lies before it can be copied, while it may yet be the starter of a run.
-template <typename AnyForm, typename Untouched>
+// lies before it can be copied, while it may yet be the starter of a run. If the next character
+// `starts_run` itself, it is their end.
+template <typename AnyForm, typename Untouched, typename StartsRun>
 size_t copyable_prefix(const AnyForm& form, ByteSpan text, uint16_t first_touched,
-                       Untouched untouched) {
+                       Untouched untouched, StartsRun starts_run) {
   size_t last = 0;
   for (size_t at = 0;;) {
     const Decoded next = form.read(text.subspan(at));
-    if (next.width == 0 || next.value == kReplacementCharacter || !untouched(next.value)) {
-      return last;
-    }
+    if (next.width == 0 || next.value == kReplacementCharacter) return last;
+    if (!untouched(next.value)) return starts_run(next.value) ? at : last;
     last = at;
     at += next.width;
     if (ascii::is_letter(next.value)) {  // likely to be followed by more
@@ -177,8 +181,10 @@ class Decomposer {
 
   NormalizerProgress run(ByteSpan text, TextWriter& out) {
     for (ByteSpan rest = text;;) {
-      const size_t plain = copyable_prefix(form_, prefix(rest, out.room()), kFirstDecomposable,
-                                           [this](uint32_t value) { return untouched(value); });
+      const size_t plain = copyable_prefix(
+          form_, prefix(rest, out.room()), kFirstDecomposable,
+          [this](uint32_t value) { return untouched(value); },
+          [this](uint32_t value) { return surely_starts_run(value); });
       out.append(rest.first(plain));
       rest = rest.subspan(plain);
 
@@ -197,15 +203,16 @@ class Decomposer {
  private:
   bool splits(uint32_t value) const { return hangul::is_syllable(value) && !options_.keep_hangul; }
 
-  bool untouched(uint32_t value) const {
-    return value < kFirstDecomposable ||
-           (table_.entry(value) == table_.kNone && !splits(value) && !is_mark(database_, value));
+  [[gnu::always_inline]] bool untouched(uint32_t value) const {
+    const bool decomposes = is_packed_pair(value) ? table_.entry(value) != table_.kNone
+                                                  : table_.lists_unit(static_cast<uint16_t>(value));
+    return !decomposes && !splits(value) && !is_mark(properties_, value);
   }
 
   // Whether the decomposition of a character begins with a starter. False if that takes a search.
   bool surely_starts_run(uint32_t value) const {
     // The half-width voicing marks are letters that decompose to marks.
-    return !is_mark(database_, value) && value < 0xFF9E;
+    return value < 0xFF9E && !is_mark(properties_, value);
   }
 
   // Most runs are one character, whose decomposition is in order as the table has it. Writes and
@@ -250,7 +257,7 @@ class Decomposer {
     return {taken, NormalizerStop::kDone};
   }
 
-  size_t expand(uint32_t value, std::span<uint32_t> values) const {
+  [[gnu::always_inline]] size_t expand(uint32_t value, std::span<uint32_t> values) const {
     uint16_t jamo[3];
     const std::span<const uint16_t> units =
         splits(value) ? std::span<const uint16_t>(jamo, hangul::decompose(value, jamo))
@@ -268,6 +275,7 @@ class Decomposer {
 
   AnyForm form_;
   UnicodeDatabase database_;
+  locale::ByteTrie properties_ = database_.property_trie();
   locale::DecompositionTable table_;
   DecomposeOptions options_;
   Run run_;
@@ -281,8 +289,9 @@ class Composer {
 
   NormalizerStop run(ByteSpan text, TextWriter& out) {
     for (;;) {
-      const size_t plain = copyable_prefix(form_, prefix(text, out.room()), kFirstMark,
-                                           [this](uint32_t value) { return untouched(value); });
+      const size_t plain = copyable_prefix(
+          form_, prefix(text, out.room()), kFirstMark,
+          [this](uint32_t value) { return untouched(value); }, [](uint32_t) { return false; });
       out.append(text.first(plain));
       text = text.subspan(plain);
 
@@ -298,9 +307,9 @@ class Composer {
 
  private:
   // Whether the character cannot be the second of a pair.
-  bool untouched(uint32_t value) const {
-    return value < kFirstMark || (!is_packed_pair(value) && !is_mark(database_, value) &&
-                                  !hangul::is_vowel(value) && !hangul::is_trailing(value));
+  [[gnu::always_inline]] bool untouched(uint32_t value) const {
+    return !is_packed_pair(value) && !is_mark(properties_, value) && !hangul::is_vowel(value) &&
+           !hangul::is_trailing(value);
   }
 
   // Composes what follows into `starter`, passing it in `text`, and holds the marks that stay.
@@ -329,6 +338,7 @@ class Composer {
 
   AnyForm form_;
   UnicodeDatabase database_;
+  locale::ByteTrie properties_ = database_.property_trie();
   locale::CompositionTable table_;
   size_t most_held_;
   uint8_t held_[Normalizer::kMostHeldUnits * 4];  // no form has more than four bytes a unit
