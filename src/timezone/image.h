@@ -22,9 +22,10 @@ Entry table_entry(const void* table, size_t index) {
 
 // A number that orders date-times to the second. `time` points to an LdiDate at any alignment.
 inline int64_t time_key(const void* time) {
-  // The five bytes after the year are month to second, most significant first.
-  const auto month_to_second = static_cast<int64_t>(load_big<uint64_t>(time) << 16 >> 24);
-  return load<sb2>(time) * (int64_t{1} << 40) + month_to_second;
+  // After the year come month to second, most significant first, and a byte of padding.
+  constexpr uint64_t kMonthToSecond = 0x0000'FFFF'FFFF'FF00;
+  const auto bytes = load<uint64_t>(time);
+  return static_cast<int64_t>(bytes << 48 | (byte_swapped(bytes) & kMonthToSecond));
 }
 
 // A change of a zone's rules.

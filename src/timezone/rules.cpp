@@ -27,7 +27,9 @@ ub4 search(Image image, const ZoneEntry& zone, int64_t key) {
   return zone.first + static_cast<ub4>(found - first) / sizeof(LdiDate);
 }
 
-constexpr int64_t kOneDay = int64_t{1} << 24;  // in a time_key()
+// Where a time_key() has the day.
+constexpr int kDayShift = 32;
+constexpr int64_t kOneDay = int64_t{1} << kDayShift;
 
 int64_t key_of_day_before(const LdiDate& time) {
   if (time.day > 1 && time.year != date::kReformYear) return time_key(&time) - kOneDay;
@@ -43,9 +45,9 @@ int64_t key_of_day_before(const LdiDate& time) {
 // Mostly the next change is over a day after the reading, and the keys alone can show that. They
 // cannot across the end of a month, or the days dropped in 1582.
 bool is_clearly_later(const ub1* change, const LdiDate& reading) {
+  const int64_t days_apart = (time_key(change) >> kDayShift) - (time_key(&reading) >> kDayShift);
   const bool may_be_next_day = change[offsetof(LdiDate, day)] == 1 && reading.day >= 28;
-  return time_key(change) > time_key(&reading) + kOneDay && !may_be_next_day &&
-         reading.year != date::kReformYear;
+  return days_apart > 1 && !may_be_next_day && reading.year != date::kReformYear;
 }
 
 Placement walk_to_reading(Image image, ub4 current, ub4 last, const LdiDate& reading) {
