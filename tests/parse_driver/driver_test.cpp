@@ -170,6 +170,22 @@ TEST(StackPatch, TakesBackAKeyword) {
   }
 }
 
+TEST(StackPatch, FallsBackWhenNoStateTakesTheProbe) {
+  for (const bool expected : {true, false}) {
+    Newer parser(expected ? "a=1;a=k+2;" : "a=1;ak");
+    parser.context().core.version = 3;
+    parser.callbacks.patch = [](void*, ub4, sb2* probe, sb2* replacement, sb2* trigger,
+                                sb2* excluded, sb2* fallback) {
+      *probe = *excluded = '+';
+      *replacement = *fallback = '0';
+      *trigger = 'k';
+    };
+    run_without_leaks(parser);
+    EXPECT_EQ(parser.sums.back(), expected ? 2 : 1);
+    EXPECT_EQ(parser.errors, expected ? "" : "101 k=|109 k|");
+  }
+}
+
 TEST(StackPatch, LooksTwoTokensBackOnlyWhenDeep) {
   for (const bool deep : {false, true}) {
     Newer parser("k;=");
