@@ -36,7 +36,6 @@ void check_that_it_reads_back(Parameters& parameters) {
   const std::string name = parameters.folder.path("saved");
   std::filesystem::remove(name);
   if (lrmdtf(parameters.handle, name.c_str()) != 0) return;
-  const std::string saved = read_file(name);
   lrmsps(parameters.handle);
   parameters.descriptor = {.flags = LRM_LAST_WINS};
   parameters.definition("file").kind = LRM_STRING;
@@ -63,6 +62,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   openings = 0;
   read(parameters, source, bytes);
   parameters.store();
-  if (kModes[mode] != Parameters::kUtf16) check_that_it_reads_back(parameters);
+  check_that_it_reads_back(parameters);
   return 0;
 }

@@ -381,9 +381,10 @@ void lrmhcb(lrmhandle* handle, lrmhelpfunction function, void* argument);
 
 /* ---- Saving ---- */
 
-/* Writes a new parameter file, never in UTF-16: a line for each value, the newest key first,
- * without qualifiers. LRM_ERROR_FILE if it exists or cannot be made; LRM_FAILED if a write fails,
- * or a value is left out because no parameter file can hold it. */
+/* Writes a new parameter file for lrmpfi(), so in UTF-16 mode as UTF-16, without a byte-order mark:
+ * a line for each value, the newest key first, without qualifiers. LRM_ERROR_FILE if it exists or
+ * cannot be made; LRM_FAILED if a write fails, or a value is left out because no parameter file can
+ * hold it, as with a control character or an infinite NUMBER. */
 sword lrmdtf(lrmhandle* handle, const char* file_name);
 
 /* Copies the store into memory from allocate(argument, size); with `end_source` it then ends

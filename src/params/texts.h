@@ -123,6 +123,7 @@ class UnitText {
   [[nodiscard]] bool assign(ByteSpan text);
   const lxuchar* units() const { return units_.data(); }
   size_t length() const { return units_.size() - 1; }
+  ByteSpan bytes() const { return byte_span(units(), length() * sizeof(lxuchar)); }
 
  private:
   SmallVector<lxuchar, 64> units_;

@@ -95,7 +95,6 @@ TEST_P(EveryMode, WhatIsWrittenReadsBack) {
   for (int turn = 0; turn < 2; ++turn) {
     Parameters read(GetParam());
     read.descriptor.flags = LRM_KEEP_COMMENTS;
-    if (GetParam() == Parameters::kUtf16) text = read.file_bytes(text);
     ASSERT_EQ(
         lrmpfi(read.handle, &read.descriptor, read.table(), read.folder.write("f", text).c_str()),
         0);
@@ -104,7 +103,17 @@ TEST_P(EveryMode, WhatIsWrittenReadsBack) {
     EXPECT_EQ(read.store() == written.store(), turn == 1);
   }
   EXPECT_EQ(text, read_file(name));
-  EXPECT_THAT(text, HasSubstr(written.bytes("\nbool=0 #why\nint=-7\n")));
+  EXPECT_THAT(text, HasSubstr(written.file_bytes("\nbool=0 #why\nint=-7\n")));
+}
+
+TEST(Syntax, Utf16FilesMayHaveAMarkAndAreSavedAsUtf16) {
+  Parameters parameters(Parameters::kUtf16);
+  parameters.descriptor.flags = LRM_KEEP_COMMENTS;
+  const std::string text = "text=\"é 表😀\" #示😀\n";
+  ASSERT_EQ(parameters.read_file("\uFEFF" + text), 0);
+  const std::string name = parameters.folder.path("saved");
+  ASSERT_EQ(lrmdtf(parameters.handle, name.c_str()), 0);
+  EXPECT_EQ(read_file(name), parameters.file_bytes(text));
 }
 
 TEST(Syntax, CharactersAndEscapesMayStraddleTheEdgeOfAChunk) {

@@ -225,6 +225,7 @@ TEST(Saving, LeavesOutWhatCannotReadBackAndNeverOverwrites) {
     lrmspv2(parameters.handle, "q", &parameters.definition("list"), text, &parameters.descriptor, 1,
             LRM_FROM_STRING, nullptr, "one\nint=2");
   }
+  ASSERT_EQ(parameters.read_text("number=-1e200"), 0);  // an infinity
   const std::string name = parameters.folder.path("saved");
   EXPECT_EQ(lrmdtf(parameters.handle, name.c_str()), LRM_FAILED);
   lrmsps(parameters.handle);

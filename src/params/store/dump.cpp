@@ -4,6 +4,7 @@
 
 #include <charconv>
 
+#include "number/view.h"
 #include "params/read/read.h"
 #include "params/store/store.h"
 #include "params/texts.h"
@@ -67,6 +68,8 @@ class Line {
   }
 
   bool put_number(const lnxnum* value) {
+    // The reader takes no "~".
+    if (number::View(value, 0).is_infinite()) return false;
     alignas(lxuchar) uint8_t text[kLongestNumber * sizeof(lxuchar)];
     uint32_t length = 0;
     const auto size = static_cast<int32_t>(kLongestNumber * context_.terminator_width);
@@ -102,10 +105,18 @@ class Line {
   TextBuilder text_;
 };
 
+bool write_bytes(SlfStream* file, ByteSpan bytes) {
+  return SlfFwrite(file, bytes.data(), bytes.size(), nullptr) == std::ssize(bytes);
+}
+
 bool write_line(const lrmctx& context, SlfStream* file, const lrmkey& key, const lrmvalue& value) {
   Line line(context);
   const std::optional<ByteSpan> text = line.build(key, value);
-  return text && SlfFwrite(file, text->data(), text->size(), nullptr) == std::ssize(*text);
+  if (!text) return false;
+  if (context.utf16 == 0) return write_bytes(file, *text);
+  // In UTF-16 mode the reader takes every file for UTF-16.
+  UnitText converted;
+  return converted.assign(*text) && write_bytes(file, converted.bytes());
 }
 
 }  // namespace

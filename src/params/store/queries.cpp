@@ -83,7 +83,7 @@ sword copy_text_out(const lrmctx& context, const lrmvalue& value, void* out, siz
   if (context.utf16 == 0) return write_if_it_fits(out, size, text);
   UnitText converted;
   if (!converted.assign(text.bytes)) return LRM_ERROR_OUT_OF_MEMORY;
-  const ByteSpan bytes = byte_span(converted.units(), converted.length() * sizeof(lxuchar));
+  const ByteSpan bytes = converted.bytes();
   return write_if_it_fits(out, size, {bytes, bytes.size() + sizeof(lxuchar)});
 }
 
