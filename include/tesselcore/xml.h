@@ -31,7 +31,7 @@ TESSEL_BEGIN_DECLS
 
 /* What is escaped besides "&" and "<". */
 #define LX_XML_ESCAPE_TAB 0x100000u
-#define LX_XML_ESCAPE_LINE_FEED 0x200000u
+#define LX_XML_ESCAPE_LINE_FEED 0x200000u /* in EBCDIC, the new-line byte too */
 #define LX_XML_ESCAPE_CARRIAGE_RETURN 0x400000u
 #define LX_XML_ESCAPE_GREATER_THAN 0x1000000u
 #define LX_XML_ESCAPE_APOSTROPHE 0x2000000u
@@ -59,7 +59,8 @@ sb4 lxXmlCDataEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 fl
                   const lxhnd* handle, lxglo* glo);
 
 /* Writes each character that XML 1.0 does not allow as a numeric reference. Here a cut character
- * too gives LX_STATUS_OUTPUT_TOO_SMALL. */
+ * too gives LX_STATUS_OUTPUT_TOO_SMALL, and a final high surrogate is one except in the
+ * LX_XML_LAST_PIECE. */
 sb4 lxXmlCharRefEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
                     const lxcsobj* charset, lxglo* glo);
 

@@ -27,13 +27,14 @@ class EscapingConverter {
     lxgst& state = glo_.lxgloloc.lxlocnst;
     text::AnyEncoding source = from_.encoding(state.lxgstsss != 0);
     text::TextWriter writer(out, size, to_.shift_bytes(), state.lxgstdss != 0);
-    if ((flags_ & LX_XML_LAST_PIECE) != 0) writer.keep_room_to_close();
+    const bool last_piece = (flags_ & LX_XML_LAST_PIECE) != 0;
+    if (last_piece) writer.keep_room_to_close();
 
     bool fits = true;
     ByteSpan rest = input;
     while (fits) {
       rest = rest.subspan(source.pass_shifts(rest));
-      const ByteSpan character = first_character(from_, source.shifted(), rest);
+      const ByteSpan character = first_character(from_, source.shifted(), rest, last_piece);
       if (character.empty()) break;
       fits = put(character, writer);
       if (fits) rest = rest.subspan(character.size());

@@ -21,7 +21,11 @@ class Piece {
     const Entities entities(charset_, flags);
     for (ByteSpan character; !(character = next_after_plain(entities)).empty();) {
       const std::string_view reference = entities.for_character(character);
-      reference.empty() ? copy(character) : replace(character.size(), {charset_, reference});
+      if (reference.empty()) {
+        copy(character);
+      } else {
+        replace(character.size(), {charset_, reference});
+      }
     }
   }
 
@@ -52,13 +56,16 @@ class Piece {
       }
       const bool two = has_at(charset_, rest, 1, ']');
       if (rest.size() < (two ? 3 : 2) * width) return;  // the next piece may complete it
-      two&& has_at(charset_, rest, 2, '>') ? replace(3 * width, {charset_, "]]&gt;"})
-                                           : copy(character);
+      if (two && has_at(charset_, rest, 2, '>')) {
+        replace(3 * width, {charset_, "]]&gt;"});
+      } else {
+        copy(character);
+      }
     }
   }
 
   void escape_forbidden_characters() {
-    for (ByteSpan character; !(character = text_.peek()).empty();) {
+    for (ByteSpan character; !(character = text_.peek(last_)).empty();) {
       const uint32_t value = unpack_code_point(charset_.to_unicode(character));
       if (is_surrogate(value) || !lxu4TstClass(nullptr, value, LXU_CLASS_XML_CHARACTER)) {
         replace(character.size(), Markup::reference(charset_, value));

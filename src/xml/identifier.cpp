@@ -51,12 +51,7 @@ class NameConverter {
     return charset_.id() == LX_CHARSET_IBM930 ? "_xffff_" : "_xFFFF_";
   }
 
-  // Here no further piece follows, so a lone high surrogate at the end is a character.
-  ByteSpan peek() {
-    const ByteSpan character = text_.peek();
-    const bool lone = character.empty() && !text_.full() && text_.rest().size() == 2;
-    return lone && charset_.in_units() ? text_.rest() : character;
-  }
+  ByteSpan peek() { return text_.peek(/*nothing_follows=*/true); }
 
   void encode(bool full_escaping) {
     bool first = true;

@@ -34,14 +34,14 @@ bool is_supported(const lxdcs* set) {
          !locale::CharsetView(set).has(locale::kCharsetEscapeSwitched);
 }
 
-ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text) {
+ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text, bool nothing_follows) {
   const ByteSpan first = text.first(unit_width(charset, shifted, text));
   if (first.size() < 2 || !charset.is_unicode() || !is_high_surrogate(charset.to_unicode(first))) {
     return first;
   }
   const ByteSpan rest = text.subspan(first.size());
   const ByteSpan second = rest.first(unit_width(charset, shifted, rest));
-  if (second.empty()) return {};
+  if (second.empty()) return nothing_follows ? first : ByteSpan();
   return is_low_surrogate(charset.to_unicode(second)) ? text.first(2 * first.size()) : first;
 }
 
@@ -91,6 +91,11 @@ Entities::Entities(const Charset& charset, ub4 flags) : width_(charset.nul_width
   for (size_t index = 1; index < std::size(kEntities); ++index) {
     const Entity& entity = kEntities[index];
     if ((entity.flag & ~flags) == 0) by_byte_[entity.bytes[row]] = static_cast<uint8_t>(index);
+  }
+
+  // EBCDIC has two line ends, and in most of its sets the other one is Unicode's line feed.
+  if (row != LX_XML_ROW_ASCII && charset.tables().unicode_of_byte(kEbcdicLineFeed) == '\n') {
+    by_byte_[kEbcdicLineFeed] = by_byte_[kEbcdicNewLine];
   }
 }
 

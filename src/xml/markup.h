@@ -16,9 +16,10 @@ using text::Charset;
 bool is_supported(const lxdcs* set);
 
 // The character that `text` begins with, a surrogate pair whole; empty at the end, for a cut
-// character, and for a high surrogate whose other half may be still to come. A malformed character
-// that would swallow a markup character ends after its first byte or unit.
-ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text);
+// character, and for a high surrogate whose other half may be still to come, which it is not when
+// `nothing_follows` the text. A malformed character that would swallow a markup character ends
+// after its first byte or unit.
+ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text, bool nothing_follows);
 
 // Whether the character at `index` of `text`, counting bytes or units, is that ASCII character.
 inline bool has_at(const Charset& charset, ByteSpan text, size_t index, char wanted) {
@@ -67,6 +68,8 @@ class Entities {
     ub4 flag;          // 0: always
     uint8_t bytes[3];  // by LX_XML_ROW_*
   };
+  static constexpr uint8_t kEbcdicNewLine = 0x15;
+  static constexpr uint8_t kEbcdicLineFeed = 0x25;
   static constexpr Entity kEntities[] = {
       {},
       {"&quot;", LX_XML_ESCAPE_QUOTATION_MARK, {'"', 0x7F, 0xFC}},
@@ -75,7 +78,7 @@ class Entities {
       {"&lt;", 0, {'<', 0x4C, 0x4C}},
       {"&gt;", LX_XML_ESCAPE_GREATER_THAN, {'>', 0x6E, 0x6E}},
       {"&#x9;", LX_XML_ESCAPE_TAB, {'\t', 0x05, 0x05}},
-      {"&#xA;", LX_XML_ESCAPE_LINE_FEED, {'\n', 0x15, 0x15}},
+      {"&#xA;", LX_XML_ESCAPE_LINE_FEED, {'\n', kEbcdicNewLine, kEbcdicNewLine}},
       {"&#xD;", LX_XML_ESCAPE_CARRIAGE_RETURN, {'\r', 0x0D, 0x0D}},
   };
 

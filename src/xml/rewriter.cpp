@@ -2,9 +2,9 @@
 
 namespace tessel::xml {
 
-ByteSpan Rewriter::peek() {
+ByteSpan Rewriter::peek(bool nothing_follows) {
   while (copy_shift_byte()) continue;
-  return full_ ? ByteSpan() : first_character(charset_, shifted(), rest_);
+  return full_ ? ByteSpan() : first_character(charset_, shifted(), rest_, nothing_follows);
 }
 
 bool Rewriter::copy_shift_byte() {

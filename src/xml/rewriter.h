@@ -2,9 +2,10 @@
 //
 //   Rewriter text(charset, input, out, size);
 //   for (ByteSpan character; !(character = text.peek()).empty();) {
-//     if (!(is_special(character) ? text.replace(character.size(), entity) : text.copy(character)))
-//     {
-//       break;
+//     if (is_special(character)) {
+//       text.replace(character.size(), entity);
+//     } else {
+//       text.copy(character);
 //     }
 //   }
 //
@@ -35,8 +36,9 @@ class Rewriter {
   size_t room() const { return writer_.room(); }
 
   // Copies the shift bytes that come next and gives the character after them. Empty at the end, for
-  // a cut character, and once the output is full.
-  ByteSpan peek();
+  // a cut character, and once the output is full. A high surrogate at the end counts as cut, unless
+  // `nothing_follows` the input.
+  ByteSpan peek(bool nothing_follows = false);
 
   // These consume input only if all that they write fits.
   bool copy_shift_byte();  // false if none comes next

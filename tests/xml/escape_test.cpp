@@ -84,9 +84,10 @@ class EverySet : public testing::TestWithParam<Set> {
 };
 
 TEST_P(EverySet, EscapesMarkup) {
-  expect_rewritten(by_handle(lxXmlGEntEsc, locale_, LX_XML_ESCAPE_TAB),
-                   "a<" + sample_ + "&\"'>\t\r" + sample_,
-                   "a&lt;" + sample_ + "&amp;&quot;&apos;&gt;&#x9;\r" + sample_);
+  const ub4 flags = LX_XML_ESCAPE_TAB | LX_XML_ESCAPE_LINE_FEED;
+  expect_rewritten(by_handle(lxXmlGEntEsc, locale_, flags),
+                   "a<" + sample_ + "&\"'>\t\n\r" + sample_,
+                   "a&lt;" + sample_ + "&amp;&quot;&apos;&gt;&#x9;&#xA;\r" + sample_);
 }
 
 TEST_P(EverySet, UnescapesWhatIsAReferenceAndNothingElse) {
@@ -158,6 +159,18 @@ TEST(Escape, AMalformedCharacterHidesNoMarkup) {
     const Locale locale(set);
     EXPECT_EQ(in_pieces(locale, by_handle(lxXmlGEntEsc, locale), "\xE0<b>"), "\xE0&lt;b&gt;");
   }
+}
+
+TEST(Escape, AHighSurrogateThatEndsTheLastPieceIsReferenced) {
+  const Locale utf16(".AL16UTF16");
+  const std::string text("\0a\xD8\0", 4);
+  const Escaper escape = [&](void* out, size_t size, const ub1** in, size_t* length, ub4 flags) {
+    return lxXmlCharRefEsc(out, size, in, length, flags, utf16.charset(), utf16.glo());
+  };
+  EXPECT_EQ(utf16.decode(in_pieces(utf16, escape, text)), "a&#xd800;");
+  EXPECT_EQ(utf16.status(), LX_STATUS_OK);
+  EXPECT_EQ(in_pieces(utf16, converter(utf16, utf16.charset(LX_CHARSET_US7ASCII)), text),
+            "a&#xd800;");
 }
 
 TEST(Escape, HoldsBackBracketsAndReportsCounts) {
