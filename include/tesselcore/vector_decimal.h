@@ -321,7 +321,8 @@ sb4 ldsbvop_rescale(const ldsbctx* context, ldsbv* out, boolean make_buffer, sb4
 enum { LDSBVCMP_EQ, LDSBVCMP_NE, LDSBVCMP_LT, LDSBVCMP_GE, LDSBVCMP_GT, LDSBVCMP_LE };
 
 /* Sets bit i of `result` if element i is not skipped and left[i] compares so with right[i], and
- * clears the other bits of those bytes. */
+ * clears the other bits of those bytes. If the scales differ, the options also govern the rescaling
+ * of one operand: LDSBVOPT_PREC then names its class, fit or not. */
 sb4 ldsbvcompare(const ldsbctx* context, ub4 comparison, const ldsbv* left, const ldsbv* right,
                  ub1* result, const ldsbvopt* options);
 

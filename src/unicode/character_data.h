@@ -1,8 +1,7 @@
 // What a Unicode context knows about code points.
 //
 //   const CharacterData data(context);
-//   if (data.is(code_point, LXU_CLASS_LETTER)) upper = data.change_case(code_point,
-//   LXU_CASE_UPPER);
+//   if (data.is(value, LXU_CLASS_LETTER)) upper = data.change_case(value, LXU_CASE_UPPER);
 //
 // A code point is a scalar value or a packed surrogate pair. A context without the database (one
 // that was never bound) knows nothing: every code point is unassigned and maps to itself.

@@ -34,7 +34,8 @@ bool is_supported(const lxdcs* set) {
          !locale::CharsetView(set).has(locale::kCharsetEscapeSwitched);
 }
 
-ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text, bool nothing_follows) {
+ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text,
+                         bool nothing_follows) {
   const ByteSpan first = text.first(unit_width(charset, shifted, text));
   if (first.size() < 2 || !charset.is_unicode() || !is_high_surrogate(charset.to_unicode(first))) {
     return first;

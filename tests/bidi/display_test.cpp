@@ -134,6 +134,21 @@ TEST(Ligatures, AreComposedOnlyFromTheirOwnComponents) {
   }
 }
 
+TEST(Ligatures, LoseNothingWhereThereAreNone) {
+  const Display display(kVisual);
+  for (unsigned pair = 0; pair <= 0xFFFF; ++pair) {
+    ub1 text[] = {static_cast<ub1>(pair >> 8), static_cast<ub1>(pair)};
+    if (lxxclig(text[0], text[1], display.handle(), display.glo()) != 0) continue;
+    ASSERT_EQ(lxxligc(text, 2, display.handle(), display.glo()), 2U) << pair;
+    ASSERT_EQ(text[0] * 256U + text[1], pair);
+  }
+
+  const Display plain(kWithoutForms);
+  const ExactBuffer in("abc");
+  const ExactBuffer out(2);
+  EXPECT_EQ(lxxligd(out.data(), out.size(), in.data(), in.size(), plain.handle(), plain.glo()), 0U);
+}
+
 TEST(DisplayOrder, ShapesComposesAndLaysOut) {
   const Display display(kVisual);
   const std::string stored = Display(kIsoArabic).encode(u"A \u0639\u0639 \u0644\u0627");

@@ -177,6 +177,30 @@ TEST(Case, ConvertsWholeTexts) {
   EXPECT_FALSE(lxUseSimpleCasing(context, LX_COLL_BINARY, context.glo()));
 }
 
+TEST(Case, FollowsTheSpecialCasesOfTheSort) {
+  const struct {
+    const char* sort;
+    ub4 flags;
+    std::u16string text, expected;
+  } kCases[] = {
+      {"GERMAN", LXU_CASE_UPPER, u"straße", u"STRASSE"},
+      {"TURKISH", LXU_CASE_UPPER, u"iı", u"İI"},
+      {"TURKISH", LXU_CASE_LOWER, u"İII\u0307", u"iıi"},
+      {"TURKISH", LXU_CASE_TITLE, u"ilI iI", u"İlı İı"},
+      {"GENERIC_BASELETTER", LXU_CASE_FOLD, u"Éßœ", u"essoe"},
+  };
+  for (const auto& each : kCases) {
+    Context context(".ISO-8859-9");
+    context.set(LX_ITEM_SORT, each.sort);
+    UnitBuffer out;
+    EXPECT_EQ(out.first(lxuCnvCase(context, out, units(each.text), each.text.size(),
+                                   each.flags | LXU_CASE_LINGUISTIC)),
+              each.expected);
+    EXPECT_FALSE(lxUseSimpleCasing(context, context.handle()->sort_slot, context.glo()));
+    EXPECT_TRUE(lxUseSimpleCasing(context, LX_COLL_BINARY, context.glo()));
+  }
+}
+
 TEST(Case, FoldsAsCaseFoldingTxtSays) {
   const Context context;
   for (const auto& fields : unicode_records("CaseFolding.txt")) {

@@ -86,5 +86,27 @@ TEST(WideCharacter, StringsChangeCase) {
   EXPECT_EQ(lxwCnvCase2(out, text, LX_CASE_UPPER, utf8.handle(), 16000, utf8.glo()), 0U);
 }
 
+TEST(WideCharacter, StringsFollowTheSpecialCasesOfTheSort) {
+  const struct {
+    const char *set, *sort;
+    ub4 flags;
+    std::vector<lxwchar> text, expected;
+  } kCases[] = {
+      {".ISO-8859-9", "GERMAN", LX_CASE_UPPER, {0xDF, 'e', 0}, {'S', 'S', 'E', 0}},
+      {".ISO-8859-9", "TURKISH", LX_CASE_UPPER, {'i', 0}, {0xDD, 0}},
+      {".AL32UTF8", "TURKISH", 0, {'I', 'I', 0xCC87, 0}, {0xC4B1, 'i', 0}},
+      {".AL16UTF16", "TURKISH", LX_CASE_UPPER, {'i', 0x131, 0}, {0x130, 'I', 0}},
+  };
+  for (const auto& each : kCases) {
+    Locale locale(each.set);
+    locale.set(LX_ITEM_SORT, each.sort);
+    std::vector<lxwchar> out(3 * each.text.size());
+    out.resize(lxwCnvCase(out.data(), each.text.data(), each.flags | LX_WIDE_CASE_LINGUISTIC,
+                          locale.handle(), locale.glo()));
+    EXPECT_EQ(out, each.expected) << each.set;
+    EXPECT_EQ(locale.results().lxlocbrd, each.text.size() - 1);
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test
