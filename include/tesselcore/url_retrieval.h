@@ -125,7 +125,8 @@ ub4 lpuopenc(lpucon* connection, ...);
 ub4 lpuopencva(lpucon* connection, va_list options);
 
 /* Gives the next block, which is valid until the next read. A block of any length may be followed
- * by more: the data is complete only when `*at_end` is 1. */
+ * by more: the data is complete only when `*at_end` is 1. A read that has timed out may be repeated;
+ * a transfer that has broken off fails every time. */
 ub4 lpureadc(lpucon* connection, ub1** data, size_t* length, ub1* at_end);
 
 /* A closed connection may be opened again. lputermc() closes it if need be, and frees it. */
@@ -149,7 +150,9 @@ int* lpuihdlc(lpucon* connection);
 boolean lpucomposec(lpucon* connection, char* output);
 
 /* Set the stream that reads a scheme, for a context or for one connection. It gets the URL's
- * lpuparts as its sid, and stays the caller's. A URL without a scheme counts as a file's. */
+ * lpuparts as its sid, and stays the caller's. A URL without a scheme counts as a file's. A stream
+ * that is still open is not opened anew, so it serves one open connection at a time, and its close
+ * callback should not fail. */
 ub4 lpusets(lpuctx* context, ub4 scheme_number, VlmStream* stream);
 ub4 lpusetsc(lpucon* connection, ub4 scheme_number, VlmStream* stream);
 VlmStream* lpugets(lpuctx* context, ub4 scheme_number);

@@ -48,6 +48,7 @@ struct Response {
   int socket = kNoSocket;
   std::span<ub1> pending;  // body bytes that arrived with the header, in the transfer buffer
   uint64_t outstanding;    // bytes that the header promised, and that are not yet delivered
+  bool is_broken;          // the body can no longer come to a proper end
 };
 
 }  // namespace tessel::url

@@ -11,7 +11,8 @@ namespace {
 using Replies = std::map<std::string, std::string>;
 
 // A server that behaves well, but for the replies that a test replaces. They go by the verb, or by
-// "greeting" and "outcome". An empty one closes the connection, and "stall" is silence.
+// "greeting" and "outcome". An empty one closes the connection, and "stall" is silence. The "data"
+// may end in a "reset".
 class FtpServer {
  public:
   explicit FtpServer(Replies replies = {}) : replies_(std::move(replies)) {
@@ -49,7 +50,9 @@ class FtpServer {
   void serve(const Peer& client) {
     for (std::string step = "greeting"; reply(client, step);) {
       if (step == "RETR" && replies_[step] < "3") {
-        data_.accept().trickle("con\r\ntent");
+        const Peer data = data_.accept();
+        data.trickle("con\r\ntent");
+        if (replies_["data"] == "reset") data.abort();
         step = "outcome";
       } else {
         const std::string command = client.receive_until("\r\n");
@@ -103,6 +106,7 @@ TEST(Ftp, ReportsWhatTheServerSays) {
       {{{"outcome", "426 Aborted"}}, refused},
       {{{"outcome", "350 Pending"}}, refused},
       {{{"outcome", ""}}, unanswered},
+      {{{"data", "reset"}}, unanswered},
   };
   for (const auto& [replies, expected] : cases) {
     const FtpServer server(replies);

@@ -1,4 +1,6 @@
 #include <gmock/gmock.h>
+#include <poll.h>
+#include <tesselcore/tcp.h>
 
 #include <cstring>
 #include <map>
@@ -160,6 +162,30 @@ TEST(HttpResponse, IsNotCompleteAfterAStallOrAReset) {
               Download(LPU_ERROR_RECEIVE));
     if (mishap == &Peer::stall) continue;
     EXPECT_EQ(Retrieval().get(server.url("http")), Download(LPU_ERROR_RECEIVE));
+  }
+}
+
+TEST(HttpResponse, MayBeReadOnAfterATimeOutButNotAfterAReset) {
+  for (const bool resets : {false, true}) {
+    const ScriptedServer server = answering([&](Peer& client) {
+      client.send("HTTP/1.0 200 OK\r\nX: " + std::string(40, 'x') + "\r\n\r\n");  // a full buffer
+      client.receive_until("go");
+      client.send("body");
+      if (resets) client.abort();
+    });
+    Retrieval retrieval("read_timeout", kImpatient);
+    retrieval.make("url", server.url("http").c_str(), "buffer_size", 64);
+    lpucon* connection = retrieval.connection();
+    // On a busy machine any step may time out.
+    while (lpuopenc(connection, nullptr) == LPU_ERROR_RECEIVE) continue;
+    EXPECT_EQ(read_to_end(connection), Download(LPU_ERROR_RECEIVE));
+
+    const int socket = *lpuihdlc(connection);
+    slputcpwrite(socket, "go", 2);
+    pollfd closing = {.fd = socket, .events = POLLRDHUP};
+    ASSERT_EQ(poll(&closing, 1, -1), 1);
+    EXPECT_EQ(read_to_end(connection), resets ? Download(LPU_ERROR_RECEIVE) : Download("body"));
+    EXPECT_EQ(read_to_end(connection), resets ? Download(LPU_ERROR_RECEIVE) : Download(""));
   }
 }
 

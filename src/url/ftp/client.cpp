@@ -22,6 +22,11 @@ struct Transfer {
     }
   }
 
+  void conclude(ub4 result) {
+    outcome = static_cast<ub2>(result);
+    awaits_outcome = false;
+  }
+
   int control = kNoSocket;
   int listener = kNoSocket;  // passive mode has none
   int data = kNoSocket;
@@ -96,8 +101,7 @@ ub4 learn_outcome(Transfer& transfer, ub4 timeout) {
     Control control(transfer.control, timeout);
     ub4 result = control.receive_reply();
     if (result == LPU_OK && !control.is_completion()) result = LPU_ERROR_FTP_REFUSED;
-    transfer.outcome = static_cast<ub2>(result);
-    transfer.awaits_outcome = false;
+    transfer.conclude(result);
   }
   return transfer.outcome;
 }
@@ -115,6 +119,7 @@ sb4 lpuftpread(void* connection, void* /*sid*/, void* state, ub1* buffer, size_t
   Transfer& transfer = *static_cast<Transfer*>(state);
   const ub4 timeout = static_cast<lpucon*>(connection)->context->read_timeout;
   const sb8 count = slputcpread2(transfer.data, buffer, size, timeout);
+  if (count < 0 && has_socket_broken()) transfer.conclude(LPU_ERROR_RECEIVE);
   if (count < 0) return LPU_ERROR_RECEIVE;
   const ub4 result = count == 0 ? learn_outcome(transfer, timeout) : ub4{LPU_OK};
   if (result != LPU_OK) return static_cast<sb4>(result);

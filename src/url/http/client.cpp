@@ -60,6 +60,7 @@ ub4 exchange(lpucon& connection, const Request& request, ResponseHeader& header,
     return LPU_ERROR_CONNECT;
   }
   trace(connection, "httpopen socket=%d", connection.response.socket);
+  connection.response.is_broken = false;
   *error = 0;
 
   char area[kRequestSize];
@@ -127,7 +128,8 @@ sb4 lpuhttpread(void* context, void* /*sid*/, void* /*state*/, ub1* buffer, size
   std::span<ub1> block = std::exchange(response.pending, {});
   if (block.empty()) {
     const sb8 count = slputcpread2(response.socket, buffer, size, connection.context->read_timeout);
-    if (count < 0 || (count == 0 && response.outstanding != 0)) {
+    if (count < 0 && has_socket_broken()) response.is_broken = true;
+    if (count < 0 || (count == 0 && (response.outstanding != 0 || response.is_broken))) {
       trace(connection, "lpuhttpread slputcpread2 failed");
       return LPU_ERROR_RECEIVE;
     }
