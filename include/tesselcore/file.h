@@ -17,6 +17,7 @@
  *   block    LFIRF_BLOCK: any bytes
  * Lines are in the character set of the file service's language (lfisni). A line and its line feed
  * must fit the block size; a longer one is an error, after which reading goes on at the next line.
+ * In line mode that error also loses the lines read ahead before it and what the call had copied.
  * Standard input delivers such a line in pieces.
  *
  * Threads may share a file until it is closed. Unless a comment says otherwise the result is 0, or

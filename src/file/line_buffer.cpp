@@ -79,6 +79,11 @@ class StandardInput final : public Buffer {
   }
 
  private:
+  // A line feed ends the line even after a stray lead byte: whoever typed it awaits an answer.
+  bool ends_broken_character(uint8_t byte) const {
+    return !lines_.encoding().shifted() && same_bytes(lines_.terminator(), ByteSpan(&byte, 1));
+  }
+
   // A line, or a piece of one that ends with the character at the piece size.
   bool read_line() {
     uint8_t* line = area_.get();
@@ -90,7 +95,7 @@ class StandardInput final : public Buffer {
       if (byte == LFI_FAILED) return false;
       if (byte == LFI_END_OF_FILE) break;
       line[size++] = byte;
-      if (lines_.find_terminator({line, size}, scanned)) {
+      if (lines_.find_terminator({line, size}, scanned) || ends_broken_character(line[size - 1])) {
         held_ = {line, size};
         return true;
       }

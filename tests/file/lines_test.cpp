@@ -154,5 +154,11 @@ TEST_F(LineTest, StandardInputGivesALineOrAPieceOfOne) {
   EXPECT_THAT(read_all(in, 40000), ElementsAre(piece + "\n", "yz\n", "last\n"));
 }
 
+TEST_F(LineTest, StandardInputDoesNotWaitForTheRestOfABrokenCharacter) {
+  use_charset("AL32UTF8");
+  ASSERT_NE(std::freopen(folder.write("in", "caf\xE9\nnext\n").c_str(), "r", stdin), nullptr);
+  EXPECT_THAT(read_all(context->service->standard_input), ElementsAre("caf\xE9\n", "next\n"));
+}
+
 }  // namespace
 }  // namespace tessel::test
