@@ -125,8 +125,8 @@ ub4 lpuopenc(lpucon* connection, ...);
 ub4 lpuopencva(lpucon* connection, va_list options);
 
 /* Gives the next block, which is valid until the next read. A block of any length may be followed
- * by more: the data is complete only when `*at_end` is 1. A read that has timed out may be repeated;
- * a transfer that has broken off fails every time. */
+ * by more: the data is complete only when `*at_end` is 1. A read that has timed out may be
+ * repeated; a transfer that has broken off fails every time. */
 ub4 lpureadc(lpucon* connection, ub1** data, size_t* length, ub1* at_end);
 
 /* A closed connection may be opened again. lputermc() closes it if need be, and frees it. */

@@ -50,7 +50,8 @@ class XmlWriter {
     if (id == nullptr) return;
     open(element);
     write_callers_text(kUniqueId, measure(id->unique_id.data, id->unique_id.length));
-    write_own_text(kSequence, id->sequence_text.bytes());
+    // The default context also takes the messages of other contexts, whose set may differ.
+    write_callers_text(kSequence, id->sequence_text.bytes());
     close(element);
   }
 

@@ -18,8 +18,9 @@ extern const Reader kFileReader;
 extern const Reader kHttpReader;
 extern const Reader kFtpReader;
 
-// Whether the read of a socket that has just failed was more than a time-out or a signal. The system
-// reports a reset only once, and after that what looks like an orderly end, so readers remember it.
+// Whether the read of a socket that has just failed was more than a time-out or a signal. The
+// system reports a reset only once, and after that what looks like an orderly end, so readers
+// remember it.
 inline bool has_socket_broken() { return errno != EAGAIN && errno != EINTR; }
 
 // Null without memory.

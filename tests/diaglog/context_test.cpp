@@ -143,6 +143,17 @@ TEST_IN_FRESH_PROCESS(DefaultContext, TakesWhatHasNoRepositoryAndEndsWithAnyCont
   EXPECT_THAT(file_names(elsewhere.path()), testing::IsEmpty());
 }
 
+TEST_IN_FRESH_PROCESS(DefaultContext, StaysWellFormedWithAMessageOfAnotherSet) {
+  const TemporaryFolder home;
+  use_home(home);
+  const Context context("UTF16");
+  ldmmsg* messages[] = {zirCreateMsg(context), nullptr};
+  zirSetMessageText(messages[0], u"t");
+  zirSetExecContextId(messages[0], u"id", 17);
+  EXPECT_EQ(zirWrite(nullptr, messages, 1), 0);
+  EXPECT_THAT(logged_texts(home.path("logs")), testing::SizeIs(1));
+}
+
 TEST_IN_FRESH_PROCESS(DefaultContext, MayLackARepository) {
   const TemporaryFolder home;
   use_home(home);
