@@ -143,6 +143,39 @@ TEST(Match, FoldsCaseAndAccentsAsTheOptionsAndTheCollationSay) {
   expect_all(Locale(".ISO-8859-1"), {{"\\?|¿", "i", "µ", "none"}, {"µ", "i", "?µ", "?<µ>"}});
 }
 
+TEST(Match, FollowsALinguisticSort) {
+  for (const char* set : {"ISO-8859-1", "AL32UTF8", "AL16UTF16"}) {
+    for (const char* sort : {"SPANISH_TRADITIONAL", "MULTILINGUAL_SPANISH", "UCA1400_TSPANISH"}) {
+      SCOPED_TRACE(std::string(set) + " " + sort);
+      SetLocale locale(set);
+      expect_all(locale.set(LX_ITEM_SORT, sort), {{"[m-o]+", "", "añoz", "a<ño>z"},
+                                                  {"^[^x]", "", "cha", "<ch>a"},
+                                                  {"^[a-c]", "", "cha", "none"},
+                                                  {"[[.ch.]]a", "", "ca cha", "ca <cha>"},
+                                                  {"año", "", "ano Año año", "ano Año <año>"}});
+      EXPECT_EQ(Pattern(locale, "[[.cd.]]").code(), LXREG_ERROR_COLLATING_ELEMENT);
+      EXPECT_EQ(Pattern(locale, "[o-ñ]").code(), LXREG_ERROR_RANGE);
+      expect_all(locale.set(LX_ITEM_SORT, std::string(sort) + "_CI"),
+                 {{"año[a-b]", "", "ANOB AÑOB", "ANOB <AÑOB>"}, {"a", "c", "Aa", "A<a>"}});
+    }
+  }
+  Locale locale(".AL32UTF8");
+  expect_all(locale.set(LX_ITEM_SORT, "GERMAN"), {{"[a-c]+", "", "zäBa", "z<äBa>"}});
+  expect_all(locale.set(LX_ITEM_SORT, "GENERIC_BASELETTER"), {{"ete", "", "un ÉTÉ", "un <ÉTÉ>"}});
+}
+
+TEST(Match, IgnoresCaseByTheSetsTablesWithoutTheFoldingData) {
+  const DataFolder folder;
+  folder.remove("lx40011");
+  PrivateArea area;
+  const lxhnd* handle = area.build(".ISO-8859-1");
+  lxregex regex;
+  ASSERT_EQ(lxregcomp(&regex, "\xE9t", 2, 0, LXREG_IGNORE_CASE, nullptr, handle, area.glo()), 0);
+  EXPECT_EQ(lxkRegexpInstrNSub(&regex, "et \xC9T", 5, 1, 1, 0, 0, handle, area.glo()), 4);
+  EXPECT_EQ(area.status(), LX_STATUS_OK);
+  lxregfree(&regex);
+}
+
 TEST(Match, ReportsACorruptProgram) {
   const Locale locale;
   Pattern group(locale, "(a)");

@@ -18,6 +18,12 @@ bool is_insensitive(lxcollid collation) {
   return strength == LX_COLL_CASE_INSENSITIVE || strength == LX_COLL_ACCENT_INSENSITIVE;
 }
 
+// Only a monolingual sort tells.
+bool may_have_contractions(const lxsortobj& sort) {
+  return (sort.kind & (locale::kSortKindMultilingual | locale::kSortKindUca)) != 0 ||
+         (sort.flags & (locale::kSortContractions | locale::kSortFunctions)) != 0;
+}
+
 lxcollid at_full_strength(lxcollid collation, const lxhnd& handle) {
   const bool has_fourth_level = locale::has_flag(handle, LX_HANDLE_UCA_SORT) &&
                                 ((collation & LX_COLL_VARIABLE_MASK) == LX_COLL_VARIABLE_SHIFTED ||
@@ -34,6 +40,7 @@ Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& 
       glo_(glo),
       collation_(collation),
       sort_(locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo)),
+      may_contract_(sort_ != nullptr && may_have_contractions(*sort_)),
       plain_{LX_TEXT_RAW, collation},
       full_strength_{LX_TEXT_RAW, at_full_strength(collation, handle)} {
   const bool told_to_ignore = (options & LXREG_IGNORE_CASE) != 0;

@@ -61,12 +61,13 @@ class Comparer {
   Advance match_any(ByteSpan subject, bool shifted, bool even_line_feed) const;
   Advance match_list(ByteSpan entries, bool negated, ByteSpan subject, bool shifted);
 
-  // These need reads_bytes(); the second also a binary sort, and may leave bytes as not yet known.
+  // These need reads_bytes(); the second also judges_characters(), and may leave bytes as not yet
+  // known.
   void tabulate_any(bool even_line_feed, Verdicts& verdicts) const;
   void tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const;
 
   // What a list says of a character whatever comes before and after it, where that can be told.
-  bool judges_characters() const { return !is_linguistic() && !charset_.is_shift_sensitive(); }
+  bool judges_characters() const { return !may_contract_ && !charset_.is_shift_sensitive(); }
   Verdict judge_list(ByteSpan entries, bool negated, ByteSpan character);
 
  private:
@@ -103,6 +104,7 @@ class Comparer {
   lxglo& glo_;
   const lxcollid collation_;
   const lxsortobj* const sort_;
+  const bool may_contract_;  // a collation element may be several characters
   Rule plain_;
   Rule full_strength_;
   bool ignores_case_;

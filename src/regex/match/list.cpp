@@ -95,7 +95,7 @@ Comparer::Unit Comparer::unit_at(ByteSpan subject, bool shifted) const {
     return {character, character, double_byte, {reader.offset(), reader.shifted()}};
   }
   const ByteSpan character = subject.first(encoding_.width(subject));
-  const size_t length = is_linguistic() ? length_of_element(subject) : character.size();
+  const size_t length = may_contract_ ? length_of_element(subject) : character.size();
   return {subject.first(length), character, false, {length}};
 }
 

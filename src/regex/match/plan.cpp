@@ -129,8 +129,7 @@ bool Plan::fold_literals() {
 
 void Plan::tabulate_members(size_t index) {
   Step& step = steps_[index];
-  // Under a linguistic sort the next character may belong to a list's unit.
-  if (step.action == Action::kList && comparer_.is_linguistic()) return;
+  if (step.action == Action::kList && !comparer_.judges_characters()) return;
   for (const Step& earlier : std::span(steps(), index)) {
     if (earlier.action == step.action && earlier.flags == step.flags &&
         same_bytes(earlier.text, step.text)) {
