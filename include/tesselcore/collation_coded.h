@@ -9,12 +9,13 @@
 TESSEL_BEGIN_DECLS
 
 /* Writes a key and returns its length; the bytes read are those of the text as converted. 0 with
- * LX_STATUS_OUTPUT_TOO_SMALL or LX_STATUS_OUT_OF_MEMORY. */
+ * LX_STATUS_OUTPUT_TOO_SMALL, LX_STATUS_OUT_OF_MEMORY or, when the set that the sort weighs cannot
+ * be loaded, LX_STATUS_BAD_CHARSET. */
 typedef size_t lxskeymaker(void* out, size_t size, const void* text, size_t length,
                            const lxhnd* handle, lxglo* glo);
 
-/* Orders the texts at two cursors, which stay put. Without the memory for long keys it orders their
- * bytes, with LX_STATUS_OUT_OF_MEMORY. */
+/* Orders the texts at two cursors, which stay put. Without the memory for long keys, or without the
+ * sort's character set, it orders their bytes and leaves the key maker's status for that. */
 typedef sb4 lxscomparer(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2,
                         ub4 ignore_case, ub4 nul_ended, lxglo* glo);
 

@@ -1,6 +1,9 @@
 #include "collation/coded/keys.h"
 
 #include <tesselcore/convert.h>
+#include <tesselcore/process.h>
+
+#include <optional>
 
 #include "collation/binary.h"
 #include "locale/format/sort.h"
@@ -10,30 +13,76 @@
 namespace tessel::collation::coded {
 namespace {
 
-// False when memory runs out. A key maker that fails otherwise leaves an empty key.
-bool make_key(const KeyedSort& sort, const lxmcur& cursor, ByteSpan text, bool ignore_case,
-              Scratch& key, lxglo& glo) {
-  // A key maker starts in single-byte mode, so the text is written anew from there.
-  const text::Charset charset(*cursor.handle, glo);
-  Scratch copy;
-  if (ignore_case || cursor.shifted != 0) {
-    if (!copy.resize(2 * text.size() + 2)) return false;
-    text::TextWriter writer(copy.data(), copy.size(), charset.shift_bytes());
-    text::AnyReader reader(charset.encoding(cursor.shifted != 0), text);
-    for (ByteSpan character; !(character = reader.next()).empty();) {
-      writer.put(ignore_case ? charset.change_case(text::LetterCase::kLower, character)
-                             : text::Character(character));
-    }
-    text = writer.written();
+// Calls `work` with `size` bytes of scratch memory and returns what it does; nothing, with the
+// status, when there is no such memory.
+template <typename Work>
+std::optional<sb4> with_scratch(size_t size, lxglo& glo, Work work) {
+  std::optional<sb4> result;
+  auto run = [&](void* scratch) {
+    if (scratch == nullptr) return locale::set_status(glo, LX_STATUS_OUT_OF_MEMORY);
+    result = work(mutable_byte_span(scratch, size));
+  };
+  slmaacb([](void* argument, void* scratch) { (*static_cast<decltype(run)*>(argument))(scratch); },
+          &run, size);
+  return result;
+}
+
+size_t copy_size(const Operand& operand) { return 2 * operand.text.size() + 2; }
+
+// A key maker starts in single-byte mode, so the text is written anew from there.
+Operand copy_of(const Operand& operand, bool lowered, MutableByteSpan room, lxglo& glo) {
+  const text::Charset charset(*operand.handle, glo);
+  text::TextWriter writer(room.data(), room.size(), charset.shift_bytes());
+  text::AnyReader reader(charset.encoding(operand.shifted), operand.text);
+  for (ByteSpan character; !(character = reader.next()).empty();) {
+    writer.put(lowered ? charset.change_case(text::LetterCase::kLower, character)
+                       : text::Character(character));
   }
-  if (!key.resize(sort.key_bytes_per_byte * text.size() + sort.further_key_bytes)) return false;
-  key.truncate(
-      sort.make_key(key.data(), key.size(), text.data(), text.size(), cursor.handle, &glo));
-  return locale::status(glo) != LX_STATUS_OUT_OF_MEMORY;
+  return {operand.handle, writer.written(), false};
+}
+
+size_t key_size(const KeyedSort& sort, const Operand& operand) {
+  return sort.key_bytes_per_byte * operand.text.size() + sort.further_key_bytes;
+}
+
+// Nothing, with the status, for want of memory or of the sort's character set. A text that the key
+// cannot express has an empty one.
+std::optional<ByteSpan> key_of(const KeyedSort& sort, const Operand& operand, MutableByteSpan room,
+                               lxglo& glo) {
+  const size_t length = sort.make_key(room.data(), room.size(), operand.text.data(),
+                                      operand.text.size(), operand.handle, &glo);
+  const ub4 status = locale::status(glo);
+  if (status == LX_STATUS_OUT_OF_MEMORY || status == LX_STATUS_BAD_CHARSET) return std::nullopt;
+  text::clear_status(glo);
+  return room.first(length);
 }
 
 bool has_weight(ByteSpan key) {
   return std::ranges::any_of(key, [](uint8_t byte) { return byte != 0; });
+}
+
+std::optional<sb4> order_of_keys(const KeyedSort& sort, const Operand& first, const Operand& second,
+                                 lxglo& glo) {
+  const size_t middle = key_size(sort, first);
+  const auto compare = [&](MutableByteSpan room) -> std::optional<sb4> {
+    const std::optional key1 = key_of(sort, first, room.first(middle), glo);
+    const std::optional key2 = key1 ? key_of(sort, second, room.subspan(middle), glo) : key1;
+    if (!key1 || !key2) return std::nullopt;
+    const size_t common = std::min(key1->size(), key2->size());
+    const sb4 order = compare_bytes(key1->first(common), key2->first(common));
+    if (order != 0 || sort.tie != KeyedSort::Tie::kRestOfKey) return order;
+    return has_weight(key1->subspan(common)) - has_weight(key2->subspan(common));
+  };
+  return with_scratch(middle + key_size(sort, second), glo, compare);
+}
+
+std::optional<sb4> order_of_copies(const KeyedSort& sort, const Operand& first,
+                                   const Operand& second, bool lowered, lxglo& glo) {
+  const size_t middle = copy_size(first);
+  return with_scratch(middle + copy_size(second), glo, [&](MutableByteSpan room) {
+    return order_of_keys(sort, copy_of(first, lowered, room.first(middle), glo),
+                         copy_of(second, lowered, room.subspan(middle), glo), glo);
+  });
 }
 
 }  // namespace
@@ -62,23 +111,14 @@ ByteSpan text_at(const lxmcur& cursor, size_t length, bool nul_ended, lxglo& glo
   return nul_ended ? text::before_nul(text, text::Charset(*cursor.handle, glo).nul_width()) : text;
 }
 
-sb4 compare_by_keys(const KeyedSort& sort, const lxmcur& cursor1, ByteSpan text1,
-                    const lxmcur& cursor2, ByteSpan text2, bool ignore_case, lxglo& glo) {
-  Scratch room1;
-  Scratch room2;
-  if (!make_key(sort, cursor1, text1, ignore_case, room1, glo) ||
-      !make_key(sort, cursor2, text2, ignore_case, room2, glo)) {
-    locale::set_status(glo, LX_STATUS_OUT_OF_MEMORY);
-    return compare_bytes(text1, text2);
-  }
-  text::clear_status(glo);
-  const ByteSpan key1(room1.data(), room1.size());
-  const ByteSpan key2(room2.data(), room2.size());
-  const size_t common = std::min(key1.size(), key2.size());
-  if (const sb4 order = compare_bytes(key1.first(common), key2.first(common))) return order;
-  if (sort.tie == KeyedSort::Tie::kRestOfKey)
-    return has_weight(key1.subspan(common)) - has_weight(key2.subspan(common));
-  return (text1.size() > text2.size()) - (text1.size() < text2.size());
+sb4 compare_by_keys(const KeyedSort& sort, const Operand& first, const Operand& second,
+                    bool ignore_case, lxglo& glo) {
+  const std::optional order = ignore_case || first.shifted || second.shifted
+                                  ? order_of_copies(sort, first, second, ignore_case, glo)
+                                  : order_of_keys(sort, first, second, glo);
+  if (!order) return compare_bytes(first.text, second.text);
+  if (*order != 0 || sort.tie != KeyedSort::Tie::kLengthsOfTexts) return *order;
+  return (first.text.size() > second.text.size()) - (first.text.size() < second.text.size());
 }
 
 }  // namespace tessel::collation::coded

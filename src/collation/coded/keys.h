@@ -28,14 +28,25 @@ struct KeyedSort {
   Tie tie;
 };
 
-sb4 compare_by_keys(const KeyedSort& sort, const lxmcur& cursor1, ByteSpan text1,
-                    const lxmcur& cursor2, ByteSpan text2, bool ignore_case, lxglo& glo);
+// One of the two texts of a comparison.
+struct Operand {
+  const lxhnd* handle;
+  ByteSpan text;
+  bool shifted;  // it starts inside a double-byte run
+};
+
+// Where the keys cannot be made, the bytes decide and the status says why.
+sb4 compare_by_keys(const KeyedSort& sort, const Operand& first, const Operand& second,
+                    bool ignore_case, lxglo& glo);
 
 template <const KeyedSort& kSort>
 sb4 compare(const lxmcur* cursor1, size_t length1, const lxmcur* cursor2, size_t length2,
             ub4 ignore_case, ub4 nul_ended, lxglo* glo) {
-  return compare_by_keys(kSort, *cursor1, text_at(*cursor1, length1, nul_ended != 0, *glo),
-                         *cursor2, text_at(*cursor2, length2, nul_ended != 0, *glo),
+  const auto operand_at = [&](const lxmcur& cursor, size_t length) {
+    return Operand{cursor.handle, text_at(cursor, length, nul_ended != 0, *glo),
+                   cursor.shifted != 0};
+  };
+  return compare_by_keys(kSort, operand_at(*cursor1, length1), operand_at(*cursor2, length2),
                          ignore_case != 0, *glo);
 }
 
