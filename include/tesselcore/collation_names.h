@@ -18,8 +18,8 @@ TESSEL_BEGIN_DECLS
 lxcollid lxGetCollationID(const void* name, size_t length, lxglo* glo);
 
 /* Writes the name and a NUL, and returns its length. A UCA name has the parameters that differ from
- * the sort's defaults, or all of them with `all_parameters` set. 0 with LX_STATUS_OUTPUT_TOO_SMALL
- * or LX_STATUS_UNKNOWN_COLLATION. */
+ * the sort's defaults, or all of them with `all_parameters` set; either way it leads back to `id`.
+ * 0 with LX_STATUS_OUTPUT_TOO_SMALL or LX_STATUS_UNKNOWN_COLLATION. */
 size_t lxGetCollationName(lxcollid id, ub4 all_parameters, char* out, size_t size, lxglo* glo);
 
 enum { LX_COLL_TYPE_NONE = 0, LX_COLL_TYPE_PSEUDO = 1, LX_COLL_TYPE_NAMED = 2 };

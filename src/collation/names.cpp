@@ -56,6 +56,27 @@ std::optional<SortName> name_of(lxcollid id, lxglo& glo) {
   return valid ? std::optional(name) : std::nullopt;
 }
 
+// Returns the status. A name without a strength is read with the one that its weighting implies, so
+// any other is written even if it is the default: the name would else be another collation's.
+ub4 append_parameters(ByteWriter& writer, ub4 parameters, ub4 defaults, bool all) {
+  constexpr std::string_view kStrengthStart = "_S";
+  ub4 status = LX_STATUS_OK;
+  const auto suffix_in = [&](std::span<char> room, bool every_group) {
+    return std::string_view(room.data(), lxucaToParameterString(room.data(), room.size(), parameters,
+                                                                defaults, every_group, &status));
+  };
+  char room[LX_UCA_SUFFIX_SIZE];
+  const std::string_view suffix = suffix_in(room, all);
+  const ub4 implied = lxucaMergeCollationParameters(parameters | LX_COLL_GIVEN_VARIABLE, defaults);
+  if (((implied ^ parameters) & LX_COLL_STRENGTH_MASK) != 0 &&
+      !suffix.starts_with(kStrengthStart)) {
+    char full_room[LX_UCA_SUFFIX_SIZE];
+    writer.append(suffix_in(full_room, true).substr(0, kStrengthStart.size() + 1));
+  }
+  writer.append(suffix);
+  return status;
+}
+
 }  // namespace
 }  // namespace tessel::collation
 
@@ -86,10 +107,7 @@ size_t lxGetCollationName(lxcollid id, ub4 all_parameters, char* out, size_t siz
   ByteWriter writer(out, size);
   writer.append(name->text);
   if (is_uca_name(name->text)) {
-    char suffix[LX_UCA_SUFFIX_SIZE];
-    writer.append(std::string_view{
-        suffix, lxucaToParameterString(suffix, sizeof suffix, parameters, name->default_parameters,
-                                       all_parameters != 0, &status)});
+    status = append_parameters(writer, parameters, name->default_parameters, all_parameters != 0);
   } else if (parameters != 0) {
     writer.append(parameters == LX_COLL_ACCENT_INSENSITIVE ? "_AI" : "_CI");
   }
