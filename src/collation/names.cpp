@@ -62,8 +62,9 @@ ub4 append_parameters(ByteWriter& writer, ub4 parameters, ub4 defaults, bool all
   constexpr std::string_view kStrengthStart = "_S";
   ub4 status = LX_STATUS_OK;
   const auto suffix_in = [&](std::span<char> room, bool every_group) {
-    return std::string_view(room.data(), lxucaToParameterString(room.data(), room.size(), parameters,
-                                                                defaults, every_group, &status));
+    return std::string_view(room.data(),
+                            lxucaToParameterString(room.data(), room.size(), parameters, defaults,
+                                                   every_group, &status));
   };
   char room[LX_UCA_SUFFIX_SIZE];
   const std::string_view suffix = suffix_in(room, all);

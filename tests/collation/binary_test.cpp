@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
-#include <tesselcore/collation.h>
+#include <tesselcore/collation_match.h>
+#include <tesselcore/collation_names.h>
 
 #include "support/exact_buffer.h"
 #include "support/locale.h"
+#include "support/private_data.h"
 
 namespace tessel::test {
 namespace {
@@ -25,6 +27,7 @@ TEST(BinaryComparison, FoldsAsTheFlagsAskInEveryKindOfSet) {
       {"Été", "éTÉ", LX_COMPARE_IGNORE_CASE | LX_TEXT_NUL_ENDED, 0},
       {"été", "ETE", LX_COMPARE_IGNORE_ACCENTS, 0},
       {"étéa", "ETEB", LX_COMPARE_IGNORE_ACCENTS | LX_TEXT_NUL_ENDED, -1},
+      {"s", "ß", LX_COMPARE_IGNORE_ACCENTS, -1},
       {"a\0b"sv, "a\0c"sv, LX_TEXT_NUL_ENDED, 0},
       {"a\0b"sv, "a\0c"sv, 0, -1}};
   for (const char* set : {".ISO-8859-1", ".IBM037", ".AL32UTF8", ".EUC-JP", ".AL16UTF16"}) {
@@ -46,6 +49,39 @@ TEST(BinaryComparison, TakesTheStrengthFromTheHandleUnlessToldNotTo) {
   EXPECT_EQ(
       lxCmpStr("\xE9x", "E", 1, LX_UNBOUNDED, LX_COMPARE_LINGUISTIC, locale.handle(), locale.glo()),
       0);
+}
+
+// Only the common part is read.
+TEST(BinaryComparison, KeepsTheSignOfAHugeDifferenceOfLengths) {
+  constexpr size_t kHuge = (size_t{1} << 32) + 1;
+  for (const auto& [set, flags] :
+       {std::pair(".AL32UTF8", 0U), {".ISO-8859-1", LX_COMPARE_IGNORE_CASE}}) {
+    const Locale locale(set);
+    EXPECT_EQ(lxsCmpStr("a", 1, "a", kHuge, flags, locale.handle(), locale.glo()), -0x7FFFFFFE);
+    EXPECT_EQ(lxsCmpStr("a", kHuge, "a", 1, flags, locale.handle(), locale.glo()), 0x7FFFFFFE);
+  }
+}
+
+TEST(MissingData, LeavesTheBytesToDecideAndSaysSo) {
+  const DataFolder folder;
+  folder.remove("lx40010");  // the base letters
+  folder.remove("lx20029");  // TIS-620
+  for (const char* set : {".ISO-8859-1", ".AL32UTF8"}) {
+    PrivateArea area;
+    const lxhnd* handle = area.build(set);
+    EXPECT_LT(lxsCmpStr("xa", 2, "xb", 2, LX_COMPARE_IGNORE_ACCENTS, handle, area.glo()), 0);
+    EXPECT_EQ(area.status(), LX_STATUS_NOT_FOUND);
+
+    ub4 offset = 0;
+    ub4 length = 0;
+    EXPECT_FALSE(lxpLinMatch("ab", 2, "b", 1, &offset, &length, LX_COMPARE_IGNORE_ACCENTS, handle,
+                             0, area.glo()));
+    EXPECT_EQ(area.status(), LX_STATUS_NOT_FOUND);
+
+    const lxcollid thai = lxGetCollationID("CODED_THAI", 10, area.glo());
+    EXPECT_LT(lxsCmpStr2("xa", 2, "xb", 2, 0, handle, thai, area.glo()), 0);
+    EXPECT_EQ(area.status(), LX_STATUS_BAD_CHARSET);
+  }
 }
 
 TEST(BinaryComparison, ReportsALeadingMatchWithItsShiftBytes) {

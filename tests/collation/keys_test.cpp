@@ -111,6 +111,10 @@ TEST(SortsInCode, FallBackOnTheBytesWithoutMemory) {
   }
 }
 
+TEST(SortsInCode, CompareTextsThatStartInADoubleByteRun) {
+  Sorting("CODED_JAPANESE", "IBM930").expect_chain("あ < ア < か < が < き");
+}
+
 TEST(NextKey, RaisesTheLastPrimaryWeight) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"BINARY", "616200", "616300"},
@@ -156,6 +160,13 @@ TEST(Utf16Key, IsThatOfTheSameTextInBytes) {
   }
   EXPECT_EQ(std::get<0>(utf16_key(Sorting("MULTILINGUAL_CI"), u"", 4)), -1);
   EXPECT_EQ(std::get<0>(utf16_key(Sorting("CODE_POINT"), u"a", 8)), 0);
+}
+
+TEST(Utf16Key, IsSoundForALoneSurrogateAndForBothFlags) {
+  const Sorting sorting("MULTILINGUAL_AI");
+  const std::u16string text = {0xD801, u'A'};
+  EXPECT_EQ(std::get<1>(utf16_key(sorting, text, 16, LXU_COLLATE_IGNORE_CASE)),
+            bytes_of_hex("FFFF D801") + sorting.key("a"));
 }
 
 TEST(Utf16Key, IsCutBetweenCharactersWhenBinary) {

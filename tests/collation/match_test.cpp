@@ -1,6 +1,8 @@
 #include <tesselcore/text_string.h>
 
+#include "locale/format/folding.h"
 #include "sorting.h"
+#include "support/private_data.h"
 
 namespace tessel::test {
 namespace {
@@ -83,6 +85,20 @@ TEST(Search, StartsOnlyOnCharacters) {
   }
 }
 
+// No shipped character does, so the first sequence of the base letters, that of Æ, is emptied.
+TEST(Search, PassesOverCharactersThatFoldToNothing) {
+  const DataFolder folder;
+  folder.edit<locale::NamedObject>("lx40010", [](locale::NamedObject& letters) {
+    reinterpret_cast<char*>(&letters)[letters.offsets[locale::kFoldingSequenceItem]] = 0;
+  });
+  PrivateArea area;
+  const std::string text = "aÆ eÆb";
+  std::pair<ub4, ub4> found;
+  EXPECT_TRUE(lxpLinMatch(text.data(), text.size(), "EB", 2, &found.first, &found.second,
+                          LX_COMPARE_IGNORE_ACCENTS, area.build(".AL32UTF8"), 0, area.glo()));
+  EXPECT_EQ(found, std::pair(4U, 4U));
+}
+
 TEST(Search, TakesAPatternOfAnyLength) {
   for (const char* sort : {"BINARY_CI", "GERMAN_CI", "MULTILINGUAL_CI", "UCA1400_ROOT_CI"}) {
     const std::string letters(300, 'a');
@@ -148,6 +164,19 @@ TEST(Trimming, KeepsWhatTheCollationWeighs) {
                    sorting.collation(), sorting.glo());
     EXPECT_EQ(sorting.decode(bytes.text().substr(first, last + 1 - first)), kept)
         << sort << " " << charset;
+  }
+}
+
+TEST(Trimming, KeepsACutCharacter) {
+  const std::tuple<const char*, const char*, ub4, ub4> cases[] = {{"AL32UTF8", ".a.\xC2", 1, 3},
+                                                                  {"AL16UTF16", ".", 0, 0}};
+  for (const auto& [charset, text, start, end] : cases) {
+    const Sorting sorting("MULTILINGUAL_AI", charset);
+    const ExactBuffer bytes{std::string_view(text)};
+    std::pair<ub4, ub4> kept;
+    lxpLinTrimPunc(bytes.data(), bytes.size(), 0, &kept.first, &kept.second, sorting.handle(),
+                   sorting.collation(), sorting.glo());
+    EXPECT_EQ(kept, std::pair(start, end)) << charset;
   }
 }
 

@@ -3,6 +3,7 @@
 #include <unicode/ucol.h>
 #include <unicode/uscript.h>
 
+#include <array>
 #include <fstream>
 #include <map>
 
@@ -116,6 +117,7 @@ TEST(AgainstIcu, UcaSortsOrderRealPhrases) {
   for (const Peer& peer : peers)
     EXPECT_EQ(disagreements(peer, false), kNone) << peer.sort << " " << peer.language;
   EXPECT_EQ(disagreements({"UCA1500_DUCET_VN", "root", "el"}, true), kNone);
+  EXPECT_EQ(disagreements({"UCA1400_JAPANESE_VN", "ja", "ja"}, true), kNone);
 }
 
 TEST(AgainstIcu, MultilingualSortsOrderRealWords) {
@@ -124,9 +126,9 @@ TEST(AgainstIcu, MultilingualSortsOrderRealWords) {
                         {"GENERIC_BASELETTER", "root", "fr", UCOL_PRIMARY},
                         {"MULTILINGUAL_FRENCH", "fr-CA", "fr"},
                         {"MULTILINGUAL_SPANISH", "es-u-co-trad", "es"},
-                        {"MULTILINGUAL_THAI_AI", "th", "th", UCOL_PRIMARY},
+                        {"MULTILINGUAL_THAI", "th", "th"},
                         {"MULTILINGUAL_KOREAN", "ko", "ko"},
-                        {"MULTILINGUAL_JAPANESE_CI", "ja", "ja", UCOL_SECONDARY},
+                        {"MULTILINGUAL_JAPANESE", "ja", "ja"},
                         {"MULTILINGUAL_PINYIN", "zh-u-co-pinyin", "zh"},
                         {"MULTILINGUAL_STROKE", "zh-u-co-stroke", "zh_Hant"}};
   for (const Peer& peer : peers) EXPECT_EQ(disagreements(peer, true), kNone) << peer.sort;
@@ -147,6 +149,17 @@ TEST(AgainstIcu, MonolingualSortsOrderRealWords) {
         kNone)
         << sort;
   }
+  const Peer variants[] = {{"GERMAN_DIN_CI", "de-u-co-phonebk", "de", UCOL_SECONDARY},
+                           {"SPANISH_TRADITIONAL_CI", "es-u-co-trad", "es", UCOL_SECONDARY}};
+  for (const Peer& peer : variants) EXPECT_EQ(disagreements(peer, true, true), kNone) << peer.sort;
+  // A row has two letters, which is too few for "dzs" and for a doubled digraph.
+  std::vector hungarian = disagreements({"HUNGARIAN_CI", "hu", "hu", UCOL_SECONDARY}, true, true);
+  std::erase_if(hungarian, [](const std::string& pair) {
+    return std::ranges::any_of(
+        std::array{"dzs", "ccs", "ddz", "ggy", "lly", "nny", "ssz", "tty", "zzs"},
+        [&](const char* letters) { return pair.find(letters) != std::string::npos; });
+  });
+  EXPECT_EQ(hungarian, kNone);
   // Unicode's case folding is not the Turkish one, but the sort's base letters are.
   EXPECT_EQ(disagreements({"TURKISH_AI", "tr", "tr", UCOL_PRIMARY}, true, true), kNone);
 }
