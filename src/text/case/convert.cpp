@@ -140,9 +140,18 @@ class CaseConverter {
     for (const ByteSpan form : {character, plain}) {
       const uint32_t value = charset_.to_unicode(form);
       const lxspecial* row = is_packed_pair(value) ? nullptr : find(sort_, value, context);
-      if (row != nullptr) return row;
+      if (row != nullptr && can_write(*row)) return row;
     }
     return nullptr;
+  }
+
+  // In a set without the Turkish dotted capital, "i" becomes a plain "I" and not a question mark.
+  bool can_write(const lxspecial& row) const {
+    if (!charset_.is_single_byte()) return true;
+    const size_t length = std::min<size_t>(row.result_length, std::size(row.result));
+    return std::all_of(row.result, row.result + length, [&](uint32_t value) {
+      return charset_.to_unicode(charset_.from_unicode(value, LX_REPLACE_BY_VALUE, glo_)) == value;
+    });
   }
 
   Step apply(const lxspecial& row, ByteSpan character) {
