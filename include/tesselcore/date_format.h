@@ -177,7 +177,10 @@ const ldxname* ldxmfncom(ldxctx* context, const char* text, size_t length, const
 /* ---- Looking at a model -------------------------------------------------------------------- */
 
 /* How long a date printed by the model can be, without a terminator: in LDX_SIZE_BYTES (as
- * ldxmxsz()) or LDX_SIZE_COLUMNS (as ldxmdsz()). */
+ * ldxmxsz()) or LDX_SIZE_COLUMNS (as ldxmdsz()). A number counts at its element's width, which
+ * century 100, a year of five digits and a spelled month 13 exceed. The bytes of names are the
+ * estimate of lxhninfo() (30 for EE), which is low for those that GB18030 writes in four bytes a
+ * letter. */
 ub4 ldxmcsz(ldxctx* context, const ldxfmt* model, ub4 measure);
 ub4 ldxmxsz(ldxctx* context, const ldxfmt* model);
 ub4 ldxmdsz(ldxctx* context, const ldxfmt* model);
@@ -211,7 +214,10 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  * text does not, and the leading digits of a short year. Without FX any punctuation matches any
  * other, blanks are skipped, and a text that fails is tried again leniently: separators and a
  * closing time part may be missing, a month may be a number or either name, and YY and RR may have
- * four digits. The error raised is that of the first try. 5 to 14 October 1582 become the 15th. */
+ * four digits. The error raised is that of the first try. 5 to 14 October 1582 become the 15th.
+ *
+ * DDD is printed as the day of the Gregorian year, so under another calendar it does not read back
+ * to the same date. */
 
 void ldxstd(ldxctx* context, ldxdate* date, const ldxdate* reference, const char* text,
             size_t length, const ldxfmt* model);

@@ -1,8 +1,7 @@
 /* Format models for the date-time types: compiling them, looking at them, and a handle's defaults.
  *
  *   LdiFmt model[LDI_MODEL_SIZE];
- *   LdiParseForInput(&handle, &glo, "YYYY-MM-DD HH24:MI:SSXFF TZR", 28, model, sizeof model,
- * &size);
+ *   LdiParseForInput(&handle, &glo, "DD-MON-YYYY HH24:MI:SSXFF", 25, model, sizeof model, &size);
  *
  * A model is made of elements (LDI_ELEMENT_ below), punctuation and "quoted text". An element is
  * printed in the case in which it is written (MONTH, Month, month); a number may be followed by SP
@@ -229,7 +228,9 @@ ub4 LdiDefaultCheck(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, ub
 
 /* Store how long a value printed by the model can be, without a terminator: in bytes, or in display
  * columns. `type` only chooses the default model. The ...U forms count the bytes of UTF-8, which
- * are at least as many as the units. */
+ * are at least as many as the units. A number counts at its element's width, which century 100, a
+ * year of five digits and a spelled month 13 exceed. The bytes of names are the estimate of
+ * lxhninfo() (30 for an era), which is low for those that GB18030 writes in four bytes a letter. */
 ub4 LdiMaxSize(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
                sb4* size);
 ub4 LdiMaxDispWidth(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,

@@ -75,7 +75,8 @@ sb4 ldiisy(const LdiDate* value);
  *
  * Without FX, blanks are skipped, any punctuation matches any other or none, a closing time or zone
  * may be missing, a month may be a number or either name, and a text that fails is tried once more
- * with YY or RR as four digits, or YYYY as two. The error is then that of the second try.
+ * with YY or RR as four digits, or YYYY as two. The error is then that of the second try. DDD is
+ * printed as the day of the Gregorian year, so under another calendar it does not read back.
  *
  * A local time that its region skips gives 1878. One that occurs twice is the later one, unless TZD
  * says otherwise; without TZD, `refuse_ambiguous` makes it 1883. Other errors: 1830 and 1840 (the

@@ -226,6 +226,22 @@ TEST(FastParse, TakesTheLongestName) {
   EXPECT_EQ(unready.path, LDX_PATH_FULL);
 }
 
+TEST(FastParse, BothParsersReadWhatIsPrintedWhateverTheSort) {
+  const char* model = "fmDY DD MONTH YYYY";
+  const std::tuple<const char*, const char*, const char*> cases[] = {
+      {"SLOVAK.ISO-8859-2", "BINARY_AI", "ŠT 4 APRÍL 2024"},  // Wednesday is "st"
+      {"BULGARIAN.WINDOWS-1251", "CODED_THAI", "ЧТ 4 АПРИЛ 2024"},
+      {"AMERICAN.ISO-8859-9", "TURKISH", "THU 4 APRİL 2024"},
+      {"AMERICAN.US7ASCII", "TURKISH_AI", "THU 4 APRIL 2024"}};  // the set has no dotted capital
+  for (const auto& [locale, sort, text] : cases) {
+    DateContext dates(locale);
+    dates.set(LX_ITEM_SORT, sort);
+    EXPECT_EQ(dates.print(date_of("2024-04-04"), model), text);
+    EXPECT_EQ(dates.parse(text, model), "2024-04-04") << text;
+    EXPECT_EQ(FastParser(dates).parse(text, model), "2024-04-04") << text;
+  }
+}
+
 TEST(Dependence, TellsWhetherTheReferenceMatters) {
   const std::tuple<const char*, const char*, ub4, const char*> cases[] = {
       {"DD-MON-YYYY", nullptr, 0, "0"},

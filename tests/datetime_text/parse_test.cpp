@@ -210,6 +210,15 @@ TEST(Parse, ConvertsFromTheHandlesCalendar) {
   expect_values(ethiopian, LDI_DATE, {{"2015-13-06", "YYYY-MM-DD", "2023-09-11"}});
 }
 
+TEST(Parse, ReadsPrintedNamesWhateverTheSort) {
+  DateTimeTexts slovak("SLOVAK.ISO-8859-2");
+  slovak.set(LX_ITEM_SORT, "BINARY_AI");  // Wednesday is "st"
+  expect_values(slovak, LDI_DATE, {{"ŠT 2024-04-04", "DY YYYY-MM-DD", "2024-04-04"}});
+  DateTimeTexts american("AMERICAN.AL32UTF8");
+  american.set(LX_ITEM_SORT, "TURKISH");
+  expect_values(american, LDI_DATE, {{"APRİL", "MONTH", "2031-04-01"}});
+}
+
 TEST(FastParser, HandsOverWhatIsNotPlain) {
   const std::tuple<const char*, const char*, ub1> cases[] = {
       {"  01-JAN-2020 ", "DD-MON-YYYY", LDI_ROUTE_FAST},

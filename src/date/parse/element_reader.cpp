@@ -4,6 +4,8 @@
 #include <tesselcore/collation.h>
 #include <tesselcore/text_numeral.h>
 
+#include <utility>
+
 #include "date/context.h"
 
 namespace tessel::date {
@@ -47,8 +49,33 @@ std::optional<int> ElementReader::roman_month() {
 }
 
 std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
+  const TextInput start = input_;
   const std::optional<int> index = item_by_small_letters(first, count, dotted);
-  return index || has_dotted_names(handle_) ? index : item_by_capitals(first, count);
+  const bool is_american = has_dotted_names(handle_);
+  if (index) {
+    const bool by_sort =
+        !is_american && cache_ == nullptr && input_.alphabet().charset().is_single_byte();
+    return by_sort ? break_tie(*index, start, first, count) : index;
+  }
+  if (is_american) {
+    // Only a sort can give these names other capitals than the cache has: the Turkish dotted I.
+    if (dotted || handle_.sort_slot == 0) return std::nullopt;
+    if (const auto uncached = cache_ != nullptr ? item_without_cache(first, count) : std::nullopt) {
+      return uncached;
+    }
+  }
+  return item_by_capitals(first, count);
+}
+
+// A sort may take two names for equal, as it does with two Slovak days when it ignores accents. Of
+// those as long as `index`, just read from `start`, the one with the text's very letters is meant.
+int ElementReader::break_tie(int index, const TextInput& start, ub4 first, int count) {
+  const TextInput end = std::exchange(input_, start);
+  const std::optional<int> exact =
+      item_by_capitals(first + index, 1) ? index : item_by_capitals(first, count);
+  const bool is_as_long = exact && input_.rest().size() == end.rest().size();
+  input_ = end;
+  return is_as_long ? *exact : index;
 }
 
 // A name that was printed in capitals does not always have the same small letters again: the Greek
@@ -84,6 +111,10 @@ std::optional<int> ElementReader::item_by_small_letters(ub4 first, int count, bo
     return match->index;
   }
   if (dotted && has_dotted_names(handle_)) return dotted_indicator();
+  return item_without_cache(first, count);
+}
+
+std::optional<int> ElementReader::item_without_cache(ub4 first, int count) {
   lxmcur cursor = input_.cursor();
   const auto available = static_cast<sb4>(std::min<size_t>(input_.rest().size(), INT32_MAX));
   const ub4 item = lxlMatch(&cursor, available, first, first + count - 1, LX_MATCH_LONGEST, &glo_);

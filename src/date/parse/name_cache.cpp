@@ -34,27 +34,34 @@ NameCache::NameCache(const lxhnd& handle, lxglo& glo) : is_american_(has_dotted_
   }
 }
 
-bool NameCache::matches(const Name& name, ByteSpan text, const lxhnd& handle, lxglo& glo) const {
-  if (!is_american_) {
-    return lxCmpStr(text.data(), name.given, name.length, name.length,
-                    LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE | LX_COMPARE_LINGUISTIC, &handle,
-                    &glo) == 0;
-  }
-  for (size_t at = 0; at < name.length; ++at) {
-    if (text[at] != name.given[at] && text[at] != name.capitals[at]) return false;
+bool NameCache::Name::has_letters_of(ByteSpan text) const {
+  for (size_t at = 0; at < length; ++at) {
+    if (text[at] != given[at] && text[at] != capitals[at]) return false;
   }
   return true;
+}
+
+bool NameCache::Name::sorts_like(ByteSpan text, const lxhnd& handle, lxglo& glo) const {
+  return lxCmpStr(text.data(), given, length, length,
+                  LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE | LX_COMPARE_LINGUISTIC, &handle,
+                  &glo) == 0;
 }
 
 std::optional<NameCache::Match> NameCache::find(ByteSpan text, ub4 first, int count, bool dotted,
                                                 const lxhnd& handle, lxglo& glo) const {
   const Name* names = dotted && is_american_ ? &dotted_names_[first - LX_ITEM_AM] : &names_[first];
   Match longest = {0, 0};
-  for (int index = 0; index < count; ++index) {
-    const Name& name = names[index];
-    if (name.length <= longest.length || name.length > text.size()) continue;
-    if (matches(name, text, handle, glo)) longest = {index, name.length};
-  }
+  const auto find_longer = [&](auto matches) {
+    for (int index = 0; index < count; ++index) {
+      const Name& name = names[index];
+      if (name.length <= longest.length || name.length > text.size()) continue;
+      if (matches(name)) longest = {index, name.length};
+    }
+  };
+  // A sort may take two names for equal, so the one with the text's very letters comes first.
+  find_longer([&](const Name& name) { return name.has_letters_of(text); });
+  if (!is_american_)
+    find_longer([&](const Name& name) { return name.sorts_like(text, handle, glo); });
   return longest.length != 0 ? std::optional(longest) : std::nullopt;
 }
 

@@ -32,9 +32,12 @@ class NameCache {
     uint8_t given[kSize];
     uint8_t capitals[kSize];
     uint8_t length;  // 0: the language lacks it
-  };
 
-  bool matches(const Name& name, ByteSpan text, const lxhnd& handle, lxglo& glo) const;
+    // Whether the name begins `text`, which is at least as long: letter for letter in either case,
+    // or under the handle's sort.
+    bool has_letters_of(ByteSpan text) const;
+    bool sorts_like(ByteSpan text, const lxhnd& handle, lxglo& glo) const;
+  };
 
   Name names_[LX_ITEM_BC + 1]{};  // by item
   Name dotted_names_[std::size(kDottedNames)]{};
