@@ -279,9 +279,10 @@ ub4 LdiTimeZoneShiftarr(const LdiDate* const* values, ub4 count, const ub1* refu
 /* CAST. A value that loses its zone keeps its wall-clock time; one that gains a zone is read in
  * `session`, which may be NULL when neither that nor LDI_TIMESTAMP_LTZ is involved. A missing time
  * is midnight, and a missing date is that of `reference`. Returns LDI_ERROR_MISMATCH when nothing
- * of the value would be left or a needed reference is NULL, and LDI_ERROR_FIELD_NOT_FOUND for a
- * wall-clock time that was skipped. Array flags: 2 one reference, 4 one session zone, 8 one
- * precision, 16 one switch, 32 one type. */
+ * of the value would be left or a needed reference is NULL, LDI_ERROR_INCONSISTENT when a needed
+ * session is, and LDI_ERROR_FIELD_NOT_FOUND for a wall-clock time that was skipped. Fields that
+ * `type` lacks may be left as they are in `out`. Array flags: 2 one reference, 4 one session zone,
+ * 8 one precision, 16 one switch, 32 one type. */
 ub4 LdiDateDateConvert(const LdiDate* value, LdiDate* out, LdiDateType type,
                        const LdiDate* reference, const LdiTZInter* session, ub1 precision,
                        ub1 refuse_ambiguous, const ltzfile* zones);

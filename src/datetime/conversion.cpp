@@ -121,7 +121,9 @@ class Conversion {
   void deliver(LdiDate& out) const {
     out.type = target_;
     out.region = 0;
-    if (has_date(target_)) copy_date(value_, out);
+    // A time that moved between UTC and a wall clock takes along the date on which it landed.
+    const bool moved = has_zone(source_) != has_zone(target_);
+    if (has_date(target_) || moved) copy_date(value_, out);
     if (has_time(target_)) copy_time(value_, out);
     // A timestamp remembers the zone whose wall clock it shows.
     const bool shows_zone = target_ == LDI_TIMESTAMP && has_zone(source_);

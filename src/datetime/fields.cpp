@@ -53,6 +53,12 @@ Status carry_second(LdiDate& value) {
 
 // The time and the type are written even when the date fails.
 Status add_duration(const LdiDate& value, Duration duration, LdiDate& out) {
+  // The time fields of a DATE may hold anything, and must not add days of their own.
+  if (value.type == LDI_DATE && duration.is_whole_days()) {
+    copy_time(value, out);
+    out.type = LDI_DATE;
+    return add_days(value, duration.seconds / date::kSecondsPerDay, out);
+  }
   int64_t seconds = seconds_of_day(value) + duration.seconds;
   if (has_minute_marker(value)) seconds -= LDI_REPEATED_MINUTE_MARKER * 60;
   int64_t nanoseconds = value.nanoseconds;

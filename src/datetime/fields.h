@@ -49,6 +49,8 @@ struct Duration {
   int64_t seconds;
   int64_t nanoseconds = 0;
 
+  bool is_whole_days() const { return nanoseconds == 0 && seconds % date::kSecondsPerDay == 0; }
+
   // The same with less than a second in `nanoseconds`, and one sign in both.
   Duration normalized() const {
     Duration result{seconds + nanoseconds / kNanosecondsPerSecond,

@@ -136,6 +136,16 @@ TEST(ConversionTest, ASessionRegionRefusesOnlyWhatItsClockSkipsOrRepeats) {
             "TIMETZ 00:00:00 +09:00 Asia/Tokyo");
 }
 
+TEST(ConversionTest, ATimeThatMovesTakesItsDateAlong) {
+  const std::pair<Value, LdiDateType> cases[] = {{"TSTZ 2024-01-02 23:30:00 +02:00", LDI_TIME},
+                                                 {"TS 2024-01-02 22:00:00", LDI_TIME_TZ}};
+  for (const auto& [value, type] : cases) {
+    LdiDate out{.year = 30000};
+    LdiDateDateConvert(value, &out, type, nullptr, Zone("-05:00"), 9, 0, nullptr);
+    EXPECT_EQ(out.year * 10000 + out.month * 100 + out.day, 20240103) << value;
+  }
+}
+
 TEST(ConversionTest, TheFractionIsRoundedLast) {
   EXPECT_EQ(convert("TS 2000-01-01 00:00:00.123456789", LDI_TIME, nullptr, 0, 3),
             "TIME 00:00:00.123");
