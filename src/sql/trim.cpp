@@ -72,14 +72,31 @@ class LinguisticTrimmer {
     return text;
   }
 
-  Stretch without_trailing(Stretch text) const {
-    while (const std::optional<Match> match = member_at(text, LX_MATCH_SUFFIX)) {
-      text = text.first(match->start);
+  Stretch without_trailing(Stretch text) const { return without_trailing(text, 0); }
+
+ private:
+  // More bytes than the end of a text needs to be matched with one character.
+  static constexpr size_t kMargin = 64;
+
+  // Stops once no more than `margin` bytes are left. In most multibyte sets each match has to walk
+  // the text from its start, so the latter half of a long one is trimmed by itself.
+  Stretch without_trailing(Stretch text, size_t margin) const {
+    while (text.size() > margin) {
+      const Stretch half =
+          text.size() > 4 * kMargin ? units_.at_or_after(text, text.size() / 2) : Stretch();
+      if (half.size() > kMargin) {
+        const size_t kept = without_trailing(half, kMargin).size();
+        text = text.first(text.distance_to(half) + kept);
+        if (kept > kMargin) break;
+      } else if (const std::optional<Match> match = member_at(text, LX_MATCH_SUFFIX)) {
+        text = text.first(match->start);
+      } else {
+        break;
+      }
     }
     return text;
   }
 
- private:
   // Never an empty match, which would be found for ever.
   std::optional<Match> member_at(Stretch text, ub4 edge) const {
     for (Stretch rest = set_; units_.width(rest) != 0; units_.take(rest)) {
