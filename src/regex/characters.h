@@ -32,15 +32,6 @@ inline uint32_t binary_rank(const Charset& charset, ByteSpan text) {
   return (units & 0x00FF00FF) << 8 | (units >> 8 & 0x00FF00FF);
 }
 
-// Writes the one or two UTF-16 units of a character, and returns how many.
-inline size_t store_units(const Charset& charset, ByteSpan character, lxuchar* units) {
-  const uint32_t value = charset.to_unicode(character);
-  size_t count = 0;
-  if (is_packed_pair(value)) units[count++] = value >> 16;
-  units[count++] = static_cast<lxuchar>(value);
-  return count;
-}
-
 // The length of the line feed that `text` begins with, or 0.
 inline size_t line_feed_length(text::EncodingKind kind, ByteSpan text) {
   using text::EncodingKind;

@@ -2,7 +2,19 @@
 
 #include <tesselcore/sql_like.h>
 
+#include "sql/element_match.h"
+
 namespace tessel::sql {
+namespace {
+
+// Whether the two, as they were given, are matched by their collation elements.
+bool are_long(size_t text_length, size_t run_length) {
+  constexpr size_t kLongestShortText = 4000;
+  constexpr size_t kLongestShortRun = 2000;
+  return text_length > kLongestShortText || run_length > kLongestShortRun;
+}
+
+}  // namespace
 
 std::optional<Match> SameBytes::find(Stretch text, Stretch run) const {
   for (size_t from = 0; from < text.size();) {
@@ -90,6 +102,11 @@ bool Collator::equal(Stretch a, Stretch b) const {
   return lxpoCmpStr(&first, a.size(), &second, b.size(), LX_TEXT_RAW, collation_, &glo_) == 0;
 }
 
+std::optional<size_t> Collator::match_start_by_elements(const Units& units, Stretch text,
+                                                        Stretch run) const {
+  return match_elements({handle_, collation_, glo_}, units, text.bytes, run.bytes);
+}
+
 ComposingCollator::State ComposingCollator::composed() const {
   if (state_ != State::kNotComposed) return state_;
   if (!composed_text_.compose(charset_, units_, text_, glo_) ||
@@ -102,13 +119,18 @@ ComposingCollator::State ComposingCollator::composed() const {
 
 std::optional<size_t> ComposingCollator::match_start(Stretch text, Stretch run) const {
   if (const std::optional<size_t> length = collator_.match_start(text, run)) return length;
-  return composed() == State::kChanged ? match_composed(text, run) : std::nullopt;
+  const bool may_differ = composed() == State::kChanged || are_long(text.size(), run.size());
+  return may_differ ? match_composed(text, run) : std::nullopt;
 }
 
 std::optional<size_t> ComposingCollator::match_composed(Stretch text, Stretch run) const {
   if (composed() == State::kOutOfMemory) return std::nullopt;
+  const Stretch composed_text{composed_text_.of(text.bytes)};
+  const Stretch composed_run{composed_pattern_.of(run.bytes)};
   const std::optional<size_t> length =
-      collator_.match_start({composed_text_.of(text.bytes)}, {composed_pattern_.of(run.bytes)});
+      are_long(text.size(), run.size())
+          ? collator_.match_start_by_elements(units_, composed_text, composed_run)
+          : collator_.match_start(composed_text, composed_run);
   if (!length) return std::nullopt;
   return composed_text_.source_length(text.bytes, *length);
 }
@@ -127,21 +149,23 @@ using namespace tessel::sql;
 ub8 lxkCompMatchLin(const void* piece, ub4 piece_length, const void* text, ub4 length,
                     ub4* match_offset, ub4* match_length, const lxhnd* handle, lxcollid collation,
                     lxglo* glo) {
-  constexpr size_t kLongestShortPiece = 2000;
-  constexpr size_t kLongestShortText = 4000;
   const Charset charset(*handle, *glo);
   const Units units(charset, unit_of_flags(charset, LX_UNIT_COMPLETE), *glo);
   const Stretch whole_text = units.open(byte_span(text, length));
   const Stretch whole_piece = units.open(byte_span(piece, piece_length));
   const Collator collator(units, *handle, collation, *glo);
-  // Only the Unicode sets have anything to compose.
-  const std::optional<size_t> matched =
-      charset.is_unicode()
-          ? ComposingCollator(charset, units, collator, whole_text.bytes, whole_piece.bytes, *glo)
-                .match_composed(whole_text, whole_piece)
-          : collator.match_start(whole_text, whole_piece);
+  const bool is_long = are_long(length, piece_length);
+  std::optional<size_t> matched;
+  if (charset.is_unicode()) {  // the other sets have nothing to compose
+    matched = ComposingCollator(charset, units, collator, whole_text.bytes, whole_piece.bytes, *glo)
+                  .match_composed(whole_text, whole_piece);
+  } else if (is_long && !units.has_shifts()) {
+    matched = collator.match_start_by_elements(units, whole_text, whole_piece);
+  } else {
+    matched = collator.match_start(whole_text, whole_piece);
+  }
   if (!matched) return 0;
-  if (piece_length <= kLongestShortPiece && length <= kLongestShortText) *match_offset = 0;
+  if (!is_long) *match_offset = 0;
   *match_length = static_cast<ub4>(length - whole_text.size() + *matched);
   return 1;
 }

@@ -105,6 +105,10 @@ class Collator {
   }
   bool equal(Stretch a, Stretch b) const;
 
+  // match_start() as match_elements() does it.
+  std::optional<size_t> match_start_by_elements(const Units& units, Stretch text,
+                                                Stretch run) const;
+
  private:
   static constexpr ub4 kRunFlags = LX_MATCH_PIECE | LX_MATCH_MAY_START_IGNORABLE;
 
@@ -119,7 +123,8 @@ class Collator {
 };
 
 // Equal under a collation as they stand or, failing that, once both are composed. It is given parts
-// of one text and of one pattern, which are composed once, when that is first needed.
+// of one text and of one pattern, which are composed once, when that is first needed. Composed
+// parts that are long are compared by their collation elements (element_match.h).
 class ComposingCollator {
  public:
   static constexpr bool kExact = false;

@@ -83,6 +83,19 @@ TEST(Linguistic, InstrTrimsAndChecksItsSearchString) {
   EXPECT_EQ(binary.status(), LX_STATUS_CUT_CHARACTER);
 }
 
+TEST(Linguistic, TrimRemovesALongTrailingRun) {
+  in_every_set(
+      [](Sql& sql) {
+        sql.capacity = 8000;
+        for (const size_t kept : {0, 1, 150, 900}) {
+          const std::string start = replaced(std::string(kept, '*'), "*", "Яb");
+          const std::string run = replaced(std::string(400, '*'), "*", "ЯЯA");
+          EXPECT_EQ(sql.trim(start + run, "aя", LXK_TRIM_TRAILING), sql.bytes(start)) << kept;
+        }
+      },
+      "MULTILINGUAL_CI");
+}
+
 TEST(Linguistic, TrimKeepsASurrogatePairWholeWhenItCuts) {
   Sql sql("AL16UTF16", "BINARY_CI");
   sql.capacity = 5;
@@ -104,6 +117,54 @@ TEST(Linguistic, CompleteCharactersAreComposedFirst) {
                                 &length, sql.handle(), LX_COLL_CASE_INSENSITIVE, sql.glo()));
     EXPECT_EQ(offset, 0);
     EXPECT_EQ(length, sql.bytes("aE\u0301").size());
+  }
+}
+
+TEST(Linguistic, LongTextsAreMatchedElementByElement) {
+  const std::string tail(4001, 'z');
+  const struct {
+    const char* sort;
+    const char* piece;
+    const char* text;   // before the tail
+    const char* taken;  // null: no match
+  } cases[] = {
+      {"BINARY_CI", "aé", "AE\u0301x", "AE\u0301"},
+      {"BINARY_CI", "aq", "Aq\u0301", nullptr},
+      {"GERMAN_CI", "ä-b", "A\u0308-Bc", "A\u0308-B"},
+      {"GERMAN_CI", "ab", "a-b", nullptr},
+      {"MULTILINGUAL", "é", "E\u0301", nullptr},
+      {"MULTILINGUAL_CI", "é-b", "E\u0301B--c", "E\u0301B--"},
+      {"MULTILINGUAL_CI", "e", "E\u0301", nullptr},
+      {"MULTILINGUAL_CI", "-", "a", ""},
+      {"UCA1400_ROOT", "é😀", "e\u0301😀b", "e\u0301😀"},
+      {"UCA1400_ROOT", "ss", "ß", nullptr},
+      {"UCA1400_ROOT_AI", "mass", "\x01Maß\x01y", "\x01Maß\x01"},
+      {"UCA1400_ROOT_AI", "ßé", "SSEx", "SSE"},
+      {"UCA1400_ROOT_AI", "mas", "Maß", nullptr},
+      {"UCA1400_TSPANISH", "ac", "ach", nullptr},
+      {"UCA1400_TSPANISH", "ach", "ache", "ach"},
+  };
+  for (const char* set : {"AL32UTF8", "UTF8", "AL16UTF16"}) {
+    for (const auto& c : cases) {
+      SCOPED_TRACE(std::string(set) + " " + c.sort + " " + c.piece);
+      Sql sql(set, c.sort);
+      const lxcollid collation = lxpGetInternalCollationID(sql.handle(), sql.collation, sql.glo());
+      const ExactBuffer text(sql.bytes(c.text + tail));
+      const ExactBuffer piece(sql.bytes(c.piece));
+      ub4 offset = 9;
+      ub4 length = 9;
+      const bool matched = lxkCompMatchLin(piece.data(), piece.size(), text.data(), text.size(),
+                                           &offset, &length, sql.handle(), collation, sql.glo());
+      EXPECT_EQ(matched, c.taken != nullptr);
+      EXPECT_EQ(length, c.taken != nullptr ? sql.bytes(c.taken).size() : 9);
+      EXPECT_EQ(offset, 9);
+    }
+    // LIKE comes this way with a long run, and with one that has no weight before a long text.
+    Sql sql(set, "UCA1400_ROOT_CI");
+    const std::string run(2001, 'Z');
+    EXPECT_TRUE(sql.like("xe\u0301" + run + "y", "%É" + run + "_", "", LX_UNIT_COMPLETE));
+    EXPECT_FALSE(sql.like("xe\u0301" + run, "xÉ" + run + "z", "", LX_UNIT_COMPLETE));
+    EXPECT_TRUE(sql.like("a" + tail, "\x01_%", "", LX_UNIT_COMPLETE));
   }
 }
 

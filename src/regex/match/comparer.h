@@ -90,7 +90,6 @@ class Comparer {
   Advance fold_and_match(ByteSpan text, ByteSpan subject, const Folder& folder);
 
   Unit unit_at(ByteSpan subject, bool shifted) const;
-  size_t length_of_element(ByteSpan subject) const;
   Advance match_entry(const ListEntry& entry, const Unit& unit, ByteSpan subject, bool shifted);
   bool is_in_range(const ListEntry& range, const Unit& unit) const;
   bool is_between(const ListEntry& range, ByteSpan text, bool shifted, Rule rule) const;

@@ -1,7 +1,7 @@
 // The test of a list against one unit of the subject, and the tables that spare most such tests.
-#include <tesselcore/collation_match.h>
 #include <tesselcore/text_case.h>
 
+#include "collation/element_length.h"
 #include "regex/match/comparer.h"
 #include "text/reader.h"
 
@@ -24,9 +24,6 @@ ClassMasks masks_of(const ListEntry& entry) {
       {LX_CLASS_SPACE},        {LX_CLASS_UPPER},     {LX_CLASS_HEX_DIGIT}};
   return kClasses[entry.kind - LXREG_ENTRY_ALNUM];
 }
-
-// No sort has a contraction of this many characters.
-constexpr size_t kElementLookahead = 12;
 
 // The bytes that are members of a list, and the lead bytes of its longer members.
 class MemberBytes {
@@ -95,23 +92,10 @@ Comparer::Unit Comparer::unit_at(ByteSpan subject, bool shifted) const {
     return {character, character, double_byte, {reader.offset(), reader.shifted()}};
   }
   const ByteSpan character = subject.first(encoding_.width(subject));
-  const size_t length = may_contract_ ? length_of_element(subject) : character.size();
+  const size_t length = may_contract_
+                            ? collation::length_of_element(charset_, handle_, sort_, subject, glo_)
+                            : character.size();
   return {subject.first(length), character, false, {length}};
-}
-
-size_t Comparer::length_of_element(ByteSpan subject) const {
-  lxuchar units[2 * kElementLookahead];
-  size_t ends[2 * kElementLookahead];  // of the character that each unit belongs to
-  size_t count = 0;
-  text::AnyReader reader(encoding_, subject);
-  for (size_t left = kElementLookahead; left != 0 && !reader.peek().empty(); --left) {
-    const size_t added = store_units(charset_, reader.next(), units + count);
-    std::fill_n(ends + count, added, reader.offset());
-    count += added;
-  }
-  if (count == 0) return 0;
-  const size_t spanned = lxpNumOfUc4CollationElem(&handle_, sort_, units, count, &glo_);
-  return ends[std::clamp<size_t>(spanned, 1, count) - 1];
 }
 
 Advance Comparer::match_entry(const ListEntry& entry, const Unit& unit, ByteSpan subject,
