@@ -1,7 +1,6 @@
-#include <bit>
-
 #include "convert/batch.h"
 #include "convert/processor.h"
+#include "convert/table_lane.h"
 #include "convert/utf8_blocks.h"
 #include "text/codec.h"
 
@@ -84,74 +83,6 @@ Progress utf8_lane(Units units, MutableByteSpan out, Progress done) {
   return done;
 }
 
-// Finding a code in a compressed table means counting bits, and text repeats its characters. So the
-// codes of a batch are remembered. Whether the next one is among them cannot be predicted, so that
-// is not branched on: one pass takes what is remembered and lists the rest, for a second to look
-// up.
-class TableLane {
- public:
-  TableLane(locale::EncodeTable table, size_t units)
-      : table_(table), mask_(std::min(std::bit_ceil(units), kSlots) - 1) {
-    std::fill_n(units_, mask_ + 1, 0);
-    codes_[0] = 0;
-  }
-
-  // `codec` finds the codes that are not short.
-  template <typename Codec>
-  Progress encode(Codec codec, Units units, MutableByteSpan out, Progress done) {
-    const size_t count = sure_count(units, out, done, kStretch);
-    uint32_t codes[kStretch];
-    find_codes({units.at(done.units), count}, codes);
-
-    // Each is stored as four bytes whatever its width, so they are gathered on the stack first.
-    uint8_t bytes[kWidestOrdinaryCharacter * kStretch + LX_MAX_CHARACTER_BYTES];
-    size_t size = 0;
-    size_t taken = 0;
-    for (; taken < count; ++taken) {
-      store<uint32_t>(bytes + size, codes[taken]);
-      size_t width = codes[taken] >> 24;
-      if (width == 0) [[unlikely]] {
-        width = codec.encode(units[done.units + taken], bytes + size);
-        if (width == 0) break;
-      }
-      size += width;
-    }
-    copy_bytes(out.data() + done.bytes, {bytes, size});
-    return {done.bytes + size, done.units + taken};
-  }
-
- private:
-  static constexpr size_t kSlots = 1024;
-  static constexpr size_t kStretch = 128;
-
-  // Up to three bytes in their order in memory, and then their number. 0 stays 0.
-  static uint32_t spelled(uint32_t code) {
-    const unsigned width = (code != 0 ? 1 : 0) + (code > 0xFF ? 1 : 0) + (code > 0xFFFF ? 1 : 0);
-    return byte_swapped(std::rotr(code, 8 * width)) | width << 24;
-  }
-
-  [[gnu::target("popcnt")]] void find_codes(Units units, uint32_t* codes) {
-    uint8_t missed[kStretch];
-    size_t misses = 0;
-    for (size_t at = 0; at < units.size(); ++at) {
-      const uint16_t unit = units[at];
-      codes[at] = codes_[unit & mask_];
-      missed[misses] = at;
-      misses += units_[unit & mask_] != unit ? 1 : 0;
-    }
-    for (const uint8_t at : std::span(missed, misses)) {
-      const uint16_t unit = units[at];
-      codes[at] = codes_[unit & mask_] = spelled(table_.short_code(unit));
-      units_[unit & mask_] = unit;
-    }
-  }
-
-  locale::EncodeTable table_;
-  size_t mask_;
-  uint16_t units_[kSlots];
-  uint32_t codes_[kSlots];  // meaningless in a slot that no unit has taken
-};
-
 template <typename Codec>
 Progress encode_by_table(CharsetView set, Units units, MutableByteSpan out) {
   const bool ascii = set.has(locale::kCharsetAsciiCompatible);
@@ -159,10 +90,12 @@ Progress encode_by_table(CharsetView set, Units units, MutableByteSpan out) {
       set.has(locale::kCharsetWideTables | locale::kCharsetTabledUtf8)) {
     return encode_characters(Codec(set), units, out, kNoLane);
   }
-  TableLane table_lane(set.encode_table(), units.size());
+  TableLane table_lane(set.encode_table());
   return encode_characters(Codec(set), units, out, [&](Progress done) {
     if (ascii) done = ascii_blocks(units, out, done);
-    return table_lane.encode(Codec(set), units, out, done);
+    const Units next(units.at(done.units), sure_count(units, out, done, TableLane::kStretch));
+    const Progress encoded = table_lane.encode(next, out.data() + done.bytes);
+    return Progress{done.bytes + encoded.bytes, done.units + encoded.units};
   });
 }
 

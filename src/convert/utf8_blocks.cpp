@@ -4,48 +4,17 @@
 
 #include <tmmintrin.h>
 
-#include <bit>
-
 #include "convert/processor.h"
+#include "convert/squeeze.h"
 
 namespace tessel::convert {
 namespace {
 
 constexpr size_t kBlock = 16;
 
-// For each 8-bit mask, the bytes to keep and how many they are.
-struct Squeezes {
-  alignas(16) uint8_t order[256][kBlock];
-  uint8_t size[256];
-};
-
-template <typename Keeps>
-constexpr Squeezes make_squeezes(Keeps keeps) {
-  Squeezes table{};
-  for (unsigned mask = 0; mask < 256; ++mask) {
-    for (uint8_t byte = 0; byte < kBlock; ++byte) {
-      if (keeps(mask, byte)) table.order[mask][table.size[mask]++] = byte;
-    }
-  }
-  return table;
-}
-
 // Eight units: a bit for each that is kept.
 constexpr Squeezes kKeepUnits =
     make_squeezes([](unsigned mask, unsigned byte) { return (mask >> (byte / 2) & 1) != 0; });
-
-// Four characters in lanes of four bytes, each ending at the third. Two bits for each say whether
-// it has a second byte, and a third.
-constexpr Squeezes kKeepBytes = make_squeezes([](unsigned mask, unsigned byte) {
-  const unsigned width = 1 + std::popcount(mask >> (byte / 4 * 2) & 3);
-  return byte % 4 < 3 && byte % 4 >= 3 - width;
-});
-
-[[gnu::target("ssse3")]] size_t store_squeezed(uint8_t* out, __m128i lanes, const Squeezes& table,
-                                               unsigned mask) {
-  store<__m128i>(out, _mm_shuffle_epi8(lanes, load<__m128i>(table.order[mask])));
-  return table.size[mask];
-}
 
 __m128i bytes_of(unsigned byte) { return _mm_set1_epi8(static_cast<char>(byte)); }
 __m128i units_of(unsigned unit) { return _mm_set1_epi16(static_cast<int16_t>(unit)); }
