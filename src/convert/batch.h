@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "convert/form.h"
+#include "text/codec.h"
 
 namespace tessel::convert {
 
@@ -13,6 +14,18 @@ inline constexpr size_t kWidestOrdinaryCharacter = 4;
 
 // A decoder may scribble on so many units beyond the ones it is asked for.
 inline constexpr size_t kBatchSlack = 16;
+
+// As far as the value tells.
+inline bool is_ordinary(uint32_t value) {
+  return value < 0xD800 || (value > 0xDFFF && value <= 0xFFFF && value != kReplacementCharacter);
+}
+
+struct Decoded {
+  uint32_t value;
+  size_t width;
+};
+
+inline constexpr Decoded kUndecided{kReplacementCharacter, 0};
 
 // Units in the machine's order, at any alignment.
 class Units {

@@ -9,10 +9,6 @@ namespace {
 
 constexpr size_t kBlock = 16;
 
-bool is_ordinary(uint32_t value) {
-  return value < 0xD800 || (value > 0xDFFF && value <= 0xFFFF && value != kReplacementCharacter);
-}
-
 // All ones in the lanes of units that are not ordinary.
 __m128i exceptional_lanes(__m128i units) {
   const __m128i block = _mm_and_si128(units, _mm_set1_epi16(static_cast<int16_t>(0xF800)));
@@ -70,13 +66,6 @@ Batch decode_bytes(CharsetView set, ByteSpan in, uint8_t* buffer) {
   for (; at < in.size(); ++at) store<uint16_t>(buffer + at * kUnitSize, table[in[at]]);
   return ordinary_batch({buffer, in.size()}, 1);
 }
-
-struct Decoded {
-  uint32_t value;
-  size_t width;
-};
-
-constexpr Decoded kUndecided{kReplacementCharacter, 0};
 
 // `quick` knows a form's most frequent characters by their first three bytes, with widths that are
 // constants, so that the loop does not wait for a table to find the next one. All else goes to the

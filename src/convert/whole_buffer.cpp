@@ -2,6 +2,7 @@
 #include <tesselcore/convert_special.h>
 
 #include "convert/copy.h"
+#include "convert/short_text.h"
 #include "convert/utf16.h"
 
 namespace tessel::convert {
@@ -93,6 +94,10 @@ size_t convert_whole(Request& request, ub2 flags, lxglo& glo) {
     return copy_text(request, glo);
   }
   if (request.involves(Form::kCommonCode)) return convert_common_code(request, glo);
+  if (const Run run = convert_short_text(request); run.read != 0) {
+    return report_amounts({.read = run.read, .written = run.written, .characters = run.characters},
+                          glo);
+  }
   if (to.is_native() || from.is_native()) return convert_with_utf16(request, flags, glo);
   return transcode(request, glo);
 }

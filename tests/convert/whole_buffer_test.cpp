@@ -122,6 +122,29 @@ TEST(WholeBuffer, SomePairsCountModulo65536) {
   EXPECT_EQ(Conversion(kShiftJis, kEucJp).whole(text).characters, text.size());
 }
 
+// Short texts and long ones have loops of their own; a piece of one character takes neither.
+TEST(WholeBuffer, ACharacterConvertsAlikeInShortAndLongTexts) {
+  constexpr size_t kRepeats = 17;
+  for (const ub2 set : {kEbcdic, kCp1251, kShiftJis, kEucJp, kEucTw, kUtf8}) {
+    Conversion conversion(kBig, set);
+    for (unsigned unit = 0; unit <= 0xFFFF; unit += unit < 0x500 ? 1 : 7) {
+      if (unit >= 0xD800 && unit <= 0xDFFF) continue;
+      const std::string character{static_cast<char>(unit >> 8), static_cast<char>(unit)};
+      const Converted plain = conversion.piece(Conversion::kPlain, character, 8, LXG_PIECE_LAST);
+      std::string text;
+      Converted expected{.replaced = plain.replaced};
+      for (size_t count = 1; count <= kRepeats; ++count) {
+        text += character;
+        expected.bytes += plain.bytes;
+        expected.read = text.size();
+        expected.characters = count;
+        if (count != 1 && count < kRepeats - 1) continue;
+        ASSERT_TRUE(conversion.whole(text) == expected) << set << ": " << count << " of " << unit;
+      }
+    }
+  }
+}
+
 TEST(WholeBuffer, ConvertsToUtf8WithoutLoadingIt) {
   for (const Case& test : {Case{kLatin1, kUtf8, "E9", 2, {"C3 A9", 0, 1, 1}},
                            Case{kUtf8, kUtf8, "FF C3 A9", 2, {"FF", 6, 1, 1}},

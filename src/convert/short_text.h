@@ -1,0 +1,14 @@
+// Names, keys and codes: texts so short that setting up a Transcoder and its batches would take
+// longer than converting them.
+#pragma once
+
+#include "convert/runs.h"
+#include "convert/transcoder.h"
+
+namespace tessel::convert {
+
+// Converts all of a short text whose characters are all ordinary (see runs.h), between the most
+// used forms. Of any other it reads and writes nothing.
+Run convert_short_text(const Request& request);
+
+}  // namespace tessel::convert
