@@ -29,31 +29,36 @@ struct Division {
   WideInt<N> remainder;
 };
 
-// For a divisor of more than one word. Each step divides the top of what remains by the divisor's
-// top 64 bits plus one. That never overshoots, and takes off all but the last two bits of up to 63,
-// so at most three steps and a few subtractions follow.
-template <size_t N>
+// Long division by a divisor of M > 1 words. Each word of the quotient is estimated by dividing the
+// top of what remains by the divisor's top 64 bits plus one. That never overshoots, and falls short
+// by at most three.
+template <size_t M, size_t N>
 Division<N> divide_by_wide(WideInt<N> rest, const WideInt<N>& divisor) {
-  const unsigned dropped = divisor.bit_width() - 64;
-  const uint64_t rounded_up = divisor.shifted_right(dropped).words[0] + 1;  // 0 stands for 2^64
+  const unsigned shift = std::countl_zero(divisor.words[M - 1]);
+  const auto shifted_word = [shift](const WideInt<N>& value, size_t i) -> uint64_t {
+    return WideInt<N>::join(i < N ? value.words[i] : 0, value.words[i - 1]) << (shift % 64) >> 64;
+  };
+  const uint64_t rounded_up = shifted_word(divisor, M - 1) + 1;  // 0 stands for 2^64
   WideInt<N> quotient(0);
-  while (!unsigned_less(rest, divisor)) {
-    const unsigned width = rest.bit_width() - dropped;
-    const unsigned scale = width > 127 ? width - 127 : 0;
-    const WideInt<N> top = rest.shifted_right(dropped + scale);
-    uint64_t high = top.words[1];
-    const uint64_t digit = rounded_up == 0 ? high : divide_words(high, top.words[0], rounded_up);
-    const WideInt<N> step = WideInt<N>(digit == 0 ? 1 : digit).shifted_left(scale);
-    quotient = quotient + step;
-    rest = rest - step * divisor;
+#pragma GCC unroll 2
+  for (size_t done = 0; done <= N - M; ++done) {
+    const size_t place = N - M - done;
+    uint64_t high = shifted_word(rest, place + M);
+    const uint64_t low = shifted_word(rest, place + M - 1);
+    uint64_t digit = rounded_up == 0 ? high : divide_words(high, low, rounded_up);
+    const WideInt<N> step = divisor.shifted_left(64 * place);
+    rest = rest - WideInt<N>(digit) * step;
+    for (; !unsigned_less(rest, step); ++digit) rest = rest - step;
+    quotient.words[place] = digit;
   }
   return {quotient, rest};
 }
 
 // A divisor of zero gives the quotient 0.
 template <size_t N>
-Division<N> divide_unsigned(WideInt<N> dividend, const WideInt<N>& divisor) {
-  if (!divisor.template fits<uint64_t>()) return divide_by_wide(dividend, divisor);
+[[gnu::flatten]] Division<N> divide_unsigned(WideInt<N> dividend, const WideInt<N>& divisor) {
+  if (divisor.words[N - 1] != 0) return divide_by_wide<N>(dividend, divisor);
+  if (divisor.words[1] != 0) return divide_by_wide<2>(dividend, divisor);
   if (divisor.words[0] == 0) return {WideInt<N>(0), dividend};
   const uint64_t remainder = divide_by_word(dividend, divisor.words[0]);
   return {dividend, WideInt<N>(remainder)};
