@@ -6,6 +6,7 @@
 #include <span>
 
 #include "platform/threads/guards.h"
+#include "runtime/hash/keys.h"
 #include "runtime/hash/table_core.h"
 
 struct LhtIter {
@@ -50,10 +51,11 @@ class Table {
     const platform::LockGuard lock(mutex_);
     if (iterations_ != 0) return errors_.report(LHT_ITERATING);
     if (count_ == slots_.size()) return errors_.report(LHT_OUT_OF_MEMORY);
-    Slot& slot = *probe(slots_, key);
+    const ProbeStart start = keys_.start(key, slots_.size());
+    Slot& slot = *probe(slots_, key, start);
     if (slot.state == kUsed) return errors_.duplicate(slot.value);
     const State before = slot.state;
-    slot = {key, kUsed, value};
+    slot = {key, kUsed, start.tag, value};
     ++count_;
     if (count_ < slots_.size() || size_index_ == kLargestSizeIndex) return LHT_OK;
     return resize_or_undo(size_index_ + 1, slot, before, count_ - 1);
@@ -117,6 +119,7 @@ class Table {
   struct Slot {
     Key key;
     State state;
+    uint16_t tag;
     void* value;
   };
 
@@ -129,14 +132,17 @@ class Table {
 
   // The slot that holds the key, or else the one that it would go into: null if all are used.
   Slot* probe(std::span<Slot> slots, Key key) const {
+    return probe(slots, key, keys_.start(key, slots.size()));
+  }
+  Slot* probe(std::span<Slot> slots, Key key, ProbeStart start) const {
     const uint32_t size = slots.size();
-    uint32_t position = keys_.position(key, size);
+    uint32_t position = start.position;
     uint32_t step = 0;  // computed only when the first slot does not decide
     Slot* vacant = nullptr;
     for (uint32_t visited = 0; visited < size; ++visited) {
       Slot& slot = slots[position];
       if (slot.state == kUsed) {
-        if (keys_.equal(slot.key, key)) return &slot;
+        if (slot.tag == start.tag && keys_.equal(slot.key, key)) return &slot;
       } else {
         if (vacant == nullptr) vacant = &slot;
         if (slot.state == kEmpty) break;
