@@ -96,7 +96,8 @@ int write_text(Output& out, const Directive& directive, const void* text, size_t
   return write_measured_text(out, directive, byte_span(text, length), columns);
 }
 
-int write_measured_text(Output& out, const Directive& directive, ByteSpan text, size_t columns) {
+[[gnu::flatten]] int write_measured_text(Output& out, const Directive& directive, ByteSpan text,
+                                         size_t columns) {
   columns = std::min(columns, directive.precision_or(kNoLimit));
   if (text.empty() || is_plain_ascii(out, text)) {
     columns = std::min(columns, text.size());

@@ -2,8 +2,6 @@
 
 #include <tesselcore/number.h>
 
-#include <optional>
-
 #include "base/ascii.h"
 #include "runtime/format/conversions.h"
 #include "runtime/format/format_reader.h"
@@ -72,22 +70,28 @@ int natural_letter(Kind kind) {
   }
 }
 
-// Nothing for an unknown letter.
-std::optional<bool> accepts(int letter, Kind kind) {
+// A set of kinds, with one bit for each.
+template <typename... Kinds>
+constexpr uint32_t set_of(Kinds... kinds) {
+  return ((1U << static_cast<int>(kinds)) | ...);
+}
+
+// None for an unknown letter.
+uint32_t kinds_accepted_by(int letter) {
   switch (letter) {
     case 'd':
     case 'i':
     case 'u':
     case 'o':
     case 'x':
-    case 'c': return kind == Kind::kSigned || kind == Kind::kUnsigned || kind == Kind::kCharacter;
+    case 'c': return set_of(Kind::kSigned, Kind::kUnsigned, Kind::kCharacter);
     case 'f':
     case 'e':
-    case 'g': return kind == Kind::kReal;
-    case 'm': return kind == Kind::kBuffer;
-    case 'p': return kind == Kind::kPointer || kind == Kind::kText || kind == Kind::kBuffer;
-    case 's': return true;
-    default: return std::nullopt;
+    case 'g': return set_of(Kind::kReal);
+    case 'm': return set_of(Kind::kBuffer);
+    case 'p': return set_of(Kind::kPointer, Kind::kText, Kind::kBuffer);
+    case 's': return ~set_of(Kind::kUnusable);
+    default: return 0;
   }
 }
 
@@ -219,9 +223,9 @@ class Engine {
   bool convert(int letter, const lsfarg& argument) {
     const Kind kind = kind_of(argument.type);
     if (kind == Kind::kUnusable) return fail(LSF_UNUSABLE_TYPE, argument.type);
-    const std::optional<bool> accepted = accepts(letter, kind);
-    if (!accepted) return fail(LSF_UNKNOWN_LETTER, format_.byte());
-    if (!*accepted) return fail(LSF_WRONG_TYPE, argument.type);
+    const uint32_t accepted = kinds_accepted_by(letter);
+    if (accepted == 0) return fail(LSF_UNKNOWN_LETTER, format_.byte());
+    if ((accepted & set_of(kind)) == 0) return fail(LSF_WRONG_TYPE, argument.type);
     if (letter == 's') letter = natural_letter(kind);
     switch (letter) {
       case 's': return convert_text(argument);

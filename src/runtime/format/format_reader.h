@@ -47,7 +47,7 @@ class FormatReader {
     if (as_bytes_) {
       uint8_t* const start = cursor_.position;
       if (*start == '%' || *start == '\0') return true;
-      cursor_.position = reinterpret_cast<uint8_t*>(strchrnul(reinterpret_cast<char*>(start), '%'));
+      cursor_.position = end_of_literal(start + 1);
       return out.put_text({start, cursor_.position});
     }
     while (!LXMCUR_AT_END(&cursor_) && peek_at_cursor() != '%') {
@@ -57,6 +57,13 @@ class FormatReader {
   }
 
  private:
+  // Separators of a byte or two are common, and not worth a call.
+  static uint8_t* end_of_literal(uint8_t* at) {
+    if (at[0] == '%' || at[0] == '\0') return at;
+    if (at[1] == '%' || at[1] == '\0') return at + 1;
+    return reinterpret_cast<uint8_t*>(strchrnul(reinterpret_cast<char*>(at + 2), '%'));
+  }
+
   [[gnu::noinline]] int peek_at_cursor() const {
     if (LXMCUR_AT_END(&cursor_)) return kEnd;
     // In double-byte mode, the wide form of a character counts as that character.

@@ -7,6 +7,7 @@
 #include <tesselcore/locale_handle.h>
 #include <tesselcore/text_cursor.h>
 
+#include "base/byte_order.h"
 #include "base/bytes.h"
 
 namespace tessel::runtime {
@@ -90,12 +91,16 @@ class Output {
     uint8_t* place = cursor_.position;
     cursor_.position = place + bytes.size();
     // Most pieces are a few bytes, for which a call costs more than the copy.
-    if (bytes.size() - 1 < 3) {
-      place[0] = bytes.front();
-      place[bytes.size() / 2] = bytes[bytes.size() / 2];
-      place[bytes.size() - 1] = bytes.back();
-    } else {
+    if (bytes.size() >= 16) {
       copy_bytes(place, bytes);
+    } else if (bytes.size() >= 8) {
+      copy_both_ends<uint64_t>(place, bytes);
+    } else if (bytes.size() >= 4) {
+      copy_both_ends<uint32_t>(place, bytes);
+    } else if (bytes.size() >= 2) {
+      copy_both_ends<uint16_t>(place, bytes);
+    } else if (!bytes.empty()) {
+      *place = bytes.front();
     }
     return true;
   }
@@ -107,6 +112,16 @@ class Output {
   bool close_shift() { return cursor_.shifted == 0 || put_shift_in(); }
 
  private:
+  // Copies bytes that fill between one and two words.
+  template <typename Word>
+  static void copy_both_ends(uint8_t* place, ByteSpan bytes) {
+    const size_t last_at = bytes.size() - sizeof(Word);
+    const Word first = load<Word>(bytes.data());
+    const Word last = load<Word>(&bytes[last_at]);
+    store<Word>(place, first);
+    store<Word>(place + last_at, last);
+  }
+
   bool is_direct() const { return alphabet_.is_ascii() && cursor_.shifted == 0; }
   bool put_shift_in();
   bool put_slowly(std::string_view ascii);

@@ -108,7 +108,8 @@ sb8 lsfpd(lsfctx* context, void* out, sb8 size, const void* format, const lsfdli
   return (context->is_utf16() ? print_utf16 : print_bytes)(*context, out, size, format, given);
 }
 
-sb8 lsfpv(lsfctx* context, void* out, sb8 size, const void* format, va_list arguments) {
+[[gnu::flatten]] sb8 lsfpv(lsfctx* context, void* out, sb8 size, const void* format,
+                           va_list arguments) {
   if (context == nullptr || format == nullptr) return LSF_UNUSABLE_TYPE;
   const OwnerLock lock = context->lock();
   lsfarg entries[LSF_MAX_ARGUMENTS + 1];
