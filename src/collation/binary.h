@@ -17,6 +17,9 @@ constexpr sb4 length_order(size_t length1, size_t length2) {
 
 // Over the common part; when that agrees, by length.
 inline sb4 compare_bytes(ByteSpan text1, ByteSpan text2) {
+  // With nothing left to do after it, this call needs no frame.
+  if (text1.size() == text2.size() && !text1.empty())
+    return std::memcmp(text1.data(), text2.data(), text1.size());
   const size_t common = text1.size() < text2.size() ? text1.size() : text2.size();
   const int order = common != 0 ? std::memcmp(text1.data(), text2.data(), common) : 0;
   return order != 0 ? order : length_order(text1.size(), text2.size());
