@@ -33,7 +33,7 @@ TEST_IN_FRESH_PROCESS(Threads, HaveTheirOwnInRunMode2) {
   in_eight_threads([&] {
     lpmctx* program = lpminit();
     take_tours(program, zones);
-    EXPECT_EQ(lpmterm(program), 0);
+    EXPECT_EQ(lpmshut(), 0);
   });
 }
 

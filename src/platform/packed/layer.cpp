@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "base/bytes.h"
+#include "base/owned_memory.h"
 #include "platform/environment/settings_file.h"
 
 namespace tessel::platform {
@@ -15,7 +16,33 @@ constinit thread_local PackedLayer thread_layer;
 
 LfvRecord* next_record(LfvRecord& record) { return std::atomic_ref(record.next); }
 
+void free_records(std::atomic<LfvRecord*>& list) {
+  for (LfvRecord* record = list.exchange(nullptr); record != nullptr;) {
+    destroy(std::exchange(record, record->next));
+  }
+}
+
+void release_thread_layer(void*) {
+  thread_layer.default_component = nullptr;
+  thread_layer.has_default = false;
+  thread_layer.has_caller_default = false;
+  free_records(thread_layer.components);
+  free_records(thread_layer.packages);
+  sltster(std::exchange(thread_layer.thread_context, nullptr));
+}
+
+constinit pthread_once_t key_made = PTHREAD_ONCE_INIT;
+constinit pthread_key_t end_of_thread_key = {};
+constinit bool has_key = false;
+
 }  // namespace
+
+void release_with_its_thread(PackedLayer& layer) {
+  if (&layer == &process_layer) return;
+  pthread_once(&key_made,
+               [] { has_key = pthread_key_create(&end_of_thread_key, release_thread_layer) == 0; });
+  if (has_key) pthread_setspecific(end_of_thread_key, &layer);
+}
 
 PackedLayer& packed_layer() {
   return slts_runmode == SLTS_RUN_PER_THREAD ? thread_layer : process_layer;

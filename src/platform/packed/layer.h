@@ -31,6 +31,9 @@ struct PackedLayer {
 // The process's or, in run mode SLTS_RUN_PER_THREAD, the calling thread's.
 PackedLayer& packed_layer();
 
+// Has the records of a thread's own layer freed when the thread ends.
+void release_with_its_thread(PackedLayer& layer);
+
 inline const LfvRecord* find_record(LfvRecord* list, const char* name) {
   LfvRecord* record = nullptr;
   lfvtlsearch(list, name, &record);

@@ -132,6 +132,7 @@ void make_default_on_request(PackedLayer& layer, const LfvRecord* component, ub4
 int add_component(PackedLayer& layer, const Request& request) {
   if (layer.thread_context == nullptr) layer.thread_context = sltsini();
   if (layer.thread_context == nullptr) return LFV_ERROR_NO_THREAD_CONTEXT;
+  release_with_its_thread(layer);
   if (!is_valid(request)) return LFV_ERROR_REFUSED;
   Owned<LfvRecord> record = make_owned<LfvRecord>();
   if (!record) return LFV_ERROR_NO_MEMORY;
