@@ -2,7 +2,6 @@
 #include <tesselcore/vector_kernels.h>
 
 #include <functional>
-#include <utility>
 
 #include "vector_decimal/classes.h"
 
@@ -50,15 +49,8 @@ sb4 map(size_t count, const void* first, const void* second, void* result,
       return value;
     };
     if (record.minmax == nullptr) return for_each_taken(count, skip_bitmap(record.opt), write);
-    // Two pairs take turns where they fit in registers, so that no element waits for the last.
     Bounds<Out> bounds;
-    Bounds<Out> other;
-    for_each_taken(count, skip_bitmap(record.opt), [&](size_t i) {
-      bounds.include(write(i));
-      if constexpr (std::integral<Out>) std::swap(bounds, other);
-    });
-    bounds.include(other.minimum);
-    bounds.include(other.maximum);
+    for_each_taken(count, skip_bitmap(record.opt), [&](size_t i) { bounds.include(write(i)); });
     store<Bounds<Out>>(record.minmax, bounds);
   });
 }
