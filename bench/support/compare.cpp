@@ -38,6 +38,13 @@ std::string time_text(double nanoseconds) {
   return text;
 }
 
+// A bar would end the table's cell.
+std::string cell_text(const std::string& text) {
+  std::string cell;
+  for (const char c : text) cell += c == '|' ? "\\|" : std::string(1, c);
+  return cell;
+}
+
 class RatioReporter : public benchmark::BenchmarkReporter {
  public:
   bool ReportContext(const Context&) override { return true; }
@@ -58,7 +65,7 @@ class RatioReporter : public benchmark::BenchmarkReporter {
       const auto peer = best_.find(pair.peer_run());
       if (ours == best_.end() || peer == best_.end()) continue;  // filtered out
       const double ratio = ours->second / peer->second;
-      std::printf("| %s | %s | %s | %s | %.2f | %.2f%s |\n", pair.operation.c_str(),
+      std::printf("| %s | %s | %s | %s | %.2f | %.2f%s |\n", cell_text(pair.operation).c_str(),
                   time_text(ours->second).c_str(), pair.peer_name.c_str(),
                   time_text(peer->second).c_str(), ratio, pair.target,
                   ratio > pair.target ? ", missed" : "");
