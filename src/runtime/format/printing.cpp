@@ -38,7 +38,8 @@ int64_t print_bytes(lsfctx& context, void* buffer, int64_t size, const void* for
 // Formats into `work`, which grows as far as a text of `room` units can need.
 int format_work(lsfctx& context, SmallVector<uint8_t, 512>& work, size_t room, const char* format,
                 Arguments arguments) {
-  const size_t most = std::min(room, kMostWorkBytes / kBytesPerUnit) * kBytesPerUnit;
+  // One more, for a last character that is cut short: it takes bytes here, but makes no unit.
+  const size_t most = std::min(room + 1, kMostWorkBytes / kBytesPerUnit) * kBytesPerUnit;
   for (size_t size = work.capacity();; size *= 4) {
     if (!work.resize(std::min(size, most))) {
       report_no_memory(context);
