@@ -78,7 +78,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const ExactBuffer large(1 << 16);
   const sb8 length = print(large);
   const sb8 small_length = print(ExactBuffer(small_size * setting.unit_size));
-  if (length >= 0) {
+  // A text of nothing but continuation bytes takes room in UTF-8, and then converts to no units.
+  const bool may_have_vanished = setting.unit_size == 2 && length == 0;
+  if (length >= 0 && !may_have_vanished) {
     FUZZ_CHECK(small_length ==
                (static_cast<size_t>(length) <= small_size ? length : sb8{LSF_OUTPUT_FULL}));
     const ExactBuffer exact(length * setting.unit_size);
