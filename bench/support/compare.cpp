@@ -1,10 +1,11 @@
-// Each side of a pair is timed several times in processor time and its best run counts: other
-// work on the machine can only make a run slower.
+// The two sides of a pair take turns, so that both meet the machine in the same moods. Runs are
+// timed in processor time and each side's best counts: other work can only make a run slower.
 #include "support/compare.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <memory>
 #include <vector>
 
 #include "support/install_root.h"
@@ -12,8 +13,8 @@
 namespace tessel::bench {
 namespace {
 
-constexpr int kRepetitions = 5;
-constexpr double kSecondsARun = 0.03;
+constexpr int kTurns = 12;
+constexpr double kSecondsARun = 0.008;
 
 struct Comparison {
   std::string operation;
@@ -76,10 +77,10 @@ class RatioReporter : public benchmark::BenchmarkReporter {
   std::map<std::string, double> best_;  // nanoseconds, by name of the run
 };
 
-void add_run(const std::string& name, Loop loop) {
-  benchmark::RegisterBenchmark(name.c_str(), std::move(loop))
-      ->MinTime(kSecondsARun)
-      ->Repetitions(kRepetitions);
+void add_run(const std::string& name, const std::shared_ptr<Loop>& loop) {
+  benchmark::RegisterBenchmark(name.c_str(), [loop](benchmark::State& state) {
+    (*loop)(state);
+  })->MinTime(kSecondsARun);
 }
 
 }  // namespace
@@ -87,8 +88,12 @@ void add_run(const std::string& name, Loop loop) {
 void compare_loops(const std::string& operation, const std::string& peer_name, double target,
                    Loop ours, Loop peer) {
   const Comparison& pair = comparisons.emplace_back(Comparison{operation, peer_name, target});
-  add_run(pair.our_run(), std::move(ours));
-  add_run(pair.peer_run(), std::move(peer));
+  const auto our_loop = std::make_shared<Loop>(std::move(ours));
+  const auto peer_loop = std::make_shared<Loop>(std::move(peer));
+  for (int turn = 0; turn < kTurns; ++turn) {
+    add_run(pair.our_run(), our_loop);
+    add_run(pair.peer_run(), peer_loop);
+  }
 }
 
 }  // namespace tessel::bench
