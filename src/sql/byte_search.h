@@ -1,15 +1,15 @@
-// Finding a string of bytes, without the set-up that memmem spends on each call.
+// Looking for bytes in a row, before any of it is read as characters.
 #pragma once
 
 #include <algorithm>
 
 #include "base/byte_order.h"
 #include "base/bytes.h"
+#include "util/byte_search.h"
 
 namespace tessel::sql {
 
-// The first occurrence of a non-empty string, or null. The time is linear in the two lengths.
-const uint8_t* find_bytes(ByteSpan text, ByteSpan wanted);
+using util::find_bytes;
 
 // Tests eight bytes at a time, the last eight overlapping those before them.
 inline bool has_either_byte(ByteSpan text, uint8_t first, uint8_t second) {

@@ -6,15 +6,15 @@
 
 #include "base/byte_writer.h"
 #include "base/owned_memory.h"
+#include "util/byte_search.h"
 
 namespace tessel::util {
 namespace {
 
 size_t find(ByteSpan text, ByteSpan pattern) {
   if (pattern.empty()) return 0;
-  if (pattern.size() > text.size()) return text.size();
-  const void* found = memmem(text.data(), text.size(), pattern.data(), pattern.size());
-  return found == nullptr ? text.size() : static_cast<const uint8_t*>(found) - text.data();
+  const uint8_t* found = find_bytes(text, pattern);
+  return found == nullptr ? text.size() : found - text.data();
 }
 
 // shifts[i] is how far the pattern may move when its bytes from i on have matched and the one

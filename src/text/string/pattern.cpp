@@ -5,6 +5,7 @@
 #include "text/cursor.h"
 #include "text/outcome.h"
 #include "text/string/boundary.h"
+#include "util/byte_search.h"
 
 namespace tessel::text {
 
@@ -15,9 +16,9 @@ std::optional<Match> Pattern::find(ByteSpan text, bool shifted) const {
 
 std::optional<Match> Pattern::find_bytes(ByteSpan text) const {
   for (size_t from = 0; from < text.size();) {
-    const void* found = memmem(&text[from], text.size() - from, pattern_.data(), pattern_.size());
+    const uint8_t* found = util::find_bytes(text.subspan(from), pattern_);
     if (found == nullptr) break;
-    const size_t place = static_cast<const uint8_t*>(found) - text.data();
+    const size_t place = found - text.data();
     from =
         charset_.is_single_byte() ? place : boundary_from(charset_.encoding(), text, from, place);
     if (from == place) return Match{place, place + pattern_.size()};

@@ -1,6 +1,6 @@
 // Finds a pattern in a text, at the start of a character.
 //
-// Exact search in a set without shift bytes is memmem and a check that the place found is a
+// Exact search in a set without shift bytes is a byte search and a check that the place found is a
 // character boundary, in linear time. The other searches compare at each character in turn.
 #pragma once
 

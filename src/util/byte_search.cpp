@@ -1,7 +1,7 @@
 // Sixteen places at a time are tested for three bytes of the string, and only those that pass are
 // compared. Once that has cost more than the text passed so far could justify, the rest goes to
 // memmem, whose time is linear whatever the input.
-#include "sql/byte_search.h"
+#include "util/byte_search.h"
 
 #include <emmintrin.h>
 
@@ -10,7 +10,7 @@
 
 #include "base/byte_order.h"
 
-namespace tessel::sql {
+namespace tessel::util {
 namespace {
 
 constexpr size_t kBlock = sizeof(__m128i);
@@ -77,4 +77,4 @@ const uint8_t* find_bytes(ByteSpan text, ByteSpan wanted) {
   return nullptr;
 }
 
-}  // namespace tessel::sql
+}  // namespace tessel::util
