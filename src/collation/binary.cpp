@@ -99,6 +99,12 @@ sb4 compare_byte_strings(ByteSpan text1, ByteSpan text2, bool ignore_case, const
   }
 }
 
+sb4 compare_bytes(ByteSpan text1, ByteSpan text2) {
+  const size_t common = std::min(text1.size(), text2.size());
+  const int order = common != 0 ? std::memcmp(text1.data(), text2.data(), common) : 0;
+  return order != 0 ? order : length_order(text1.size(), text2.size());
+}
+
 sb4 compare_binary(lxmcur& cursor1, size_t length1, lxmcur& cursor2, size_t length2, ub4 flags,
                    lxcollid collation, lxglo& glo) {
   if (!cursor1.single_byte) {

@@ -16,14 +16,7 @@ constexpr sb4 length_order(size_t length1, size_t length2) {
 }
 
 // Over the common part; when that agrees, by length.
-inline sb4 compare_bytes(ByteSpan text1, ByteSpan text2) {
-  // With nothing left to do after it, this call needs no frame.
-  if (text1.size() == text2.size() && !text1.empty())
-    return std::memcmp(text1.data(), text2.data(), text1.size());
-  const size_t common = text1.size() < text2.size() ? text1.size() : text2.size();
-  const int order = common != 0 ? std::memcmp(text1.data(), text2.data(), common) : 0;
-  return order != 0 ? order : length_order(text1.size(), text2.size());
-}
+sb4 compare_bytes(ByteSpan text1, ByteSpan text2);
 
 // The texts at two cursors, by the flags alone; `collation` only picks the base-letter rules.
 sb4 compare_binary(lxmcur& cursor1, size_t length1, lxmcur& cursor2, size_t length2, ub4 flags,

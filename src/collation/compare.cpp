@@ -2,6 +2,7 @@
 #include <tesselcore/byte_string.h>
 #include <tesselcore/collation_coded.h>
 
+#include "base/common_prefix.h"
 #include "collation/binary.h"
 #include "collation/first_letters.h"
 #include "collation/monolingual/monolingual.h"
@@ -75,6 +76,8 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
 [[gnu::noinline]] sb4 compare_by_letters(const void* text1, size_t length1, const void* text2,
                                          size_t length2, ub4 flags, const lxhnd& handle,
                                          lxcollid collation, lxglo& glo) {
+  if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
+  locale::set_status(glo, LX_STATUS_OK);
   const sb4 order =
       order_of_first_letters(byte_span(text1, length1), byte_span(text2, length2),
                              flags | flags_of_strength(collation), handle, collation, glo);
@@ -82,22 +85,31 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
                     : compare_texts(text1, length1, text2, length2, flags, handle, collation, glo);
 }
 
-[[gnu::always_inline]] inline sb4 compare_strings(const void* text1, size_t length1,
-                                                  const void* text2, size_t length2, ub4 flags,
-                                                  const lxhnd& handle, lxcollid collation,
-                                                  lxglo& glo) {
-  if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
+// With no more arguments than lxsCmpStr() has, which can then jump here and needs no frame.
+[[gnu::noinline]] sb4 compare_by_own_letters(const void* text1, size_t length1, const void* text2,
+                                             size_t length2, ub4 flags, const lxhnd& handle,
+                                             lxglo& glo) {
+  return compare_by_letters(text1, length1, text2, length2, flags, handle,
+                            locale::own_collation(handle), glo);
+}
+
+// The commonest comparison of all is one of bytes. A handle that is given a built-in 16-bit set
+// has its id for a slot, and keeps the flags of the set before.
+bool is_by_bytes(ub4 flags, const lxhnd& handle, lxcollid collation) {
+  return (collation & (LX_COLL_SORT_MASK | LX_COLL_STRENGTH_MASK)) == 0 &&
+         (flags & (kFoldingFlags | LX_TEXT_NUL_ENDED)) == 0 &&
+         locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY) &&
+         handle.charset_slot < LX_CHARSET_UTF16;
+}
+
+[[gnu::always_inline]] inline sb4 compare_by_bytes(ByteSpan text1, ByteSpan text2,
+                                                   const lxhnd& handle, lxglo& glo) {
+  if (text1.empty() || text2.empty()) [[unlikely]]
+    return order_of_empty(text1.size(), text2.size());
   locale::set_status(glo, LX_STATUS_OK);
-  // The commonest comparison of all is one of bytes.
-  if ((collation & (LX_COLL_SORT_MASK | LX_COLL_STRENGTH_MASK)) == 0 &&
-      (flags & (kFoldingFlags | LX_TEXT_NUL_ENDED)) == 0 && !locale::has_built_in_charset(handle)) {
-    if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE))
-      return lmebucp(text1, length1, text2, length2);
-    if (locale::has_flag(handle, LX_HANDLE_UTF8_FAMILY)) {
-      return compare_bytes(byte_span(text1, length1), byte_span(text2, length2));
-    }
-  }
-  return compare_by_letters(text1, length1, text2, length2, flags, handle, collation, glo);
+  if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE)) return signed_parting(text1, text2);
+  return text1.size() == text2.size() ? std::memcmp(text1.data(), text2.data(), text1.size())
+                                      : compare_bytes(text1, text2);
 }
 
 // Calls `compare` with the value of an id.
@@ -162,13 +174,16 @@ sb4 lxoCmpNStr(lxmcur* cursor, size_t cursor_length, const void* text, size_t le
 
 sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
                const lxhnd* handle, lxcollid collation, lxglo* glo) {
-  return compare_strings(text1, length1, text2, length2, flags, *handle, collation, *glo);
+  if (is_by_bytes(flags, *handle, collation))
+    return compare_by_bytes(byte_span(text1, length1), byte_span(text2, length2), *handle, *glo);
+  return compare_by_letters(text1, length1, text2, length2, flags, *handle, collation, *glo);
 }
 
 sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
               const lxhnd* handle, lxglo* glo) {
-  return compare_strings(text1, length1, text2, length2, flags, *handle,
-                         locale::own_collation(*handle), *glo);
+  if (is_by_bytes(flags, *handle, locale::own_collation(*handle)))
+    return compare_by_bytes(byte_span(text1, length1), byte_span(text2, length2), *handle, *glo);
+  return compare_by_own_letters(text1, length1, text2, length2, flags, *handle, *glo);
 }
 
 sb4 lxsCmpStr2(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,

@@ -46,8 +46,7 @@ int lstczpad(const void* a, size_t a_length, const void* b, size_t b_length) {
 }
 
 int lmebucp(const void* a, size_t a_length, const void* b, size_t b_length) {
-  constexpr int kBelowEveryByte = -1;
-  return compare_padded(byte_span(a, a_length), byte_span(b, b_length), kBelowEveryByte);
+  return signed_parting(byte_span(a, a_length), byte_span(b, b_length));
 }
 
 int lmebco(const void* a, size_t a_length, const void* b, size_t b_length) {

@@ -51,6 +51,25 @@ TEST(BinaryComparison, TakesTheStrengthFromTheHandleUnlessToldNotTo) {
       0);
 }
 
+// The blocks that are compared at once, and how they overlap, depend on the length.
+TEST(BinaryComparison, FindsTheFirstDifferenceAtAnyPlace) {
+  const Locale locale(".ISO-8859-1");
+  const auto compare = [&](const std::string& a, const std::string& b) {
+    return lxsCmpStr(ExactBuffer(a).data(), a.size(), ExactBuffer(b).data(), b.size(), 0,
+                     locale.handle(), locale.glo());
+  };
+  for (int length = 1; length <= 50; ++length) {
+    const std::string text(length, 'm');
+    EXPECT_EQ(compare(text, text), 0);
+    EXPECT_EQ(compare(text, text + '\0'), -(length + 1));
+    for (int at = 0; at < length; ++at) {
+      const std::string higher = text.substr(0, at) + '\xE9' + std::string(length - at - 1, 'a');
+      EXPECT_EQ(compare(higher, text + 'm'), at + 1) << length;
+      EXPECT_EQ(compare(text, higher), -(at + 1)) << length;
+    }
+  }
+}
+
 // Only the common part is read.
 TEST(BinaryComparison, KeepsTheSignOfAHugeDifferenceOfLengths) {
   constexpr size_t kHuge = (size_t{1} << 32) + 1;
