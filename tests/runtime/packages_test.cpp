@@ -49,18 +49,12 @@ TEST_F(Packages, AFailedLoadSaysWhy) {
   add("half", [](lpmctx* handle, void*, ub4 mode, ub4, char**) {
     return mode == LPM_MODE_LOAD && lpmmkpri(handle, 8) == lpmmkpri(handle, 8) ? 1 : 0;
   });
-  const struct {
-    const char* name;
-    const char* errors;
-    sword release;
-  } cases[] = {{"absent", "LPM-31*", -1},
-               {"idle", "LPM-32*", -1},
-               {"half", "LPM-33*", -1},
-               {"refuses", "", 0}};
-  for (const auto& item : cases) {
-    EXPECT_EQ(lpmloadpkg(program, item.name), nullptr);
-    EXPECT_EQ(take_errors(), item.errors);
-    EXPECT_EQ(lpmdelete(program, item.name), item.release) << item.name;
+  const std::pair<const char*, const char*> cases[] = {
+      {"absent", "LPM-31*"}, {"idle", "LPM-32*"}, {"half", "LPM-33*"}, {"refuses", ""}};
+  for (const auto& [name, errors] : cases) {
+    EXPECT_EQ(lpmloadpkg(program, name), nullptr);
+    EXPECT_EQ(take_errors(), errors);
+    EXPECT_EQ(lpmdelete(program, name), -1) << name;
     take_errors();
   }
 }

@@ -33,37 +33,32 @@ lpmprogram* count_use(const Step& step, lpmmanager& manager, const char* name) {
   return nullptr;
 }
 
-enum class Load { kDone, kRefused, kIncomplete };
-
 // Of several threads that load a package at once, one calls its entry and the others wait here.
-Load initialise(const Step& step, lpmprogram& program) {
+bool initialise(const Step& step, lpmprogram& program) {
   const platform::LockGuard lock(program.load_mutex);
   lpmpackage& package = *program.package;
-  if (package.initialised) return Load::kDone;
+  if (package.initialised) return true;
   const uint32_t depth = lwemged(step.handle->error_environment);
   const sword result =
       package.entry(&program.handle, program.private_block.get(), LPM_MODE_LOAD, 0, nullptr);
   lpmpchex(step.handle, depth, step.marked);
-  if (result != 0) return Load::kRefused;
+  if (result != 0) return false;
 
   package.needs_unload = static_cast<bool>(program.private_block);
   package.initialised = program.private_block && package.functions;
-  if (package.initialised) return Load::kDone;
+  if (package.initialised) return true;
   step.fail(program.private_block ? LPM_ERROR_NO_FUNCTIONS : LPM_ERROR_NO_PRIVATE_BLOCK,
             package.name.c_str());
-  return Load::kIncomplete;
+  return false;
 }
 
 lpmfunctions* load(const Step& step, const char* name) {
   lpmmanager& manager = manager_of(step.handle);
   lpmprogram* program = count_use(step, manager, name);
   if (program == nullptr) return nullptr;
-  const Load outcome = initialise(step, *program);
-  if (outcome == Load::kDone) return program->package->functions.get();
-  if (outcome == Load::kIncomplete) {
-    const OwnerLock lock(manager.program_mutex);
-    lpmpfin(step.handle, &manager, program, step.marked);
-  }
+  if (initialise(step, *program)) return program->package->functions.get();
+  const OwnerLock lock(manager.program_mutex);
+  lpmpfin(step.handle, &manager, program, step.marked);
   return nullptr;
 }
 
