@@ -34,7 +34,7 @@ enum {
   LPU_ERROR_BAD_SCHEME_NUMBER = 6,
   LPU_ERROR_NOT_OPEN = 7,
   LPU_ERROR_CHARSET_TOO_LONG = 8, /* of the response */
-  LPU_ERROR_BAD_PROXY = 9,
+  LPU_ERROR_BAD_PROXY = 9,        /* also: no memory for its settings */
   LPU_ERROR_RELATIVE_URL = 10,
   LPU_ERROR_NO_NATIVE_PATH = 11,
   LPU_ERROR_NO_MEMORY = 12,

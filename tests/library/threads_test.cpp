@@ -17,7 +17,11 @@ void in_eight_threads(const std::function<void()>& work) {
 }
 
 void take_tours(lpmctx* program, const ltzfile* zones) {
-  for (int count = 0; count < 10; ++count) EXPECT_EQ(take_tour(program, zones), "");
+  for (int count = 0; count < 5; ++count) {
+    Client client(program, zones);
+    ASSERT_TRUE(client.ready);
+    for (const Step& step : all_steps()) EXPECT_TRUE(step.take(client)) << step.module;
+  }
 }
 
 TEST_IN_FRESH_PROCESS(Threads, ShareTheRuntimeAndTheData) {
