@@ -28,11 +28,16 @@ inline bool is_slot_of_type(BootView boot, size_t slot, ub4 type) {
 
 [[gnu::cold]] const void* load_object_in_slot(ub2 slot, ub4 type, lxglo& glo);
 
+// Null when the slot is not one of `type`, or its object is not loaded yet.
+inline const void* loaded_object(ub2 slot, ub4 type, const lxglo& glo) {
+  const lxlobl* list = object_list(glo);
+  return is_slot_of_type(boot_of(list), slot, type) ? peek_slot(list, slot) : nullptr;
+}
+
 // Character-set slots 1000 and 2002 are the built-in UTF16 and AL16UTF16LE objects. Any other slot
 // that is not one of `type` is a failure to load.
 inline const void* object_in_slot(ub2 slot, ub4 type, lxglo& glo) {
-  const lxlobl* list = object_list(glo);
-  const void* object = is_slot_of_type(boot_of(list), slot, type) ? peek_slot(list, slot) : nullptr;
+  const void* object = loaded_object(slot, type, glo);
   return object != nullptr ? object : load_object_in_slot(slot, type, glo);
 }
 

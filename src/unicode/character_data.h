@@ -33,6 +33,14 @@ class CharacterData {
  public:
   explicit CharacterData(const lxuctx* context) : context_(context), object_(find(context)) {}
 
+  // The database, if it is loaded already, as it is for a context that was bound to its area.
+  static const lxdcs* loaded_database(const lxuctx* context) {
+    if (context == nullptr || context->glo == nullptr) return nullptr;
+    const auto* object = static_cast<const lxdcs*>(
+        locale::loaded_object(context->unicode_charset_slot, LX_OBJECT_CHARSET, *context->glo));
+    return object != nullptr && object->lxdcsid == LX_CHARSET_AL16UTF16 ? object : nullptr;
+  }
+
   bool has_database() const { return object_ != nullptr; }
   locale::UnicodeDatabase database() const { return locale::UnicodeDatabase(object_); }
 

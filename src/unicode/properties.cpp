@@ -87,6 +87,10 @@ bool is_public_id_character(uint32_t code_point) {
          (code_point < 0x80 && kSigns.find(static_cast<char>(code_point)) != kSigns.npos);
 }
 
+[[gnu::noinline]] uint16_t any_property(const lxuctx* context, uint32_t code_point) {
+  return CharacterData(context).property(code_point);
+}
+
 }  // namespace
 
 bool is_ideograph(uint32_t scalar) { return in_any(kIdeographs, scalar); }
@@ -140,8 +144,13 @@ unsigned CharacterData::columns(uint32_t code_point) const {
 
 using tessel::unicode::CharacterData;
 
-[[gnu::flatten]] ub2 lxu4Property(const lxuctx* context, ub4 code_point) {
-  return CharacterData(context).property(code_point);
+// The usual case calls nothing, and so needs no stack frame.
+ub2 lxu4Property(const lxuctx* context, ub4 code_point) {
+  const lxdcs* database = CharacterData::loaded_database(context);
+  if (database == nullptr || code_point >= tessel::kFirstSupplementary) [[unlikely]] {
+    return tessel::unicode::any_property(context, code_point);
+  }
+  return tessel::locale::UnicodeDatabase(database).unit_property(code_point);
 }
 
 boolean lxu4TstClass(const lxuctx* context, ub4 code_point, ub4 character_class) {

@@ -178,6 +178,17 @@ class UnicodeDatabase {
     if (value < kByteValues) return set_->lxdcsupr[value];
     return property_trie().find_unicode(value);
   }
+  // The same for a unit. Most scripts alternate between blanks, which are in the table of the first
+  // 256, and letters, which are in the trie: the choice is made without a branch to mispredict.
+  uint16_t unit_property(uint16_t unit) const {
+    const auto* root = static_cast<const TrieNode*>(set_.item_start(kPropertyTrieItem));
+    const TrieNode& node = root[unit >> 8U];
+    if (node.offset == 0 || node.leaf == 0) [[unlikely]] {
+      return unit < kByteValues ? set_->lxdcsupr[unit] : 0;
+    }
+    const uint16_t* const pages[] = {set_->lxdcsupr, record_at<uint16_t>(root, node.offset)};
+    return pages[unit >= kByteValues][unit & 0xFFU];
+  }
   ByteTrie property_trie() const { return ByteTrie(set_.item_start(kPropertyTrieItem)); }
 
   // By unit: a high surrogate is kSG, and a low one kCM, which keeps it with the high one.
