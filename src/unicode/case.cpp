@@ -88,10 +88,10 @@ class CaseConversion {
   ub4 simple(ub4 flags) {
     if ((flags & LXU_CASE_FOLD) != 0) return only_terminator();
     if (rest_.size() < CaseMemo::kWorthwhileLength) {
-      return each([&](uint32_t value) { put(data_.change_case(value, flags)); });
+      return map([&](uint32_t value) { return data_.change_case(value, flags); });
     }
     CaseMemo memo(data_, flags);
-    return each([&](uint32_t value) { put(memo.change(value)); });
+    return map([&](uint32_t value) { return memo.change(value); });
   }
 
   ub4 caseless(ub4 flags) {
@@ -111,7 +111,7 @@ class CaseConversion {
       return object == nullptr ? only_terminator() : fold(locale::FoldingView(object));
     }
     if ((flags & LXU_CASE_TITLE) != 0) return title(nullptr);
-    return each([&](uint32_t value) { put(value); });  // no sort, so no base letters
+    return map([](uint32_t value) { return value; });  // no sort, so no base letters
   }
 
  private:
@@ -130,6 +130,19 @@ class CaseConversion {
   template <typename Convert>
   ub4 each(Convert convert) {
     while (!rest_.empty()) convert(take_first(rest_));
+    return finish();
+  }
+
+  // One code point for each. The places are kept in locals, which the stores cannot alias.
+  template <typename Change>
+  ub4 map(Change change) {
+    lxuchar* out = out_;
+    for (Units rest = rest_; !rest.empty();) out = put_code_point(out, change(take_first(rest)));
+    out_ = out;
+    return finish();
+  }
+
+  ub4 finish() {
     if (terminated_) put(0);
     return static_cast<ub4>(out_ - start_);
   }
