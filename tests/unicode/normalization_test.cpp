@@ -75,6 +75,22 @@ TEST(Utf16Normalization, Conforms) {
   });
 }
 
+// UTF-16 has a loop of its own for long texts, which the short cases hardly enter.
+TEST(Decomposition, OfALongTextIsTheSameInUtf16AsInUtf8) {
+  std::u32string text;
+  for (const auto& fields : unicode_records("NormalizationTest.txt.bz2")) {
+    text += U"да 漢" + code_points(fields[0]);
+  }
+  const Locale utf8(".AL32UTF8");
+  const Locale utf16(".AL16UTF16");
+  for (const ub1 mode : {LX_DECOMPOSE_CANONICAL, LX_DECOMPOSE_COMPATIBILITY}) {
+    const std::string expected = utf16.encode(decomposed(utf8, to_utf8(text), mode));
+    for (const size_t room : {42, 101, 4096}) {
+      EXPECT_TRUE(decomposed(utf16, to_big_endian(to_utf16(text)), mode, room) == expected) << room;
+    }
+  }
+}
+
 TEST(Decomposition, GivesTheSameTextThroughAnyBufferThatHoldsARun) {
   const Locale utf8(".AL32UTF8");
   const std::string text =

@@ -73,6 +73,11 @@ class ByteTrie {
     return node.offset != 0 && node.leaf != 0 ? leaf_value(node, static_cast<uint8_t>(value)) : 0;
   }
 
+  // The value of a unit that has one; for any other, some word of the trie. It does not branch.
+  uint16_t guess_unit(uint16_t unit) const {
+    return leaf_value(record_at<TrieNode>(root_, 0)[unit >> 8U], static_cast<uint8_t>(unit));
+  }
+
  private:
   [[gnu::noinline]] uint16_t find_pair(uint32_t value) const {
     const uint8_t bytes[4] = {static_cast<uint8_t>(value >> 24U),

@@ -18,6 +18,9 @@ using locale::UnicodeDatabase;
 
 constexpr uint32_t kFirstDecomposable = 0xA0;
 constexpr uint32_t kFirstMark = 0x300;
+constexpr uint32_t kLastSurrogate = 0xDFFF;
+// The half-width voicing marks are letters that decompose to marks.
+constexpr uint32_t kFirstVoicingLetter = 0xFF9E;
 
 struct Decoded {
   uint32_t value = 0;  // a unit or a packed pair
@@ -51,6 +54,10 @@ class Form {
   static Character character(uint32_t value) {
     return Character::written_by([&](uint8_t* out) { return write(value, out); });
   }
+
+  // For the forms of UTF-16.
+  static uint16_t unit_at(const uint8_t* place) { return Codec::Units::unit_at(place); }
+  static uint8_t* put_unit(uint8_t* out, uint16_t unit) { return out + Codec::store_unit(unit, out); }
 
   // The bytes of some of the characters below `limit` that the text begins with, counted 16 bytes
   // at a time. In the byte forms only ASCII is; `limit` lies between that and the surrogates.
@@ -97,10 +104,20 @@ class Form {
 };
 
 // Only these have a combining class, and in the basic plane only these and jamo compose backwards.
+constexpr bool is_mark_property(uint16_t property) {
+  const GeneralCategory category = locale::category_of(property);
+  return category == GeneralCategory::kMn || category == GeneralCategory::kMc;
+}
+
 // There is no short cut for low values: between the words of most scripts it would be mispredicted.
 [[gnu::always_inline]] inline bool is_mark(locale::ByteTrie properties, uint32_t value) {
-  const GeneralCategory category = locale::category_of(properties.find_unicode(value));
-  return category == GeneralCategory::kMn || category == GeneralCategory::kMc;
+  return is_mark_property(properties.find_unicode(value));
+}
+
+// Whether a unit is a whole character that only the table can decompose, and that starts a run
+// unless it is a mark. Left out are the Hangul syllables and the surrogates, which are neighbours.
+constexpr bool is_ordinary(uint16_t unit) {
+  return unit < hangul::kFirstSyllable || (unit > kLastSurrogate && unit < kFirstVoicingLetter);
 }
 
 bool is_mark(const UnicodeDatabase& database, uint32_t value) {
@@ -120,7 +137,9 @@ size_t copyable_prefix(const AnyForm& form, ByteSpan text, uint16_t first_touche
   size_t last = 0;
   for (size_t at = 0;;) {
     const Decoded next = form.read(text.subspan(at));
-    if (next.width == 0 || next.value == kReplacementCharacter) return last;
+    if (next.width == 0) return last;
+    // In the byte forms this may stand for bytes that are no character.
+    if (AnyForm::kUnitSize == 1 && next.value == kReplacementCharacter) return last;
     if (!untouched(next.value)) return starts_run(next.value) ? at : last;
     last = at;
     at += next.width;
@@ -188,6 +207,9 @@ class Decomposer {
       out.append(rest.first(plain));
       rest = rest.subspan(plain);
 
+      if constexpr (AnyForm::kUnitSize == 2) {
+        if (write_lone_units(rest, out)) continue;
+      }
       if (write_lone_characters(rest, out)) continue;
 
       const NormalizerProgress run = collect(rest, out);
@@ -211,8 +233,7 @@ class Decomposer {
 
   // Whether the decomposition of a character begins with a starter. False if that takes a search.
   bool surely_starts_run(uint32_t value) const {
-    // The half-width voicing marks are letters that decompose to marks.
-    return value < 0xFF9E && !is_mark(properties_, value);
+    return value < kFirstVoicingLetter && !is_mark(properties_, value);
   }
 
   // Most runs are one character, whose decomposition is in order as the table has it. Writes and
@@ -232,6 +253,37 @@ class Decomposer {
       current = next;
     }
     return text.size() != before;
+  }
+
+  // The same for UTF-16 within the basic plane. It goes on through untouched characters, other than
+  // ASCII letters: in most scripts their stretches are too short to be worth measuring and copying.
+  bool write_lone_units(ByteSpan& text, TextWriter& out) const {
+    constexpr size_t kMostBytes = 2 * locale::DecompositionTable::kLongestMapping;
+    if (text.size() < 4 || out.room() < kMostBytes) return false;
+    const locale::DecompositionTable table = table_;  // copies, which the stores cannot alias
+    const locale::ByteTrie properties = properties_;
+    const uint8_t* from = text.data();
+    const uint8_t* const last_from = from + text.size() - 4;
+    uint8_t* to = out.position();
+    const uint8_t* const last_to = to + out.room() - kMostBytes;
+
+    uint16_t unit = form_.unit_at(from);
+    if (!is_ordinary(unit)) return false;
+    while (from <= last_from && to <= last_to) {
+      const uint16_t next = form_.unit_at(from + 2);
+      if (!is_ordinary(next) || is_mark_property(properties.guess_unit(next))) break;
+      std::span<const uint16_t> parts;
+      if (table.lists_unit(unit)) parts = decomposition_of(table, unit, options_.mode);
+      if (parts.empty()) to = form_.put_unit(to, unit);
+      for (const uint16_t part : parts) to = form_.put_unit(to, part);
+      from += 2;
+      unit = next;
+      if (ascii::is_letter(unit)) break;
+    }
+    const size_t read = from - text.data();
+    text = text.subspan(read);
+    out.advance(to - out.position());
+    return read != 0;
   }
 
   // Gathers the run that `text` begins with, if it fits. No bytes and kDone: the text is over.
@@ -306,10 +358,10 @@ class Composer {
   }
 
  private:
-  // Whether the character cannot be the second of a pair.
+  // True only if the character cannot be the second of a pair.
   [[gnu::always_inline]] bool untouched(uint32_t value) const {
-    return !is_packed_pair(value) && !is_mark(properties_, value) && !hangul::is_vowel(value) &&
-           !hangul::is_trailing(value);
+    return !is_packed_pair(value) && !is_mark_property(properties_.guess_unit(value)) &&
+           (value < hangul::kFirstVowel || value >= hangul::kNoTrailing + hangul::kTrailingCount);
   }
 
   // Composes what follows into `starter`, passing it in `text`, and holds the marks that stay.
