@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "base/byte_order.h"
+#include "locale/format/escape_charset.h"
 #include "locale/format/charset.h"
 #include "locale/format/folding.h"
 #include "locale/format/language.h"
@@ -104,6 +105,11 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
       {"compositions", "lx207d0",
        [](auto& o) {
          charset_item<NormalisationHead>(o, kNormalisationItem).composition_position = 65535;
+       }},
+      {"database that claims to have no tables", "lx207d0",
+       [](auto& o) {
+         at<lxdcs>(o).lxdcsfl |= kCharsetEscapeSwitched;
+         std::ranges::fill(at<EscapeCharset>(o).members, EscapeMember{});
        }},
       {"mappings", "lx80001",
        [](auto& o) {

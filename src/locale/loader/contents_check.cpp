@@ -135,8 +135,10 @@ bool has_sound_members(const EscapeCharset& charset) {
 }
 
 bool is_sound_charset(CharsetView charset) {
+  // Readers know the database by this id alone.
+  const bool has_database = charset.id() == LX_CHARSET_AL16UTF16;
   if (charset.has(kCharsetEscapeSwitched))
-    return has_sound_members(as_escape_charset(charset.object()));
+    return !has_database && has_sound_members(as_escape_charset(charset.object()));
   // Readers take these ids for the built-in objects, which have other layouts.
   if (charset.id() == LX_CHARSET_COMMON_CODES || charset.id() == LX_CHARSET_UTF16) return false;
   // The Japanese sets that are switched in code count their escape sequences as part of a
@@ -160,7 +162,6 @@ bool is_sound_charset(CharsetView charset) {
     return false;
   if (charset.has_item(kShapingClassItem) && charset.shaping_classes().size() < kByteValues)
     return false;
-  const bool has_database = charset.id() == LX_CHARSET_AL16UTF16;
   if (has_database && !(charset.has(kCharsetUnits) && has_sound_normalisation(*charset.object())))
     return false;
   if (needs_no_tables(charset)) return true;
