@@ -6,8 +6,8 @@
 #include <functional>
 
 #include "base/byte_order.h"
-#include "locale/format/escape_charset.h"
 #include "locale/format/charset.h"
+#include "locale/format/escape_charset.h"
 #include "locale/format/folding.h"
 #include "locale/format/language.h"
 #include "locale/format/profile.h"

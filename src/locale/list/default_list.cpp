@@ -26,7 +26,12 @@ struct DefaultList {
   // These two are the boot object.
   lxbooth header = {};
   BootEntry entries[kDefaultListSlots] = {};
-  bool synchronised = false;
+};
+
+// Few programs ever ask for the default list, so until one does, only its layout is kept.
+struct DefaultLayout {
+  Starts starts = kUsualStarts;  // changed once at most, to those of a real boot file
+  bool list_made = false;
 };
 
 void arrange(DefaultList& list, const Starts& starts) {
@@ -43,13 +48,15 @@ void arrange(DefaultList& list, const Starts& starts) {
 
 DefaultList& default_list() {
   DefaultList& list = state_of_run_mode<DefaultList>();
-  if (list.slots[0] == nullptr) {
+  DefaultLayout& layout = state_of_run_mode<DefaultLayout>();
+  if (!layout.list_made) {
     list.header = BootView(&lxdlbot).header();
     list.header.size = sizeof list.header + sizeof list.entries;
     list.header.flags = kBootDefaultList;
     list.header.starts[kBootObjectTypes] = kDefaultListSlots;
-    arrange(list, kUsualStarts);
+    arrange(list, layout.starts);
     list.slots[0] = &list.header;
+    layout.list_made = true;
   }
   return list;
 }
@@ -70,11 +77,11 @@ lxlobl* slxdfgetobl() {
 
 void slxdfsync(const void* boot) {
   const GlobalLock lock;
-  DefaultList& list = default_list();
-  if (list.synchronised || boot == nullptr) return;
+  DefaultLayout& layout = state_of_run_mode<DefaultLayout>();
+  if (layout.starts != kUsualStarts || boot == nullptr) return;
   Starts starts;
   std::copy_n(BootView(boot).header().starts, starts.size(), starts.begin());
   if (starts.back() > kDefaultListSlots || starts == kUsualStarts) return;
-  arrange(list, starts);
-  list.synchronised = true;
+  layout.starts = starts;
+  if (layout.list_made) arrange(default_list(), starts);
 }

@@ -9,6 +9,7 @@
 
 #include "base/byte_writer.h"
 #include "base/owned_memory.h"
+#include "platform/memory/pages.h"
 #include "platform/system/descriptor.h"
 
 // A file is open either by its descriptor or as a packed file.
@@ -137,7 +138,9 @@ slxcf* open_data_file(Directory directory, const char* name) {
 }
 
 bool DataFile::read(MutableByteSpan buffer) const {
-  return file_ != nullptr && read_bytes(*file_, buffer) == buffer.size();
+  if (file_ == nullptr) return false;
+  platform::expect_writing(buffer);
+  return read_bytes(*file_, buffer) == buffer.size();
 }
 
 }  // namespace tessel::locale

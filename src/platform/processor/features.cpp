@@ -52,12 +52,21 @@ constexpr unsigned bit_field(unsigned word, unsigned first, unsigned count) {
   return word >> first & ((1u << count) - 1);
 }
 
-// All zero for a leaf that the processor lacks.
-Registers cpuid(unsigned leaf, unsigned subleaf = 0) {
-  Registers answer = {};
-  __get_cpuid_count(leaf, subleaf, &answer.eax, &answer.ebx, &answer.ecx, &answer.edx);
-  return answer;
-}
+// In a virtual machine every question takes microseconds, so the last leaf is asked for only once.
+class Cpuid {
+ public:
+  // All zero for a leaf that the processor lacks.
+  Registers operator()(unsigned leaf, unsigned subleaf = 0) const {
+    Registers answer = {};
+    if (leaf <= last_leaf_) {
+      __cpuid_count(leaf, subleaf, answer.eax, answer.ebx, answer.ecx, answer.edx);
+    }
+    return answer;
+  }
+
+ private:
+  unsigned last_leaf_ = __get_cpuid_max(0, nullptr);
+};
 
 // Whether the operating system saves the wide registers when it switches threads.
 bool system_keeps_avx_state(const Registers& leaf_1) {
@@ -69,7 +78,7 @@ bool system_keeps_avx_state(const Registers& leaf_1) {
   return (low & kSseAndAvxState) == kSseAndAvxState;
 }
 
-ub8 detect_features() {
+ub8 detect_features(Cpuid cpuid) {
   const Registers leaf_1 = cpuid(1);
   const Registers leaf_7 = cpuid(7);
   const bool has_avx_state = system_keeps_avx_state(leaf_1);
@@ -93,7 +102,7 @@ void disable_configured_features(ub8& mask) {
   slarch_disable_features(&mask, names);
 }
 
-void detect_caches() {
+void detect_caches(Cpuid cpuid) {
   enum : unsigned { kNoMoreCaches, kData, kInstruction, kUnified };
   constexpr ub4 kDataCacheOfLevel[] = {0, LARCH_L1_DATA_CACHE_SIZE, LARCH_L2_CACHE_SIZE,
                                        LARCH_L3_CACHE_SIZE};
@@ -132,11 +141,12 @@ void slarch_disable_features(ub8* mask, const char* names) {
 }
 
 int slarch_osd_init() {
-  ub8 mask = detect_features();
+  const Cpuid cpuid;
+  ub8 mask = detect_features(cpuid);
   disable_configured_features(mask);
   feature_mask = mask;
   size_for(LARCH_PAGE_SIZE) = getpagesize();
-  detect_caches();
+  detect_caches(cpuid);
   return 1;
 }
 

@@ -57,7 +57,9 @@ class Form {
 
   // For the forms of UTF-16.
   static uint16_t unit_at(const uint8_t* place) { return Codec::Units::unit_at(place); }
-  static uint8_t* put_unit(uint8_t* out, uint16_t unit) { return out + Codec::store_unit(unit, out); }
+  static uint8_t* put_unit(uint8_t* out, uint16_t unit) {
+    return out + Codec::store_unit(unit, out);
+  }
 
   // The bytes of some of the characters below `limit` that the text begins with, counted 16 bytes
   // at a time. In the byte forms only ASCII is; `limit` lies between that and the surrogates.
