@@ -1,5 +1,6 @@
 #include <tesselcore/hash_table.h>
 
+#include <cmath>
 #include <map>
 #include <random>
 
@@ -105,6 +106,39 @@ TEST_F(HashTables, YieldInTheOrderOfTheBuiltInHashAndHoldStillMeanwhile) {
             -5);
   EXPECT_EQ(LhtStrDestroy(table, nullptr, nullptr), LHT_OK);
   EXPECT_EQ(take_errors(), "LHT-9/4294967291* LHT-15* LHT-18* LHT-18* LHT-18*");
+}
+
+// The hashes as they are defined, with a division for each byte.
+TEST_F(HashTables, PlaceAnyStringWhereThePlainFoldsSay) {
+  const auto fold = [](const std::string& key, ub4 base, ub4 reduce_above) {
+    ub4 hash = 0;
+    for (const ub1 byte : key) {
+      hash = byte + (hash > reduce_above ? base - 0x7FFFFFFF / hash : base) * hash;
+    }
+    return hash;
+  };
+  constexpr ub4 kSlots = 4099;
+  LhtStr* table = LhtStrCreate(nullptr, nullptr, kSlots, nullptr, nullptr, nullptr, nullptr,
+                               nullptr, nullptr, nullptr);
+  std::map<ub4, std::string> by_slot;
+  std::mt19937 random(1);
+  while (by_slot.size() < kSlots - 1) {
+    std::string key(4 + random() % 40, 0);
+    for (char& byte : key) byte = static_cast<char>(1 + random() % 255);
+    const double product = fold(key, 128, 0xFFFFFF) * 0.6180339887498949;
+    const ub4 step = (fold(key, 131, 16393004) + 777) % (kSlots - 1) + 1;
+    ub4 slot = (product - std::floor(product)) * kSlots;
+    while (by_slot.contains(slot)) slot = (slot + step) % kSlots;
+    ASSERT_EQ(LhtStrInsert(table, (by_slot[slot] = key).c_str(), nullptr), LHT_OK);
+  }
+  LhtIter* iterator = LhtStrBeginIter(table);
+  for (const auto& [slot, expected] : by_slot) {
+    const char* key = nullptr;
+    ASSERT_EQ(LhtStrYield(table, &key, &value, iterator), LHT_OK);
+    ASSERT_EQ(key, expected.c_str()) << slot;
+  }
+  LhtStrEndIter(table, iterator);
+  LhtStrDestroy(table, nullptr, nullptr);
 }
 
 TEST_F(HashTables, GrowWhenFullShrinkBelowAQuarterAndUndoAFailedResize) {

@@ -1,42 +1,70 @@
-// The three kinds of key. Each says where a probe starts, how far it steps, and which keys are
-// equal. Callers see the order of the slots, so the built-in hashes are part of the interface.
+// The three kinds of key. Each has a digest for the start of a probe, and says how far it steps,
+// and which keys are equal. Callers see the order of the slots, so the built-in hashes are part of
+// the interface.
 #pragma once
 
 #include <tesselcore/hash_table.h>
 
+#include <array>
 #include <cstring>
 
 namespace tessel::runtime {
 
-// The fraction of key / φ, scaled to the table.
-inline uint32_t golden_position(uint32_t key, uint32_t slots) {
+// The fraction of key / φ.
+inline double golden_fraction(uint32_t key) {
   const double product = key * 0.6180339887498949;
-  const double fraction = product - static_cast<double>(static_cast<int64_t>(product));
-  return static_cast<uint32_t>(fraction * slots);
+  return product - static_cast<double>(static_cast<int64_t>(product));
 }
 
 // From 1 to slots - 1, and so coprime to the prime `slots`: a probe visits every slot.
 inline uint32_t probe_step(uint32_t key, uint32_t slots) { return (key + 777) % (slots - 1) + 1; }
 
-// Where a probe starts. Keys with different tags are unequal, which spares comparing them.
-struct ProbeStart {
-  uint32_t position;
-  uint16_t tag = 0;
+// The part of a built-in hash that does not depend on the table's size, and so needs no lock. Keys
+// with different tags are unequal, which spares comparing them.
+struct Digest {
+  double fraction = 0;
+  uint8_t tag = 0;
+
+  uint32_t position(uint32_t slots) const { return static_cast<uint32_t>(fraction * slots); }
 };
 
 // Reads a string as a number in base kBase, reduced once a further digit could overflow: the base
-// is then less by INT32_MAX / hash. Written with the remainder, nothing waits for a second
-// multiply.
+// is then less by INT32_MAX / hash.
 template <uint32_t kBase, uint32_t kReduceAbove>
-uint32_t fold_string(const char* text) {
-  constexpr uint32_t kLargest = INT32_MAX;
-  uint32_t hash = 0;
-  for (; *text != '\0'; ++text) {
-    const uint32_t appended = hash * kBase + static_cast<uint8_t>(*text);
-    hash = hash > kReduceAbove ? appended - kLargest + kLargest % hash : appended;
+class StringFold {
+ public:
+  static uint32_t of(const char* text) {
+    uint32_t hash = 0;
+    for (; *text != '\0' && hash <= kReduceAbove; ++text) {
+      hash = hash * kBase + static_cast<uint8_t>(*text);
+    }
+    for (; *text != '\0'; ++text) {
+      uint32_t base = kBases[hash >> kRangeBits];
+      if (base == 0) [[unlikely]]
+        base = base_for(hash);
+      hash = hash * base + static_cast<uint8_t>(*text);
+    }
+    return hash;
   }
-  return hash;
-}
+
+ private:
+  static constexpr unsigned kRangeBits = 20;
+
+  static constexpr uint32_t base_for(uint32_t hash) {
+    return hash > kReduceAbove ? kBase - INT32_MAX / hash : kBase;
+  }
+
+  // Each byte would wait for a division. But in 98 of 100 ranges all hashes have the same base; the
+  // others have 0 here.
+  static constexpr auto kBases = [] {
+    std::array<uint8_t, 1U << (32 - kRangeBits)> bases{};
+    for (uint32_t range = 0; range < bases.size(); ++range) {
+      const uint32_t first = base_for(range << kRangeBits);
+      bases[range] = first == base_for(((range + 1) << kRangeBits) - 1) ? first : 0;
+    }
+    return bases;
+  }();
+};
 
 struct StringKeys {
   using Key = const char*;
@@ -49,14 +77,14 @@ struct StringKeys {
   void* compare_context;
 
   static uint8_t missing_argument() { return 0; }
-  ProbeStart start(Key key, uint32_t slots) const {
-    if (hash != nullptr) return {hash(hash_context, key, slots) % slots};
-    const uint32_t folded = fold_string<128, 0xFFFFFF>(key);
+  Digest digest(Key key) const {
+    if (hash != nullptr) return {};
+    const uint32_t folded = StringFold<128, 0xFFFFFF>::of(key);
     // A caller's comparison may hold different strings equal.
-    return {golden_position(folded, slots), static_cast<uint16_t>(compare == nullptr ? folded : 0)};
+    return {golden_fraction(folded), static_cast<uint8_t>(compare == nullptr ? folded : 0)};
   }
   static uint32_t step(Key key, uint32_t slots) {
-    return probe_step(fold_string<131, 16393004>(key), slots);
+    return probe_step(StringFold<131, 16393004>::of(key), slots);
   }
   bool equal(Key stored, Key sought) const {
     if (compare != nullptr) return compare(compare_context, stored, sought) == 0;
@@ -73,9 +101,7 @@ struct IntegerKeys {
   void* hash_context;
 
   static uint8_t missing_argument() { return 0; }
-  ProbeStart start(Key key, uint32_t slots) const {
-    return {hash != nullptr ? hash(hash_context, key, slots) % slots : golden_position(key, slots)};
-  }
+  static Digest digest(Key key) { return {golden_fraction(key), static_cast<uint8_t>(key)}; }
   static uint32_t step(Key key, uint32_t slots) { return probe_step(key, slots); }
   static bool equal(Key stored, Key sought) { return stored == sought; }
 };
@@ -92,9 +118,7 @@ struct ArbitraryKeys {
 
   // The number that the error report gives to a function that is needed and missing, or 0.
   uint8_t missing_argument() const { return compare == nullptr ? 3 : hash == nullptr ? 1 : 0; }
-  ProbeStart start(Key key, uint32_t slots) const {
-    return {hash(hash_context, key, slots) % slots};
-  }
+  static Digest digest(Key) { return {}; }
   static uint32_t step(Key, uint32_t slots) { return 14 % slots; }
   bool equal(Key stored, Key sought) const { return compare(compare_context, stored, sought) == 0; }
 };

@@ -2,8 +2,9 @@
 // a tombstone until the next resize. The table grows only when it is completely full.
 #pragma once
 
-#include <memory>
-#include <span>
+#include <algorithm>
+#include <new>
+#include <utility>
 
 #include "platform/threads/guards.h"
 #include "runtime/hash/keys.h"
@@ -48,37 +49,39 @@ class Table {
   }
 
   sword insert(Key key, void* value) {
+    const Digest digest = keys_.digest(key);
     const platform::LockGuard lock(mutex_);
     if (iterations_ != 0) return errors_.report(LHT_ITERATING);
-    if (count_ == slots_.size()) return errors_.report(LHT_OUT_OF_MEMORY);
-    const ProbeStart start = keys_.start(key, slots_.size());
-    Slot& slot = *probe(slots_, key, start);
-    if (slot.state == kUsed) return errors_.duplicate(slot.value);
-    const State before = slot.state;
-    slot = {key, kUsed, start.tag, value};
+    if (count_ == slots_.size) return errors_.report(LHT_OUT_OF_MEMORY);
+    const uint32_t at = probe(slots_, key, digest);
+    if (slots_.is_used(at)) return errors_.duplicate(slots_.entries[at].value);
+    const Mark before = std::exchange(slots_.marks[at], used_mark(digest));
+    slots_.entries[at] = {key, value};
     ++count_;
-    if (count_ < slots_.size() || size_index_ == kLargestSizeIndex) return LHT_OK;
-    return resize_or_undo(size_index_ + 1, slot, before, count_ - 1);
+    if (count_ < slots_.size || size_index_ == kLargestSizeIndex) return LHT_OK;
+    return resize_or_undo(size_index_ + 1, at, before, count_ - 1);
   }
 
   sword remove(Key key, void** value) {
+    const Digest digest = keys_.digest(key);
     const platform::LockGuard lock(mutex_);
     if (iterations_ != 0) return errors_.report(LHT_ITERATING);
-    Slot* slot = count_ == 0 ? nullptr : probe(slots_, key);
-    if (slot == nullptr || slot->state != kUsed) return errors_.report(LHT_NOT_FOUND);
-    slot->state = kDeleted;
-    if (value != nullptr) *value = slot->value;
+    const uint32_t at = count_ == 0 ? kNowhere : probe(slots_, key, digest);
+    if (at == kNowhere || !slots_.is_used(at)) return errors_.report(LHT_NOT_FOUND);
+    const Mark before = std::exchange(slots_.marks[at], kDeleted);
+    if (value != nullptr) *value = slots_.entries[at].value;
     --count_;
-    if (count_ >= slots_.size() / 4 || size_index_ == kSmallestSizeIndex) return LHT_OK;
-    return resize_or_undo(size_index_ - 1, *slot, kUsed, count_ + 1);
+    if (count_ >= slots_.size / 4 || size_index_ == kSmallestSizeIndex) return LHT_OK;
+    return resize_or_undo(size_index_ - 1, at, before, count_ + 1);
   }
 
   sword search(Key key, void** value) {
     if (value == nullptr) return errors_.bad_argument(3);
+    const Digest digest = keys_.digest(key);
     const platform::LockGuard lock(mutex_);
-    const Slot* slot = probe(slots_, key);
-    if (slot == nullptr || slot->state != kUsed) return errors_.report(LHT_NOT_FOUND);
-    *value = slot->value;
+    const uint32_t at = probe(slots_, key, digest);
+    if (at == kNowhere || !slots_.is_used(at)) return errors_.report(LHT_NOT_FOUND);
+    *value = slots_.entries[at].value;
     return LHT_OK;
   }
 
@@ -95,11 +98,11 @@ class Table {
     if (iterator == nullptr) return errors_.bad_argument(4);
     if (key == nullptr) return errors_.bad_argument(2);
     if (value == nullptr) return errors_.bad_argument(3);
-    while (iterator->position < slots_.size()) {
-      const Slot& slot = slots_[iterator->position++];
-      if (slot.state != kUsed) continue;
-      *key = slot.key;
-      *value = slot.value;
+    while (iterator->position < slots_.size) {
+      const uint32_t at = iterator->position++;
+      if (!slots_.is_used(at)) continue;
+      *key = slots_.entries[at].key;
+      *value = slots_.entries[at].value;
       return LHT_OK;
     }
     return errors_.report(LHT_NO_MORE);
@@ -115,13 +118,25 @@ class Table {
   }
 
  private:
-  enum State : uint8_t { kEmpty, kDeleted, kUsed };
-  struct Slot {
+  // A slot's state and, when it is used, some of its key's tag.
+  enum Mark : uint8_t { kEmpty, kDeleted, kUsed = 0x80 };
+  static Mark used_mark(Digest digest) { return static_cast<Mark>(kUsed | digest.tag); }
+
+  struct Entry {
     Key key;
-    State state;
-    uint16_t tag;
     void* value;
   };
+
+  // One block. The marks lie together behind the entries, so that they stay in the cache and a
+  // probe seldom looks at any entry but the one that it seeks.
+  struct Slots {
+    Entry* entries = nullptr;
+    Mark* marks = nullptr;
+    uint32_t size = 0;
+
+    bool is_used(uint32_t at) const { return marks[at] >= kUsed; }
+  };
+  static constexpr uint32_t kNowhere = UINT32_MAX;
 
   static uint8_t bad_argument(const Keys& keys, uint32_t size, const TableMemory& memory) {
     const int unpaired = memory.unpaired_argument();
@@ -130,26 +145,21 @@ class Table {
     return size > lhtqPrime[kLargestSizeIndex] ? 2 : 0;
   }
 
-  // The slot that holds the key, or else the one that it would go into: null if all are used.
-  Slot* probe(std::span<Slot> slots, Key key) const {
-    return probe(slots, key, keys_.start(key, slots.size()));
-  }
-  Slot* probe(std::span<Slot> slots, Key key, ProbeStart start) const {
-    const uint32_t size = slots.size();
-    uint32_t position = start.position;
+  // The slot that holds the key, or else the one that it would go into: kNowhere if all are used.
+  [[gnu::always_inline]] uint32_t probe(const Slots& slots, Key key, Digest digest) const {
+    const uint32_t size = slots.size;
+    uint32_t at = keys_.hash != nullptr ? keys_.hash(keys_.hash_context, key, size) % size
+                                        : digest.position(size);
     uint32_t step = 0;  // computed only when the first slot does not decide
-    Slot* vacant = nullptr;
+    uint32_t vacant = kNowhere;
     for (uint32_t visited = 0; visited < size; ++visited) {
-      Slot& slot = slots[position];
-      if (slot.state == kUsed) {
-        if (slot.tag == start.tag && keys_.equal(slot.key, key)) return &slot;
-      } else {
-        if (vacant == nullptr) vacant = &slot;
-        if (slot.state == kEmpty) break;
-      }
+      const Mark mark = slots.marks[at];
+      if (mark == used_mark(digest) && keys_.equal(slots.entries[at].key, key)) return at;
+      if (mark < kUsed && vacant == kNowhere) vacant = at;
+      if (mark == kEmpty) break;
       if (step == 0) step = keys_.step(key, size);
-      position += step;
-      if (position >= size) position -= size;
+      at += step;
+      if (at >= size) at -= size;
     }
     return vacant;
   }
@@ -157,29 +167,31 @@ class Table {
   // The new slots are in use unless size_index_ is unchanged, also when this reports a failure.
   sword resize(uint32_t size_index) {
     const uint32_t size = lhtqPrime[size_index];
-    auto* block = static_cast<Slot*>(memory_.allocate(errors_, size * sizeof(Slot)));
+    auto* block =
+        static_cast<Entry*>(memory_.allocate(errors_, size * (sizeof(Entry) + sizeof(Mark))));
     if (block == nullptr) return memory_.allocation_status();
-    std::uninitialized_value_construct_n(block, size);
-    const std::span<Slot> slots(block, size);
-    for (const Slot& old : slots_) {
-      if (old.state != kUsed) continue;
-      Slot& slot = *probe(slots, old.key);
-      if (slot.state == kUsed) {
+    const Slots slots{block, reinterpret_cast<Mark*>(block + size), size};
+    std::fill_n(slots.marks, size, kEmpty);
+    for (uint32_t old = 0; old < slots_.size; ++old) {
+      if (!slots_.is_used(old)) continue;
+      const Entry& entry = slots_.entries[old];
+      const uint32_t at = probe(slots, entry.key, keys_.digest(entry.key));
+      if (slots.is_used(at)) {
         memory_.release(nullptr, block);
         return errors_.internal(Keys::kResizeName);
       }
-      slot = old;
+      slots.entries[at] = entry;
+      slots.marks[at] = slots_.marks[old];
     }
-    Slot* old_block = slots_.data();
-    slots_ = slots;
+    Entry* old_block = std::exchange(slots_, slots).entries;
     size_index_ = size_index;
     return old_block == nullptr ? LHT_OK : memory_.release(&errors_, old_block);
   }
 
-  sword resize_or_undo(uint32_t size_index, Slot& changed, State old_state, uint32_t old_count) {
+  sword resize_or_undo(uint32_t size_index, uint32_t changed, Mark old_mark, uint32_t old_count) {
     const sword result = resize(size_index);
     if (size_index_ != size_index) {
-      changed.state = old_state;
+      slots_.marks[changed] = old_mark;
       count_ = old_count;
     }
     return result;
@@ -189,17 +201,18 @@ class Table {
   sword clear(Visit visit) {
     const platform::LockGuard lock(mutex_);
     if (iterations_ != 0) return errors_.report(LHT_ITERATING);
-    for (const Slot& slot : slots_) {
-      const sword result = slot.state == kUsed ? visit(slot.key, slot.value) : 0;
+    for (uint32_t at = 0; at < slots_.size; ++at) {
+      const Entry& entry = slots_.entries[at];
+      const sword result = slots_.is_used(at) ? visit(entry.key, entry.value) : 0;
       if (result >= 0) continue;
       errors_.callback_failed(result);
       return result;
     }
-    return memory_.release(&errors_, slots_.data());
+    return memory_.release(&errors_, slots_.entries);
   }
 
   pthread_mutex_t mutex_ = PTHREAD_MUTEX_INITIALIZER;
-  std::span<Slot> slots_;
+  Slots slots_;
   Keys keys_;
   uint32_t size_index_ = 0;
   uint32_t count_ = 0;
