@@ -61,6 +61,7 @@ ub4 zirSetMessageText(ldmmsg* message, const void* text);        /* MSG_TEXT */
 ub4 zirSetDetailLocation(ldmmsg* message, const void* text);     /* DETAIL_PATH */
 ub4 zirSetSupplementalDetail(ldmmsg* message, const void* text); /* SUPPL_DETAIL */
 
+/* The address that the message holds for that text, or NULL. */
 const void* zirGetOrganizationId(const ldmmsg* message);
 const void* zirGetComponentId(const ldmmsg* message);
 const void* zirGetMessageId(const ldmmsg* message);

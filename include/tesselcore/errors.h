@@ -143,6 +143,7 @@ ub4 lemgnp(lemctx* context, sb4 position, ub4 number, void** value);
 sb4 lemgef(lemctx* context, sb4 position, char* buffer, sb4 size);
 sb4 lemgpd(lemctx* context, sb4 position, char* buffer, sb4 size);
 
+/* Delete one record, or all of the thread's; mark the newest; unmark; drop to the mark. */
 void lemdec(lemctx* context, sb4 position);
 void lemces(lemctx* context);
 void lemmrk(lemctx* context);

@@ -106,6 +106,7 @@ enum {
   LX_SERIAL_UNUSABLE = 2 /* damaged, or it names an object that cannot be had */
 };
 
+/* The version of the serialised forms that this library writes. */
 void lxSerGetVersion(ub4* major, ub4* minor);
 
 /* An area. The rebuilt one holds a list, loaded through `table` (null: the default), until

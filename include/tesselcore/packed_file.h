@@ -115,6 +115,7 @@ sb4 lfvread(LfvFile* file, void* buffer, ub4 count);
 /* Moves to a byte of the file (its end is not one). Returns 0, or -1 with `error` filled. */
 int lfvseek(LfvFile* file, SlosError* error, ub4 offset, ub1 whence);
 
+/* The position in bytes from the start of the file. */
 ub4 lfvpos(const LfvFile* file);
 
 /* Frees the handle. Returns 0. */

@@ -128,6 +128,7 @@ Sls24* Sls24RightLogical(Sls24* result, const Sls24* value, ub4 bits);
 /* Characters that hold any text, its terminator included. */
 enum { SLS8_TEXT_SIZE = 24, SLS16_TEXT_SIZE = 45, SLS24_TEXT_SIZE = 66 };
 
+/* Write a value into room of the size above. */
 void Sls16ToText(const Sls16* value, char format, char* out);
 void Slu16ToText(const Slu16* value, char format, char* out);
 void Sls24ToText(const Sls24* value, char format, char* out);
