@@ -12,6 +12,7 @@
 #include <bit>
 #include <cstddef>
 #include <cstdint>
+#include "base/integers.h"
 
 namespace tessel {
 
@@ -35,7 +36,7 @@ class NullBitmap {
   constexpr explicit NullBitmap(const uint8_t* bits) : bits_(bits) {}
 
   constexpr bool is_null(uint32_t index) const {
-    return bits_ != nullptr && ((bits_[index / 8] >> (index % 8)) & 1) != 0;
+    return bits_ != nullptr && test_bit(bits_, index);
   }
 
   // How many of the first `count` elements are not null.
@@ -55,6 +56,11 @@ class NullBitmap {
   const uint8_t* bits_;
 };
 
+template <typename... Pointers>
+bool any_null(const Pointers*... pointers) {
+  return ((pointers == nullptr) || ...);
+}
+
 enum class OnFailure { kStop, kContinue };
 
 // Every family asks to go on after a failure with the lowest bit of its flag word.
@@ -69,6 +75,8 @@ struct ArrayOutcome {
 
   // What the NUMBER forms report: where the walk stopped, or else how many elements failed.
   constexpr uint32_t index_or_failures() const { return stopped ? stop_index : failures; }
+  // What the DATE and date-time forms report: the same, but with the place counted from 1.
+  constexpr uint32_t position_or_failures() const { return stopped ? stop_index + 1 : failures; }
 };
 
 // Calls `succeeded(i)` for each element in order, until one returns false under kStop.
@@ -118,7 +126,7 @@ bool run_with_statuses(StatusArray report, uint32_t count, OnFailure policy, Ele
     report.statuses[index] = static_cast<uint32_t>(status_of(index));
     return report.statuses[index] == 0;
   });
-  *report.counter = outcome.stopped ? outcome.stop_index + 1 : outcome.failures;
+  *report.counter = outcome.position_or_failures();
   return true;
 }
 

@@ -10,6 +10,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "base/decimal.h"
 
 namespace tessel {
 
@@ -44,12 +45,13 @@ class ByteWriter {
     size_ += count;
     return true;
   }
-  // ASCII digits, with leading zeros up to `least_digits`.
-  bool append_decimal(uint64_t value, size_t least_digits = 1) {
-    size_t digits = 1;
-    for (uint64_t rest = value; rest >= 10; rest /= 10) ++digits;
-    if (!fill('0', digits < least_digits ? least_digits : digits)) return false;
-    for (size_t at = size_; value != 0; value /= 10) buffer_[--at] += value % 10;
+  // Digits from `zero` on, with leading zeros up to `least_digits`.
+  bool append_decimal(uint64_t value, size_t least_digits = 1, uint8_t zero = '0') {
+    const size_t own_digits = decimal_digit_count(value);
+    const size_t digits = own_digits < least_digits ? least_digits : own_digits;
+    if (!has_room(digits)) return false;
+    store_decimal(buffer_.data() + size_, value, digits, zero);
+    size_ += digits;
     return true;
   }
   // Writes a zero byte after the text without counting it.

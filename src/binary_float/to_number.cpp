@@ -4,7 +4,6 @@
 #include "base/array_form.h"
 #include "binary_float/digits.h"
 #include "binary_float/traits.h"
-#include "number/packed_results.h"
 
 using namespace tessel;
 using namespace tessel::binary_float;
@@ -16,7 +15,7 @@ int16_t convert_column(lfpctx* context, const uint8_t* const* values, uint32_t c
                        lnxnum* const* outs, uint16_t* out_lengths, int flags, uint32_t* errors,
                        int32_t* statuses, uint32_t status_count) {
   const bool goes_on = (flags & LFP_ARRAY_CONTINUE) != 0;
-  if (number::any_null(context, values, outs, out_lengths, statuses) || status_count != count ||
+  if (any_null(context, values, outs, out_lengths, statuses) || status_count != count ||
       (goes_on && errors == nullptr)) {
     return LFP_BAD_ARGUMENT;
   }

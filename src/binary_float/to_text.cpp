@@ -5,11 +5,11 @@
 
 #include <cstdlib>
 
+#include "base/array_form.h"
 #include "base/byte_writer.h"
 #include "binary_float/context.h"
 #include "binary_float/digits.h"
 #include "binary_float/traits.h"
-#include "number/packed_results.h"
 #include "number/text/characters.h"
 
 namespace tessel::binary_float {
@@ -82,7 +82,7 @@ template <auto Write>
 int write_column(lfpctx* context, const uint8_t* const* values, uint32_t count, uint8_t** texts,
                  void* buffer, size_t buffer_size, int align, const lxhnd* handle, lxglo* glo,
                  int32_t* lengths, uint32_t length_count) {
-  if (number::any_null(context, values, texts, buffer, lengths) || length_count != count) {
+  if (any_null(context, values, texts, buffer, lengths) || length_count != count) {
     return LFP_ARRAY_STOPPED;
   }
   ByteWriter area(buffer, buffer_size);

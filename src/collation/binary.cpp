@@ -2,6 +2,7 @@
 
 #include <tesselcore/byte_string.h>
 
+#include "base/integers.h"
 #include "collation/folder.h"
 #include "text/cursor.h"
 
@@ -28,7 +29,7 @@ class CharacterOrder {
     const uint32_t lower_a = code_of(charset_.change_case(LetterCase::kLower, a));
     const uint32_t lower_b = code_of(charset_.change_case(LetterCase::kLower, b));
     if (a.size() == 1 && b.size() == 1) return static_cast<sb4>(lower_a - lower_b);
-    return (lower_a > lower_b) - (lower_a < lower_b);
+    return order_of(lower_a, lower_b);
   }
 
  private:

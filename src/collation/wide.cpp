@@ -4,6 +4,7 @@
 #include <tesselcore/wide_character.h>
 
 #include "base/byte_writer.h"
+#include "base/integers.h"
 #include "collation/monolingual/monolingual.h"
 #include "collation/multilingual/multilingual.h"
 #include "collation/uca/uca.h"
@@ -25,8 +26,6 @@ std::span<const Character> text_of(const Character* text, size_t length, ub4 fla
   while (end < length && text[end] != 0) ++end;
   return {text, end};
 }
-
-constexpr sb4 sign_of_lengths(size_t a, size_t b) { return (a > b) - (a < b); }
 
 // These two take LX_COMPARE_* flags.
 uca::Rules uca_rules(const Collator& collator, ub4 folding) {
@@ -72,7 +71,7 @@ sb4 compare_units(const lxuctx* context, Units text1, Units text2, ub4 folding) 
                                         lxu4CnvCase(context, text2[at], case_operation(folding)));
     if (order != 0) return order;
   }
-  return sign_of_lengths(text1.size(), text2.size());
+  return order_of(text1.size(), text2.size());
 }
 
 sb4 compare_wide_values(const Collator& collator, WideText text1, WideText text2,
@@ -88,7 +87,7 @@ sb4 compare_wide_values(const Collator& collator, WideText text1, WideText text2
     const lxwchar b = value_of(text2[at]);
     if (a != b) return a > b ? 1 : -1;
   }
-  return sign_of_lengths(text1.size(), text2.size());
+  return order_of(text1.size(), text2.size());
 }
 
 sb8 binary_key(const lxuctx& context, MutableByteSpan out, Units text, ub4 folding) {
@@ -184,7 +183,7 @@ sb8 lxuStrCol(const lxuctx* context, void* out, size_t size, const lxuchar* text
 sb4 lxwCmpStr2(const lxwchar* text1, size_t length1, const lxwchar* text2, size_t length2,
                ub4 flags, const lxhnd* handle, lxcollid id, lxglo* glo) {
   text::clear_status(*glo);
-  if (length1 == 0 || length2 == 0) return sign_of_lengths(length1, length2);
+  if (length1 == 0 || length2 == 0) return order_of(length1, length2);
   lxcollid collation = locale::resolve_collation(*handle, id, *glo);
   if (collation == LX_COLL_UNUSABLE) return LX_COMPARE_UNUSABLE;
   if ((flags & LX_COMPARE_BINARY) != 0 && flags_of_strength(collation) != 0)

@@ -3,6 +3,7 @@
 #include <tesselcore/environment.h>
 
 #include "base/ascii.h"
+#include "base/integers.h"
 #include "convert/form.h"
 #include "locale/area.h"
 #include "locale/format/escape_charset.h"
@@ -24,7 +25,7 @@ size_t lxgratio(const lxcsobj* destination_set, const lxcsobj* source_set, lxglo
   const size_t widest = to.is(Form::kIso2022) ? locale::as_escape_charset(destination_set).max_width
                                               : to.set().max_width();
   const size_t shift_bytes = to.set().has(locale::kCharsetShiftSensitive) ? 1 : 0;
-  return (widest + narrowest - 1) / narrowest + shift_bytes;
+  return tessel::units_for(widest, narrowest) + shift_bytes;
 }
 
 boolean lxgncc(lxglo* glo) {

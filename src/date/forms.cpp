@@ -4,6 +4,7 @@
 #include <initializer_list>
 
 #include "base/array_form.h"
+#include "base/integers.h"
 #include "date/context.h"
 
 using namespace tessel::date;
@@ -28,7 +29,7 @@ int64_t rank_of(const ldxdate& date) {
 }  // namespace
 
 sword ldxcmp(const ldxdate* a, const ldxdate* b) {
-  return (rank_of(*a) > rank_of(*b)) - (rank_of(*a) < rank_of(*b));
+  return tessel::order_of(rank_of(*a), rank_of(*b));
 }
 
 sb4 ldxctj(ldxctx*, sword year, sword month, sword day) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/integers.h"
 #include "datetime/array_form.h"
 
 namespace tessel::datetime {
@@ -53,11 +54,6 @@ void carry_second(LdiInter& value, int sign) {
     }
     field = static_cast<sb4>(sum - sign * per_larger);
   }
-}
-
-template <typename T>
-sb4 order_of(T first, T second) {
-  return (first > second) - (first < second);
 }
 
 Duration sum_of(Duration first, Duration second) {

@@ -232,5 +232,5 @@ void LdiFixTSLTZarr(const LdiDateArray* const* stored, const ub4* lengths, ub4 c
     LdiFixTSLTZ(stored[i], lengths[i], outs[i]);
     return outs[i][0] != 0 || outs[i][1] != 0;
   });
-  *failed = outcome.stopped ? outcome.stop_index + 1 : outcome.failures;
+  *failed = outcome.position_or_failures();
 }

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <iterator>
+#include "base/decimal.h"
 
 namespace tessel::datetime {
 
@@ -32,14 +33,9 @@ inline bool is_year_month(ub4 type) { return fields_of(type) >= LDI_HOLDS_MONTHS
 inline bool holds(ub4 type, unsigned fields) { return (fields_of(type) & fields) == fields; }
 inline bool is_zone_type(ub4 type) { return holds(type, LDI_HOLDS_HOURS | LDI_HOLDS_MINUTES); }
 
-// A precision above 9 counts as 9.
-inline ub4 power_of_ten(unsigned digits) {
-  return LdiPower10[digits < LDI_MAX_PRECISION ? digits : unsigned{LDI_MAX_PRECISION}];
-}
-
 // The nanoseconds in one unit of the last digit that `precision` keeps.
 inline ub4 fraction_unit(unsigned precision) {
-  return precision < LDI_MAX_PRECISION ? LdiPower10[LDI_MAX_PRECISION - precision] : 1;
+  return precision < LDI_MAX_PRECISION ? power_of_ten(LDI_MAX_PRECISION - precision) : 1;
 }
 
 inline bool has_minute_marker(const LdiDate& value) {

@@ -2,9 +2,9 @@
 #include <tesselcore/datetime.h>
 #include <tesselcore/datetime_storage.h>
 
+#include "base/integers.h"
 #include "datetime/array_form.h"
 #include "datetime/region.h"
-#include "timezone/delta.h"
 
 namespace tessel::datetime {
 namespace {
@@ -75,8 +75,7 @@ using namespace tessel::datetime;
 ub4 LdiTZIsDateAffected(const LdiDate* value, const ub1* bitmap, const LdiDate* earliest) {
   if (value->type != LDI_TIMESTAMP_TZ) return LDI_ERROR_INCONSISTENT;
   if (value->region > LDI_MAX_REGION) return LDI_ERROR_REGION_ID;
-  if (value->region == 0 || !timezone::is_marked(bitmap, ltzPriZonesFromSyn(value->region)))
-    return 0;
+  if (value->region == 0 || !test_bit(bitmap, ltzPriZonesFromSyn(value->region))) return 0;
   sb4 order;
   if (const Status status = LdiDateCompare(value, earliest, &order, nullptr)) return status;
   return order < 0 ? 0 : LDI_VALUE_AFFECTED;

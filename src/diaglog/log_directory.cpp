@@ -7,8 +7,8 @@
 #include <optional>
 #include <tuple>
 
-#include "base/ascii.h"
 #include "base/byte_writer.h"
+#include "base/decimal.h"
 #include "platform/system/file_system.h"
 
 namespace tessel::diaglog {
@@ -35,8 +35,7 @@ bool join(Path& path, const char* directory, const char* name) {
 bool is_log_name(std::string_view name) {
   if (!name.starts_with(kPrefix)) return false;
   name.remove_prefix(kPrefix.size());
-  while (!name.empty() && ascii::is_digit(name.front())) name.remove_prefix(1);
-  return name == kSuffix;
+  return name.substr(leading_digits(name).count) == kSuffix;
 }
 
 struct LogFile {

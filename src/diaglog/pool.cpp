@@ -1,6 +1,7 @@
 #include "diaglog/pool.h"
 
 #include <algorithm>
+#include "base/integers.h"
 
 namespace tessel::diaglog {
 namespace {
@@ -53,7 +54,7 @@ void Pool::free(const void* address) {
 }
 
 Pool::Block* Pool::new_block(size_t capacity) {
-  capacity = (capacity + 7) & ~size_t{7};
+  capacity = round_up(capacity, alignof(Block));
   void* room = lmlalloc(memory_, sizeof(Block) + capacity);
   return room == nullptr ? nullptr : new (room) Block{.capacity = capacity};
 }

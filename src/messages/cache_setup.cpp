@@ -7,6 +7,7 @@
 //   data slots alone
 #include <algorithm>
 
+#include "base/integers.h"
 #include "messages/cache.h"
 
 namespace tessel::messages {
@@ -14,7 +15,7 @@ namespace {
 
 constexpr size_t kAlignment = 8;
 
-constexpr size_t aligned(size_t size) { return (size + kAlignment - 1) / kAlignment * kAlignment; }
+constexpr size_t aligned(size_t size) { return round_up(size, kAlignment); }
 
 class RegionSetup {
  public:

@@ -15,6 +15,7 @@
 
 #include "base/byte_order.h"
 #include "base/bytes.h"
+#include "base/integers.h"
 
 namespace tessel::messages {
 
@@ -46,7 +47,7 @@ constexpr uint32_t offset_of_block(uint16_t block) {
 }
 
 constexpr uint32_t index_blocks_for(uint32_t data_blocks) {
-  return (data_blocks + kEntriesPerIndex - 1) / kEntriesPerIndex;
+  return units_for(data_blocks, kEntriesPerIndex);
 }
 
 // Where a section lies. Its blocks are counted from 0. One that the file lacks has no blocks.

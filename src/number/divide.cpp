@@ -3,13 +3,12 @@
 // and then made exact against the remainder.
 #include <tesselcore/number_kernels.h>
 
+#include "base/integers.h"
 #include "number/arithmetic.h"
 #include "number/constants.h"
 
 namespace tessel::number {
 namespace {
-
-__extension__ using Uint128 = unsigned __int128;
 
 constexpr uint64_t kLimbBase = 100'000'000'000'000;  // 100^7
 

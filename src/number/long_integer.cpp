@@ -4,14 +4,13 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/integers.h"
 #include "number/big_unsigned.h"
 #include "number/number.h"
 
 using namespace tessel::number;
 
 namespace {
-
-__extension__ using Uint128 = unsigned __int128;
 
 constexpr Uint128 kSignBit = Uint128{1} << 127;
 
@@ -21,7 +20,7 @@ size_t lnxn2r(const lnxnum* num, size_t length, uint8_t* out, size_t out_size) {
   const View value(num, length);
   if (value.negative() || lnxint(num, length) != LNX_INTEGER) return 0;
   const BigUnsigned integer(value);
-  const size_t size = std::max<size_t>((integer.bit_width() + 7) / 8, 1);
+  const size_t size = std::max<size_t>(tessel::units_for(integer.bit_width(), 8), 1);
   if (size > out_size) return 0;
   for (size_t i = 0; i < size; ++i) out[i] = integer.digit<8>(size - 1 - i);
   return size;

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 
+#include "base/integers.h"
 #include "number/view.h"
 #include "number/writer.h"
 
@@ -17,10 +18,7 @@ class Number {
  public:
   constexpr Number() : bytes_{1, kZeroByte} {}
   explicit Number(View value) { write_copy(output(), value); }
-  explicit Number(int64_t value) {
-    const auto bits = static_cast<uint64_t>(value);
-    write_integer(output(), value < 0, value < 0 ? 0 - bits : bits);
-  }
+  explicit Number(int64_t value) { write_integer(output(), value < 0, magnitude_of(value)); }
 
   static Number infinity(bool negative) {
     Number result;

@@ -9,11 +9,6 @@
 
 namespace tessel::number {
 
-template <typename... Pointers>
-bool any_null(const Pointers*... pointers) {
-  return ((pointers == nullptr) || ...);
-}
-
 class PackedResults {
  public:
   PackedResults(lnxnum** results, uint16_t* lengths, lnxnum* buffer, size_t size)

@@ -4,6 +4,7 @@
 #include <tesselcore/collation.h>
 #include <tesselcore/unicode_text.h>
 
+#include "base/integers.h"
 #include "text/utf16_adapter.h"
 #include "text/writer.h"
 
@@ -46,7 +47,7 @@ int compare(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case) {
   }
   if (!ignores_case) return as_text(a).compare(as_text(b));
   const int order = lstmclo(a.data(), b.data(), std::min(a.size(), b.size()));
-  return order != 0 ? order : (a.size() > b.size()) - (a.size() < b.size());
+  return order != 0 ? order : order_of(a.size(), b.size());
 }
 
 bool same_or_absent(const lrmctx& context, const char* a, const char* b, Case letter_case) {

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "base/integers.h"
 #include "base/owned_memory.h"
 #include "timezone/input_file.h"
 #include "timezone/piece_source.h"
@@ -31,7 +32,7 @@ class DeltaBuilder {
       if (const ub4 status = compare_zone(id)) return status;
     }
     for (ub2 id = 1; links_follow && id <= LDI_MAX_REGION; ++id) {
-      if (is_marked(delta_.affected, common_link_target(id))) mark(id);
+      if (test_bit(delta_.affected, common_link_target(id))) mark(id);
     }
     delta_.earliest.type = LDI_TIMESTAMP_TZ;
     delta_.earliest.zone_hour = 0;
@@ -40,7 +41,7 @@ class DeltaBuilder {
   }
 
  private:
-  void mark(ub2 id) { delta_.affected[id / 8] |= static_cast<ub1>(1 << id % 8); }
+  void mark(ub2 id) { set_bit(delta_.affected, id); }
 
   ub4 mark_from(ub2 id, const LdiDate& time) {
     mark(id);

@@ -7,9 +7,6 @@
 
 namespace tessel::timezone {
 
-// `id` is at most LDI_MAX_REGION.
-inline bool is_marked(const ub1* bitmap, ub2 id) { return (bitmap[id / 8] >> (id % 8) & 1) != 0; }
-
 // Which of two transitions that should be the same comes first: the earlier, or else the one with
 // the smaller offset. The second counts as first when only the flags differ.
 enum class Lead { kNeither, kFirst, kSecond };

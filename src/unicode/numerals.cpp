@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/ascii.h"
+#include "base/integers.h"
 #include "base/roman.h"
 #include "unicode/character_data.h"
 #include "unicode/utf16_text.h"
@@ -54,7 +55,7 @@ ub4 write_digits(std::span<lxuchar> out, sb8 value, size_t width, Grouping group
   const std::string_view digits =
       (flags & LXU_NUMBER_UPPER_CASE) != 0 ? ascii::kUpperHexDigits : ascii::kLowerHexDigits;
   const size_t sign = value < 0 ? 1 : 0;
-  uint64_t magnitude = value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value);
+  uint64_t magnitude = magnitude_of(value);
 
   size_t needed = 1;
   for (uint64_t rest = magnitude; rest >= base; rest /= base) ++needed;

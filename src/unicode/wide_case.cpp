@@ -2,6 +2,7 @@
 #include <tesselcore/locale_tables.h>
 #include <tesselcore/wide_character.h>
 
+#include "base/integers.h"
 #include "locale/collation_id.h"
 #include "locale/format/sort.h"
 #include "text/outcome.h"
@@ -54,7 +55,7 @@ lxwchar lxwc2ux(lxwchar character, const lxhnd* handle, lxglo* glo) {
 sb4 lxwcicx(lxwchar first, lxwchar second, const lxhnd* handle, lxglo* glo) {
   const lxwchar a = lxwc2ux(first, handle, glo);
   const lxwchar b = lxwc2ux(second, handle, glo);
-  return (a > b) - (a < b);
+  return order_of(a, b);
 }
 
 size_t lxwCnvCase2(lxwchar* out, const lxwchar* in, ub4 flags, const lxhnd* handle,

@@ -72,13 +72,9 @@ char* lpusplit(char* text, lpuparts& parts) {
 }
 
 bool read_port(std::string_view digits, ub2& port) {
-  ub4 value = 0;
-  for (const char digit : digits) {
-    if (!ascii::is_digit(digit)) return false;
-    value = value * 10 + (digit - '0');
-    if (value > kLargestPort) return false;
-  }
-  port = static_cast<ub2>(value);
+  const DigitRun number = leading_digits(digits);
+  if (number.count != digits.size() || number.value > kLargestPort) return false;
+  port = static_cast<ub2>(number.value);
   return true;
 }
 

@@ -89,7 +89,7 @@ bool Proxy::add_exemption(VlmMem* memory, std::string_view entry) {
   // More colons than one make an IPv6 address.
   if (const size_t colon = entry.find(':'); colon != kNowhere && colon == entry.rfind(':')) {
     const std::string_view port_text = entry.substr(colon + 1);
-    port = leading_number(port_text);
+    port = leading_digits(port_text).value;
     if (port_text.size() > kLongestPortText || port == 0 || port > kLargestExemptPort) return false;
     entry = entry.substr(0, colon);
   }

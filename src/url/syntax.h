@@ -7,6 +7,7 @@
 
 #include "base/ascii.h"
 #include "base/byte_writer.h"
+#include "base/decimal.h"
 
 namespace tessel::url {
 
@@ -45,18 +46,8 @@ constexpr bool has_line_break(const char* text) {
   return text_of(text).find_first_of("\r\n") != kNowhere;
 }
 
-// The number that the digits at the start of `text` make, modulo 2^64; 0 when there are none.
-constexpr uint64_t leading_number(std::string_view text) {
-  uint64_t number = 0;
-  for (const char c : text) {
-    if (!ascii::is_digit(c)) break;
-    number = number * 10 + (c - '0');
-  }
-  return number;
-}
-
-constexpr bool is_all_digits(std::string_view text) {
-  return text.find_first_not_of("0123456789") == kNowhere;
+inline bool is_all_digits(std::string_view text) {
+  return leading_digits(text).count == text.size();
 }
 
 // Appends `text` with every character that may not stand in a URL written as %XX.

@@ -8,6 +8,7 @@
 
 #include "base/byte_order.h"
 #include "base/bytes.h"
+#include "base/integers.h"
 #include "platform/processor/dispatch_cell.h"
 
 namespace tessel::util {
@@ -17,7 +18,9 @@ constexpr ub8 kAllBits = ~ub8{0};
 constexpr size_t kWordBits = 64;
 
 constexpr size_t whole_bytes(ub8 count) { return count / 8 + (count % 8 != 0); }
-constexpr size_t bytes_of_whole_words(ub8 count) { return (whole_bytes(count) + 7) / 8 * 8; }
+constexpr size_t bytes_of_whole_words(ub8 count) {
+  return round_up(whole_bytes(count), sizeof(ub8));
+}
 
 // Without a processor instruction for it: sums of pairs, of nibbles, of bytes, and their total.
 constexpr ub4 count_bits(ub8 word) {
@@ -121,8 +124,7 @@ void lbivpk(ub1* bits, const ub1* bytes, sb4 count, sb4 mask) {
 
 void lbivupk(ub1* bytes, const ub1* bits, sb4 count, ub1 mask) {
   for (sb4 at = 0; at < count; ++at) {
-    const bool is_set = (bits[at / 8] >> at % 8 & 1) != 0;
-    bytes[at] = is_set ? bytes[at] | mask : bytes[at] & ~mask;
+    bytes[at] = tessel::test_bit(bits, at) ? bytes[at] | mask : bytes[at] & ~mask;
   }
 }
 

@@ -10,6 +10,7 @@
 #include <optional>
 
 #include "base/ascii.h"
+#include "base/decimal.h"
 
 namespace tessel::util {
 namespace {
@@ -41,9 +42,10 @@ Conversion parse_conversion(const char*& format) {
   Conversion conversion;
   conversion.stores = *format != '*';
   if (!conversion.stores) ++format;
-  for (; ascii::is_digit(*format); ++format) {
-    const uint64_t width = uint64_t{conversion.width.value_or(0)} * 10 + (*format - '0');
-    conversion.width = std::min<uint64_t>(width, UINT32_MAX);
+  if (ascii::is_digit(*format)) {
+    const DigitRun width = leading_digits(format);
+    conversion.width = std::min<uint64_t>(width.value, UINT32_MAX);
+    format += width.count;
   }
   if (*format == 'L' || *format == 'h' || *format == 'l') conversion.size = *format++;
   conversion.letter = *format;

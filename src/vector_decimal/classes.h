@@ -12,6 +12,7 @@
 #include <iterator>
 
 #include "base/byte_order.h"
+#include "base/integers.h"
 #include "wide_int/wide_int.h"
 
 namespace tessel::vector_decimal {
@@ -91,7 +92,7 @@ inline const ub1* skip_bitmap(const ldsbvopt* options) {
 }
 
 inline bool is_skipped(const ub1* skip, size_t index) {
-  return skip != nullptr && ((skip[index / 8] >> (index % 8)) & 1) != 0;
+  return skip != nullptr && test_bit(skip, index);
 }
 
 // Visits, in order, the indexes below `count` that the bitmap does not skip.

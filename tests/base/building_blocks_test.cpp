@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "base/byte_writer.h"
+#include "base/decimal.h"
 #include "base/intrusive_list.h"
 #include "base/owned_memory.h"
 #include "support/exact_buffer.h"
@@ -18,6 +19,20 @@ TEST(ByteWriter, LeavesOutWhatDoesNotFitAndAllAfterIt) {
   EXPECT_FALSE(writer.append("xyz"));
   EXPECT_FALSE(writer.put('!'));
   EXPECT_EQ(writer.text(), "ab0042");
+}
+
+TEST(LeadingDigits, StopsAtTheFirstOtherByteAndNeverWrapsAround) {
+  EXPECT_EQ(leading_digits("2024-01").value, 2024U);
+  EXPECT_EQ(leading_digits("-1").count, 0U);
+  EXPECT_EQ(leading_digits(byte_span("\xF4\xF2"
+                                     "7"),
+                           0xF0)
+                .value,
+            42U);
+  EXPECT_EQ(leading_digits("000000000000000000000007").value, 7U);
+  const DigitRun huge = leading_digits("18446744073709551621");  // 2^64 + 5
+  EXPECT_EQ(huge.value, DigitRun::kLargest);
+  EXPECT_EQ(huge.count, 20U);
 }
 
 TEST(SmallVector, KeepsItsValuesWhenItGrowsAndWhenItCannot) {

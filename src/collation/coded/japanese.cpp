@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "base/ascii.h"
+#include "base/integers.h"
 #include "collation/coded/keys.h"
 #include "text/charset.h"
 #include "text/outcome.h"
@@ -101,7 +102,7 @@ class Letters {
   }
 
  private:
-  size_t bytes_for(unsigned bits) const { return (letters_.size() * bits + 7) / 8; }
+  size_t bytes_for(unsigned bits) const { return units_for(letters_.size() * bits, 8); }
   bool push(unsigned primary, uint8_t voicing, bool is_large, Script script,
             bool is_prolonged = false) {
     return letters_.push_back(

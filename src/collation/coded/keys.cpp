@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "base/integers.h"
 #include "collation/binary.h"
 #include "locale/format/sort.h"
 #include "text/cursor.h"
@@ -118,7 +119,7 @@ sb4 compare_by_keys(const KeyedSort& sort, const Operand& first, const Operand& 
                                   : order_of_keys(sort, first, second, glo);
   if (!order) return compare_bytes(first.text, second.text);
   if (*order != 0 || sort.tie != KeyedSort::Tie::kLengthsOfTexts) return *order;
-  return (first.text.size() > second.text.size()) - (first.text.size() < second.text.size());
+  return order_of(first.text.size(), second.text.size());
 }
 
 }  // namespace tessel::collation::coded

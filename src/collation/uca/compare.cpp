@@ -1,5 +1,6 @@
 // Each level reads both texts afresh and stops at its first difference, so no weight is stored.
 // What the texts have in common at their start is not weighed at all.
+#include "base/integers.h"
 #include "collation/uca/levels.h"
 #include "collation/uca/uca.h"
 
@@ -25,7 +26,7 @@ bool has_weight(const Rules& rules, const Source& text, Level levels) {
 }
 
 Comparison outcome(uint16_t a, uint16_t b, Level level, const Walker& first, const Walker& second) {
-  Comparison result{(a > b) - (a < b), Comparison::kEqual, first.source().offset(),
+  Comparison result{order_of(a, b), Comparison::kEqual, first.source().offset(),
                     second.source().offset()};
   if (a != b) result.cause = level == kPrimary ? Comparison::kPrimary : Comparison::kLesser;
   if (a != b && b == 0) result.cause = Comparison::kLeading;

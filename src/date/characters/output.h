@@ -2,6 +2,7 @@
 // is UTF8, and each piece is converted as it arrives, so no work buffer limits the length.
 #pragma once
 
+#include "base/decimal.h"
 #include "date/characters/alphabet.h"
 #include "text/writer.h"
 
@@ -41,9 +42,7 @@ class TextOutput {
     uint8_t work[10];
     const bool in_place = is_plain_ && count <= writer_.room();
     uint8_t* digits = in_place ? writer_.position() : work;
-    const uint8_t zero = alphabet_.native('0');
-    for (size_t at = count; at-- > 0; value /= 10)
-      digits[at] = static_cast<uint8_t>(zero + value % 10);
+    store_decimal(digits, value, count, alphabet_.native('0'));
     if (!in_place) return append_characters({work, count});
     writer_.advance(count);
     return true;

@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "base/decimal.h"
 #include "date/characters/input.h"
 #include "date/parse/name_cache.h"
 
@@ -28,16 +29,10 @@ class ElementReader {
   std::optional<Number> number(size_t width, bool grouped) {
     // Nearly every number is a few plain digits.
     const ByteSpan run = input_.unshifted_run(grouped ? 0 : width);
-    const uint8_t zero = input_.alphabet().native('0');
-    Number number = {0, 0};
-    for (const uint8_t byte : run) {
-      const auto digit = static_cast<uint8_t>(byte - zero);
-      if (digit > 9) break;
-      number = {number.value * 10 + digit, number.characters + 1};
-    }
-    if (number.characters == 0) return any_number(width, grouped);
-    input_.advance(number.characters);
-    return number;
+    const DigitRun digits = leading_digits(run, input_.alphabet().native('0'));
+    if (digits.count == 0) return any_number(width, grouped);
+    input_.advance(digits.count);
+    return Number{static_cast<int32_t>(digits.value), digits.count};
   }
 
   // The rest of `expected`, in either case. After a mismatch the input may have moved.

@@ -1,5 +1,6 @@
 // The fast parser: one pass over plain bytes, for a text that follows its model to the letter. It
 // declines whatever else it meets, and the full parser takes that over.
+#include "base/decimal.h"
 #include "date/context.h"
 #include "date/parse/parser.h"
 
@@ -48,33 +49,33 @@ class FastParser {
   }
 
   // Appends digits to `value` until there are `most`.
-  void read_digits(size_t most, int32_t& value, size_t& count) {
-    for (; count < most && next_ != end_ && ascii::is_digit(*next_); ++count) {
-      value = value * 10 + (*next_++ - '0');
-    }
+  DigitRun read_digits(size_t most) {
+    const DigitRun run = leading_digits(text::prefix({next_, end_}, most));
+    next_ += run.count;
+    return run;
   }
 
   bool read_element(Item item) {
     const Element& element = item.element();
     if (!element.is_readable_number()) return element.has(kText) && read_name(item.code());
     if (element.traits != 0) return read_signed_or_grouped_year(item);
-    int32_t value = 0;
-    size_t count = 0;
-    read_digits(element.width, value, count);
-    return count != 0 && value >= element.minimum && value <= element.maximum &&
-           fields_.store(item.code(), value, count) == kOk;
+    const DigitRun digits = read_digits(element.width);
+    const auto value = static_cast<int32_t>(digits.value);
+    return digits.count != 0 && value >= element.minimum && value <= element.maximum &&
+           fields_.store(item.code(), value, digits.count) == kOk;
   }
 
   // Its range is checked with the fields as a whole.
   bool read_signed_or_grouped_year(Item item) {
     constexpr size_t kDigits = 4;
     const bool is_negative = item.element().has(kSigned) && !take('+') && take('-');
-    int32_t value = 0;
-    size_t count = 0;
-    read_digits(kDigits, value, count);
-    if (count == 0) return false;
-    if (item.element().has(kGrouped) && take(',')) read_digits(kDigits, value, count);
-    return fields_.store(item.code(), is_negative ? -value : value, count) == kOk;
+    const DigitRun first = read_digits(kDigits);
+    if (first.count == 0) return false;
+    const bool is_grouped = item.element().has(kGrouped) && take(',');
+    const DigitRun rest = is_grouped ? read_digits(kDigits - first.count) : DigitRun{};
+    const auto value = static_cast<int32_t>(first.value * power_of_ten(rest.count) + rest.value);
+    return fields_.store(item.code(), is_negative ? -value : value, first.count + rest.count) ==
+           kOk;
   }
 
   bool read_name(int code) {

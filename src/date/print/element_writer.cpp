@@ -3,6 +3,7 @@
 #include <tesselcore/calendar.h>
 #include <tesselcore/text.h>
 
+#include "base/integers.h"
 #include "text/reader.h"
 
 namespace tessel::date {
@@ -11,10 +12,6 @@ namespace {
 // Holds any name or spelled number, also after its case has been changed.
 constexpr size_t kWorkSize = 256;
 constexpr uint8_t kAnyCapitals = LDX_MODIFIER_INITIAL_CAPITAL | LDX_MODIFIER_CAPITALS;
-
-constexpr uint32_t magnitude_of(int32_t value) {
-  return value < 0 ? 0 - static_cast<uint32_t>(value) : static_cast<uint32_t>(value);
-}
 
 }  // namespace
 

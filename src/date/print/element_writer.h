@@ -11,6 +11,7 @@
 
 #include <tesselcore/date_format.h>
 
+#include "base/decimal.h"
 #include "date/characters/names.h"
 #include "date/characters/output.h"
 #include "date/value.h"
@@ -39,8 +40,7 @@ class ElementWriter {
     if (value < 0 || field.is_signed || field.grouped || has_suffix)
       return any_number(value, field, style);
     // Nearly every number is a few plain digits.
-    size_t digits = 1;
-    for (int64_t limit = 10; limit <= value; limit *= 10) ++digits;
+    const size_t digits = decimal_digit_count(value);
     const size_t width = (style & LDX_MODIFIER_FILL) && field.width != 0 ? field.width : digits;
     return fitted(digits <= width && output_.append_digits(value, width));
   }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/byte_order.h"
+#include "base/integers.h"
 #include "locale/format/object.h"
 
 // Describes the 256 UTF-16 units that share a high byte in a Unicode-to-bytes table.
@@ -160,7 +161,7 @@ class EncodeTable {
   const uint8_t* find_entry(const lxdum& block, unsigned low, size_t size) const {
     const auto* data = record_at<uint8_t>(blocks_, block.offset);
     if ((block.flags & kBlockCompressed) == 0) return data + low * size;
-    if (((data[low / 8] >> (low % 8)) & 1) == 0) return nullptr;
+    if (!test_bit(data, low)) return nullptr;
     return data + kBlockBitmapSize + bits_before(data, low) * size;
   }
 

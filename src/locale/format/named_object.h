@@ -4,6 +4,7 @@
 
 #include <string_view>
 
+#include "base/integers.h"
 #include "locale/format/object.h"
 
 namespace tessel::locale {
@@ -51,7 +52,7 @@ struct TableHead {
   size_t indexed_record_size() const { return in_words(key_size); }
 
  private:
-  static size_t in_words(size_t bytes) { return (bytes + 3) / 4 * 4; }
+  static size_t in_words(size_t bytes) { return round_up(bytes, 4); }
 };
 static_assert(sizeof(TableHead) == 4);
 

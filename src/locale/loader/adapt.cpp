@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "base/integers.h"
 #include "locale/format/named_object.h"
 #include "locale/loader/byte_swap.h"
 #include "locale/loader/layout.h"
@@ -151,5 +152,5 @@ sword lxdnip_name_cmp(const void* a, const void* b) {
 
 sword lxfbucmp(const ub2* a, const ub2* b) {
   const auto difference = static_cast<sb2>(*a - *b);
-  return (difference > 0) - (difference < 0);
+  return tessel::order_of<int>(difference, 0);
 }

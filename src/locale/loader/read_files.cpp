@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/integers.h"
 #include "locale/list/callbacks.h"
 #include "locale/list/object_list.h"
 #include "locale/loader/byte_swap.h"
@@ -16,9 +17,7 @@ namespace {
 
 constexpr size_t kLongestCalendarCode = 2;
 
-size_t padded(size_t size) {
-  return (size + kObjectSizeUnit - 1) / kObjectSizeUnit * kObjectSizeUnit;
-}
+size_t padded(size_t size) { return round_up(size, kObjectSizeUnit); }
 
 bool read_boot_header(const DataFile& file, lxbooth& header) {
   if (!file.read(mutable_byte_span(&header, sizeof header))) return false;

@@ -7,6 +7,8 @@
 #include <cstdlib>
 #include <ctime>
 
+#include "base/decimal.h"
+#include "base/integers.h"
 #include "locale/format/charset.h"
 #include "locale/format/territory.h"
 #include "locale/handle/item_text.h"
@@ -109,9 +111,7 @@ class TimeFormatter {
   // The last `digits` digits, with `padding` for a leading zero.
   bool write_number(int64_t value, size_t digits, uint16_t padding = '0') {
     uint16_t units[5] = {'-'};
-    int64_t rest = std::abs(value);
-    for (size_t at = digits; at != 0; --at, rest /= 10)
-      units[at] = static_cast<uint16_t>('0' + rest % 10);
+    store_decimal(units + 1, magnitude_of(value), digits);
     if (units[1] == '0') units[1] = padding;
     return write_units(UnitSpan(units, digits + 1).subspan(value < 0 ? 0 : 1), 1);
   }

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "base/decimal.h"
 #include "text/writer.h"
 
 namespace tessel::messages {
@@ -26,12 +27,10 @@ bool take(const char*& line, char expected) {
 
 std::optional<uint32_t> take_number(const char*& line) {
   skip_spaces(line);
-  if (!ascii::is_digit(*line)) return std::nullopt;
-  uint32_t value = 0;
-  for (size_t digits = 0; ascii::is_digit(*line); ++line, ++digits) {
-    if (digits < kKeptDigits) value = value * 10 + (*line - '0');
-  }
-  return value;
+  const std::string_view digits(line, leading_digits(line).count);
+  if (digits.empty()) return std::nullopt;
+  line += digits.size();
+  return static_cast<uint32_t>(leading_digits(digits.substr(0, kKeptDigits)).value);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/bytes.h"
+#include "base/integers.h"
 #include "number/text/characters.h"
 
 namespace tessel::number {
@@ -22,7 +23,7 @@ HexDigits hex_digits_of(const void* characters) { return hex_digits_from(charact
 
 size_t write_hex(const BigUnsigned& value, void* out, size_t positions, bool leading_zeros,
                  const HexDigits& digits) {
-  const size_t needed = std::max<size_t>((value.bit_width() + 3) / 4, 1);
+  const size_t needed = std::max<size_t>(units_for(value.bit_width(), 4), 1);
   if (needed > positions) return 0;
   const size_t count = leading_zeros ? positions : needed;
   for (size_t i = 0; i < count; ++i) {

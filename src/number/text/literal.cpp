@@ -6,6 +6,7 @@
 
 #include "base/ascii.h"
 #include "base/byte_order.h"
+#include "base/decimal.h"
 #include "number/decimal.h"
 #include "number/packed_results.h"
 
@@ -57,6 +58,10 @@ class Scanner {
     position_ = skip_digits(text_, first, code_);
     return text_.subspan(first, position_ - first);
   }
+  int64_t take_exponent() {
+    const uint64_t value = leading_digits(take_digits(), code_.zero()).value;
+    return std::min(static_cast<int64_t>(value), kSaturatedExponent);
+  }
 
  private:
   ByteSpan text_;
@@ -71,10 +76,7 @@ void scan_exponent(Scanner& scanner, Literal& literal) {
     literal.ends_in_bare_exponent = true;
     return;
   }
-  int64_t value = 0;
-  for (const uint8_t digit : scanner.take_digits()) {
-    value = std::min(value * 10 + (digit & 0x0F), kSaturatedExponent);
-  }
+  const int64_t value = scanner.take_exponent();
   literal.exponent = negative ? -value : value;
   literal.end = scanner.position();
 }

@@ -12,6 +12,7 @@
 
 #include "base/ascii.h"
 #include "base/byte_writer.h"
+#include "base/integers.h"
 #include "number/text/hex.h"
 #include "text/utf16_adapter.h"
 
@@ -147,10 +148,7 @@ class Layout {
   void write_exponent(int64_t exponent) {
     put('E');
     put(exponent < 0 ? '-' : '+');
-    const int64_t magnitude = std::abs(exponent);
-    if (magnitude >= 100) put_digit(magnitude / 100);
-    put_digit(magnitude / 10 % 10);
-    put_digit(magnitude % 10);
+    text_.append_decimal(magnitude_of(exponent), 2, code_.zero());
   }
 
   void write_trailing_sign(bool negative) {

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "base/integers.h"
 #include "platform/threads/guards.h"
 
 namespace tessel::platform {
@@ -38,7 +39,7 @@ ub8 give_place(SltsTlsArea& area, const SltsTlsLayout& layout, SltsTlsVariable& 
   for (size_t index = 0; index < SLTS_TLS_BLOCKS; ++index) {
     auto& block = area.blocks[index];
     if (block.capacity == 0) block.capacity = std::max(layout.size, kLeastCapacity);
-    const ub8 offset = (block.used + alignment - 1) / alignment * alignment;
+    const ub8 offset = round_up(block.used, alignment);
     if (offset > block.capacity || layout.size > block.capacity - offset) continue;
     block.used = offset + layout.size;
     variable.offset = offset;

@@ -3,6 +3,7 @@
 
 #include <tesselcore/formatter.h>
 
+#include "base/integers.h"
 #include "runtime/format/output.h"
 
 namespace tessel::runtime {
@@ -26,10 +27,6 @@ struct Directive : lsfdirective {
     return changed;
   }
 };
-
-constexpr uint64_t magnitude_of(int64_t value) {
-  return value < 0 ? 0 - static_cast<uint64_t>(value) : value;
-}
 
 // Writes a numeric field: the prefix and a body of `body_columns`, padded as the directive says.
 template <typename WriteBody>

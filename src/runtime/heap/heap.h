@@ -8,6 +8,7 @@
 #include <atomic>
 #include <cstring>
 
+#include "base/integers.h"
 #include "base/intrusive_list.h"
 #include "platform/system/process_image.h"
 
@@ -80,9 +81,6 @@ struct HeapCall {
     return std::min({old_size, new_size, (flags & LMM_KEEP_WHOLE) != 0 ? old_size : kept});
   }
 };
-
-// `unit` need not be a power of two.
-constexpr size_t round_up(size_t size, size_t unit) { return (size + unit - 1) / unit * unit; }
 
 inline uint8_t* align_up(uint8_t* address, size_t alignment) {
   const auto number = reinterpret_cast<uintptr_t>(address);

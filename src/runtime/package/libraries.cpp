@@ -4,10 +4,10 @@
 #include <tesselcore/os_calls.h>
 #include <tesselcore/packed_file.h>
 
-#include <charconv>
 #include <optional>
 
 #include "base/byte_writer.h"
+#include "base/decimal.h"
 #include "platform/system/file_system.h"
 #include "platform/system/process_image.h"
 
@@ -21,11 +21,10 @@ constexpr std::string_view kClientLibrary = "libtessel.so.19.1";
 
 // Takes a decimal number off the front of `text`.
 std::optional<uint32_t> take_number(std::string_view& text) {
-  uint32_t number = 0;
-  const std::from_chars_result result = std::from_chars(text.begin(), text.end(), number);
-  if (result.ec != std::errc()) return std::nullopt;
-  text.remove_prefix(result.ptr - text.data());
-  return number;
+  const DigitRun number = leading_digits(text);
+  if (number.count == 0 || number.value > UINT32_MAX) return std::nullopt;
+  text.remove_prefix(number.count);
+  return static_cast<uint32_t>(number.value);
 }
 
 struct VersionSearch {

@@ -1,6 +1,7 @@
 // Integers to digits.
 #include <tesselcore/text_numeral.h>
 
+#include "base/integers.h"
 #include "text/cursor.h"
 #include "text/numeral/digits.h"
 #include "text/numeral/roman.h"
@@ -57,7 +58,7 @@ struct DigitValues {
 size_t write_digits(const Charset& charset, const lxhnd& handle, sb8 value, size_t width,
                     size_t lead, ub4 flags, TextWriter& writer, lxglo& glo) {
   const size_t sign = value < 0 && (flags & kUnsignedFlags) == 0 ? 1 : 0;
-  const uint64_t magnitude = sign != 0 ? 0 - static_cast<uint64_t>(value) : value;
+  const uint64_t magnitude = sign != 0 ? magnitude_of(value) : value;
   const DigitValues number(magnitude, (flags & LX_NUMERAL_DECIMAL) != 0);
   const bool grouped = (flags & LX_NUMERAL_GROUPED) != 0;
   const size_t needed = sign + number.count + (grouped ? (number.count - 1) / kGroupSize : 0);

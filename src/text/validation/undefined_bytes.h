@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include "base/integers.h"
 
 namespace tessel::text {
 
@@ -35,7 +36,7 @@ constexpr bool is_code_page_row(int row) { return row >= 1 && row <= 8; }
 // `row` may be -1, for a set that has none.
 constexpr bool is_undefined_byte(int row, uint8_t byte) {
   if (row < 0 || byte < 0x80) return false;
-  return (lxcsInvalidCodeVectors[row][(byte - 0x80) / 8] >> (byte % 8) & 1) != 0;
+  return test_bit(lxcsInvalidCodeVectors[row], byte - 0x80);
 }
 
 }  // namespace tessel::text

@@ -56,7 +56,7 @@ ub2 extended_passive_port(std::string_view reply) {
   const std::string_view fields = reply.substr(opening + 1);
   if (fields.size() < 3 || !is_visible(fields[0])) return 0;
   if (fields[1] != fields[0] || fields[2] != fields[0]) return 0;
-  return static_cast<ub2>(leading_number(fields.substr(3)));
+  return static_cast<ub2>(leading_digits(fields.substr(3)).value);
 }
 
 ub2 passive_port(std::string_view reply) {
@@ -66,7 +66,7 @@ ub2 passive_port(std::string_view reply) {
   if (last_but_one == kNowhere) return 0;
   const auto number_after = [&](size_t comma) {
     const size_t start = reply.find_first_not_of(' ', comma + 1);
-    return start == kNowhere ? 0 : leading_number(reply.substr(start));
+    return start == kNowhere ? 0 : leading_digits(reply.substr(start)).value;
   };
   return static_cast<ub2>(number_after(last_but_one) * 256 + number_after(last));
 }

@@ -78,7 +78,7 @@ std::optional<std::string_view> ResponseHeader::field(std::string_view name) con
 uint64_t ResponseHeader::promised_length() const {
   if (status_.starts_with("204") || field("Transfer-Encoding")) return 0;
   const std::string_view length = field("Content-Length").value_or("");
-  return is_all_digits(length) ? leading_number(length) : 0;
+  return is_all_digits(length) ? leading_digits(length).value : 0;
 }
 
 ub4 ResponseHeader::lpuhttphead(Response& response) const {

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "base/byte_order.h"
+#include "base/integers.h"
 #include "base/scope_guard.h"
 #include "named/named.h"
 #include "support/files.h"
@@ -22,8 +23,6 @@ struct KeyedText {
   std::u16string text;
 };
 
-size_t whole_words(size_t bytes) { return (bytes + 3) / 4 * 4; }
-
 // Sorted by the keys as `dialect` spells them.
 Image text_keyed_table(std::vector<KeyedText> records, size_t key_size, const Dialect& dialect) {
   std::sort(records.begin(), records.end(), [&](const KeyedText& a, const KeyedText& b) {
@@ -31,7 +30,7 @@ Image text_keyed_table(std::vector<KeyedText> records, size_t key_size, const Di
   });
   size_t value_size = 0;
   for (const KeyedText& record : records) {
-    value_size = std::max(value_size, whole_words((record.text.size() + 1) * sizeof(char16_t)));
+    value_size = std::max(value_size, round_up((record.text.size() + 1) * sizeof(char16_t), 4));
   }
   Image table;
   add_table_head(table, records.size(), key_size, value_size);
@@ -67,7 +66,7 @@ NamedContent time_zone_names(const NamedRequest& /*request*/) {
 
   size_t name_size = 0;
   for (const std::string_view name : names) {
-    name_size = std::max(name_size, whole_words(name.size() + 1));
+    name_size = std::max(name_size, round_up(name.size() + 1, 4));
   }
   NamedContent content{.sources = tzdata_version()};
   Image& table = content.items[locale::kMainTable];

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <map>
 
+#include "base/integers.h"
 #include "date/calendar_kernel.h"
 #include "timezone/format.h"
 
@@ -47,7 +48,7 @@ class ImageWriter {
     std::sort(names_.begin(), names_.end(), [&](const NameEntry& a, const NameEntry& b) {
       return compare_names(&image_[a.name], &image_[b.name]) < 0;
     });
-    image_.resize((image_.size() + 3) / 4 * 4);
+    image_.resize(round_up(image_.size(), 4));
     ImageHeader header{kMagic, 0, kLayoutVersion, version, kind};
     header.name_count = names_.size();
     header.transition_count = times_.size();

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "base/byte_writer.h"
+#include "base/decimal.h"
 #include "date/characters/alphabet.h"
 #include "datetime/text/twin.h"
 
@@ -78,16 +79,9 @@ class FixedReader {
 
   Digits digits(size_t most = SIZE_MAX) {
     const uint8_t zero = ebcdic_ == nullptr ? '0' : date::to_ebcdic('0');
-    uint64_t value = 0;
-    size_t count = 0;
-    for (const uint8_t byte : text::prefix(rest_, most)) {
-      const auto digit = static_cast<uint8_t>(byte - zero);
-      if (digit > 9) break;
-      value = value * 10 + digit;
-      if (++count > LDI_MAX_PRECISION) value = std::min<uint64_t>(value, UINT32_MAX);
-    }
-    advance(count);
-    return {static_cast<uint32_t>(value), count};
+    const DigitRun run = leading_digits(text::prefix(rest_, most), zero);
+    advance(run.count);
+    return {static_cast<uint32_t>(std::min<uint64_t>(run.value, UINT32_MAX)), run.count};
   }
 
   // Copies what precedes the next blank, up to `most` bytes, and a terminator.

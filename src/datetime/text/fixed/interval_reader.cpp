@@ -2,6 +2,7 @@
 #include <tesselcore/calendar.h>
 #include <tesselcore/interval_text.h>
 
+#include "datetime/interval.h"
 #include "datetime/text/fixed/fixed_text.h"
 #include "datetime/text/fixed/interval_fields.h"
 
@@ -121,8 +122,7 @@ Status IntervalReader::carry() {
     interval_.*fields[at - 1].member += interval_.*fields[at].member / limit;
     interval_.*fields[at].member %= limit;
   }
-  const auto leading = static_cast<ub4>(std::abs(interval_.*fields[0].member));
-  return leading < power_of_ten(LDI_MAX_PRECISION) ? 0 : LDI_ERROR_LEADING_PRECISION;
+  return leading_field_fits(interval_, LDI_MAX_PRECISION) ? 0 : LDI_ERROR_LEADING_PRECISION;
 }
 
 Status read_interval_units(lxhnd& twin, std::span<const lxuchar> text, ub1 type,
@@ -155,8 +155,7 @@ ub4 LdiInterFromStringPrec(const lxhnd* handle, lxglo* glo, const char* text, ub
                            ub4 reserved, ub1 type, LdiInter* interval, ub1 precision) {
   const Status status = LdiInterFromString(handle, glo, text, length, reserved, type, interval);
   if (status != 0) return status;
-  const auto leading = static_cast<ub4>(std::abs(interval->*interval_fields(type)[0].member));
-  return leading < power_of_ten(precision) ? 0 : LDI_ERROR_LEADING_PRECISION;
+  return leading_field_fits(*interval, precision) ? 0 : LDI_ERROR_LEADING_PRECISION;
 }
 
 ub4 LdiInterFromStringU(const lxhnd* handle, const lxuchar* text, ub4 length, ub4, ub1 type,

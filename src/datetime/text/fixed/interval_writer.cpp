@@ -1,6 +1,7 @@
 // Intervals as SQL text, "+03 12:30:15.25", and as ISO 8601 durations, "P3DT12H30M15.25S".
 #include <tesselcore/interval_text.h>
 
+#include "base/integers.h"
 #include "datetime/text/fixed/fixed_text.h"
 #include "datetime/text/fixed/interval_fields.h"
 
@@ -8,8 +9,6 @@ namespace tessel::datetime {
 namespace {
 
 unsigned capped(ub1 precision) { return std::min<unsigned>(precision, LDI_MAX_PRECISION); }
-
-uint64_t magnitude_of(sb4 field) { return std::abs(int64_t{field}); }
 
 // What `precision` digits keep of the fraction, in units of the last one.
 sb4 kept_fraction(const LdiInter& interval, unsigned precision) {

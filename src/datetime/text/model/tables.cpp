@@ -1,6 +1,7 @@
 // The vocabulary of format models, as the tables that the library exports.
 #include <tesselcore/locale_items.h>
 
+#include "base/decimal.h"
 #include "date/calendar_kernel.h"
 #include "date/characters/alphabet.h"
 #include "datetime/text/model/token.h"
@@ -46,9 +47,7 @@ constexpr LdiAttributes names_of(ub2 error, sb2 first_item, ub4 count, ub1 width
 }
 
 constexpr LdiAttributes fraction_of(ub1 digits) {
-  ub4 limit = 1;
-  for (ub1 count = 0; count < digits; ++count) limit *= 10;
-  return {LDI_ERROR_FRACTION, 0, limit - 1, digits, 0};
+  return {LDI_ERROR_FRACTION, 0, power_of_ten(digits) - 1, digits, 0};
 }
 
 template <ub1... kCodes>

@@ -107,7 +107,7 @@ bool PlainReader::read_year(Token token) {
   if (year.count == 0) return false;
   if (has_attribute(token.element(), LDI_ATTRIBUTE_GROUPED) && text_.take(',')) {
     const Digits rest = text_.digits(kDigits - year.count);
-    year.value = year.value * power_of_ten(static_cast<unsigned>(rest.count)) + rest.value;
+    year.value = year.value * power_of_ten(rest.count) + rest.value;
   }
   return store(token.code(), sign * static_cast<int32_t>(year.value));
 }
