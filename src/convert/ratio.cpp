@@ -1,12 +1,12 @@
 // What a caller asks before converting: how large a buffer it needs, and whether to convert at all.
 #include <tesselcore/convert.h>
-#include <tesselcore/environment.h>
 
 #include "base/ascii.h"
 #include "base/integers.h"
 #include "convert/form.h"
 #include "locale/area.h"
 #include "locale/format/escape_charset.h"
+#include "platform/environment/setting.h"
 
 using namespace tessel;
 using namespace tessel::convert;
@@ -29,11 +29,7 @@ size_t lxgratio(const lxcsobj* destination_set, const lxcsobj* source_set, lxglo
 }
 
 boolean lxgncc(lxglo* glo) {
-  constexpr std::string_view kName = "VLM_NLS_CHARACTERSET_CONVERSION";
-  char value[4096];
-  ub4 error = 0;
-  const int length = slzgetevar(&error, kName.data(), kName.size(), value, sizeof value, 0);
-  if (length == SLZ_FAILED) locale::set_status(*glo, LX_STATUS_UNREADABLE_ENVIRONMENT);
-  return length <= 0 || !ascii::equal_ignoring_case({value, static_cast<size_t>(length)},
-                                                    "NO_CHARACTER_SET_CONVERSION");
+  const platform::Setting setting("VLM_NLS_CHARACTERSET_CONVERSION");
+  if (setting.is_unreadable()) locale::set_status(*glo, LX_STATUS_UNREADABLE_ENVIRONMENT);
+  return !ascii::equal_ignoring_case(setting.text(), "NO_CHARACTER_SET_CONVERSION");
 }

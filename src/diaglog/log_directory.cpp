@@ -1,6 +1,5 @@
 #include "diaglog/log_directory.h"
 
-#include <tesselcore/environment.h>
 #include <tesselcore/os_file.h>
 
 #include <cerrno>
@@ -9,6 +8,8 @@
 
 #include "base/byte_writer.h"
 #include "base/decimal.h"
+#include "platform/environment/setting.h"
+#include "platform/files/path.h"
 #include "platform/system/file_system.h"
 
 namespace tessel::diaglog {
@@ -21,15 +22,8 @@ constexpr std::string_view kPrefix = "log";
 constexpr std::string_view kSuffix = ".xml";
 constexpr unsigned kDirectoryPermissions = 0770;
 
-// Null counts as empty.
-bool join(Path& path, const char* directory, const char* name) {
-  char joined[sizeof path + 1];  // the composer leaves two bytes free
-  SlosError error;
-  if (name == nullptr) name = "";
-  if (Slfgfn(name, directory, nullptr, nullptr, joined, sizeof joined, &error) != 0) return false;
-  copy_terminated(path, joined);
-  return true;
-}
+// Null counts as an empty name.
+constexpr auto join = platform::join_path<sizeof(Path)>;
 
 // "log", any number of digits, ".xml".
 bool is_log_name(std::string_view name) {
@@ -76,13 +70,8 @@ bool count_log_files(const char* directory, Census& census) {
 }  // namespace
 
 bool find_default_directory(Path& path) {
-  constexpr std::string_view kHome = "VELMAR_HOME";
-  Path home;
-  ub4 error = 0;
-  const int length = slzgetevar(&error, kHome.data(), kHome.size(), home, sizeof home - 1, 0);
-  if (length <= 0) return false;
-  home[length] = '\0';
-  return join(path, home, "logs");
+  const platform::Setting<sizeof path - 1> home(platform::kHomeVariable);
+  return home.is_set() && join(path, home.c_str(), "logs");
 }
 
 bool name_rotated_file(sldmrepository& repository, uint64_t number) {

@@ -1,8 +1,7 @@
 #include "file/path.h"
 
-#include <tesselcore/environment.h>
-
 #include "file/native_text.h"
+#include "platform/environment/setting.h"
 
 lfipath::~lfipath() {
   while (head != nullptr) tessel::destroy(std::exchange(head, head->next));
@@ -58,9 +57,7 @@ sword fill_path(const Step& step, lfipath& path, const void* text, ub4 kind) {
   std::string_view directories = native.view();
   char value[kMaxSettingSize];
   if (kind == LFI_PATH_VARIABLE) {
-    ub4 reason = 0;
-    const int length =
-        slzgetevar(&reason, directories.data(), directories.size(), value, sizeof value, 0);
+    const int length = platform::read_setting(directories, value);
     if (length < 0) return step.fail_internal(kUnreadableSetting);
     directories = {value, static_cast<size_t>(length)};
   }

@@ -11,6 +11,7 @@
 
 #include "base/ascii.h"
 #include "base/byte_writer.h"
+#include "platform/environment/setting.h"
 #include "platform/system/descriptor.h"
 
 namespace tessel::messages {
@@ -66,16 +67,13 @@ using namespace tessel::messages;
 
 void slmsbfn(slmserr* error, char* out, size_t size, const char* product, const char* facility,
              const char* language) {
-  constexpr std::string_view kHome = "VELMAR_HOME";
   *error = {};
   const char* folder = std::string_view(product) == "ve2" ? "panelkit/ve2" : product;
   char room[SLMS_PATH_SIZE];
   const std::string_view rest =
       join_folded(room, {"/", folder, "/mesg/", facility, language, ".msb"});
   if (rest.empty() || rest.size() >= size) return report_no_path(*error);
-  ub4 reason = 0;
-  const int length =
-      slzgetevar(&reason, kHome.data(), kHome.size(), out, size - rest.size() - 1, 0);
+  const int length = platform::read_setting(platform::kHomeVariable, {out, size - rest.size() - 1});
   if (length < 0) return report_no_path(*error);
   copy_terminated({out + length, rest.size() + 1}, rest);
 }

@@ -1,6 +1,5 @@
 // Which zone file to use. Files are judged by the first 16 bytes of their headers.
 #include <tesselcore/directory.h>
-#include <tesselcore/environment.h>
 #include <tesselcore/packed_file.h>
 #include <tesselcore/timezone_file.h>
 
@@ -9,6 +8,8 @@
 
 #include "base/byte_order.h"
 #include "base/bytes.h"
+#include "platform/environment/setting.h"
+#include "platform/files/path.h"
 #include "timezone/format.h"
 #include "timezone/input_file.h"
 
@@ -19,6 +20,9 @@ constexpr ub4 kLongestPath = LDI_ZONE_PATH_SIZE - 1;
 constexpr ub4 kCheckedHeaderSize = offsetof(ImageHeader, transition_count);
 constexpr ub2 kKindBits = 0x0F;
 constexpr ub2 kSelectorBits = 0xF0;
+
+using PathSetting = platform::Setting<kLongestPath>;
+constexpr auto join = platform::join_path<LDI_ZONE_PATH_SIZE>;
 
 struct FoundFile {
   char path[LDI_ZONE_PATH_SIZE] = "";
@@ -42,23 +46,6 @@ struct FoundFile {
 
 bool is_packed() { return lfvIsVfsMode("zazevuv", LFV_BY_COMPONENT, LFV_USE_DEFAULT); }
 
-// A value that is too long counts as not set.
-bool read_setting(std::string_view name, char* value) {
-  ub4 error;
-  const int length = slzgetevar(&error, name.data(), name.size(), value, kLongestPath, 0);
-  value[std::max(length, 0)] = '\0';
-  return length > 0;
-}
-
-// `path` may be one of the inputs. It is empty after a failure.
-bool join(const char* directory, const char* name, char* path) {
-  char joined[kLongestPath + 2];  // Slfgfn() leaves two bytes free
-  SlosError error;
-  const bool fits = Slfgfn(name, directory, nullptr, nullptr, joined, sizeof joined, &error) == 0;
-  copy_terminated({path, LDI_ZONE_PATH_SIZE}, fits ? joined : "");
-  return fits;
-}
-
 const char* subdirectory_of(ub2 selector) {
   switch (selector) {
     case LDI_ZONE_DIRECTORY: return "zazevuv/zoneinfo";
@@ -80,7 +67,7 @@ ub4 pick_entry(SldirHandle*& listing, const char* directory, Wanted wanted, Foun
   while (SldirRead(&listing, &entry, 1, &error) > 0) {
     if (!std::string_view(entry.name).ends_with(".dat")) continue;
     FoundFile file;
-    if (!join(directory, entry.name, file.path)) return LDI_FILE_BAD_PATH;
+    if (!join(file.path, directory, entry.name)) return LDI_FILE_BAD_PATH;
     if (file.inspect() != LDI_FILE_OK) continue;
     const bool right_kind = file.kind == wanted.kind;
     const bool exact =
@@ -183,21 +170,23 @@ ub4 sLdiTZGetFileInfo(const char* path, ub2* kind, ub2* version) {
 }
 
 ub4 sLdiGetFullPath(const char* name, char* path, ub2 selector) {
-  char home[LDI_ZONE_PATH_SIZE];
-  if (!read_setting("VELMAR_HOME", home)) return LDI_FILE_NOT_SET;
+  const PathSetting home(tessel::platform::kHomeVariable);
+  if (!home.is_set()) return LDI_FILE_NOT_SET;
   const char* subdirectory = subdirectory_of(selector);
   char directory[LDI_ZONE_PATH_SIZE];
-  if (subdirectory == nullptr || !join(home, subdirectory, directory)) {
+  if (subdirectory == nullptr || !join(directory, home.c_str(), subdirectory)) {
     path[0] = '\0';
     return LDI_FILE_BAD_PATH;
   }
-  if (name != nullptr) return join(directory, name, path) ? LDI_FILE_OK : LDI_FILE_BAD_PATH;
+  if (name != nullptr) return join(path, directory, name) ? LDI_FILE_OK : LDI_FILE_BAD_PATH;
   std::strcpy(path, directory);
   return LDI_FILE_OK;
 }
 
 ub4 sLdiPickOTZF(char* path) {
-  if (!read_setting("VLM_TZFILE", path)) return LDI_FILE_NOT_OPENED;
+  const PathSetting named("VLM_TZFILE");
+  std::strcpy(path, named.c_str());
+  if (!named.is_set()) return LDI_FILE_NOT_OPENED;
   if (!is_packed()) return LDI_FILE_OK;
   // A data library serves only paths under the home, so a bare name is taken to lie there.
   char name[LDI_ZONE_PATH_SIZE];

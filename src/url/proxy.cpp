@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "url/setting.h"
+#include "platform/environment/setting.h"
 #include "url/syntax.h"
 
 namespace tessel::url {
@@ -29,8 +29,8 @@ bool is_in_domain(std::string_view host, std::string_view domain) {
 template <typename Read>
 bool read_option_or_variable(const char* option, std::string_view variable, Read read) {
   if (option != nullptr) return read(option);
-  const Setting setting(variable);
-  return setting.text() != nullptr ? read(setting.text()) : !setting.is_unreadable();
+  const platform::Setting setting(variable);
+  return setting.is_set() ? read(setting.c_str()) : !setting.is_unreadable();
 }
 
 }  // namespace

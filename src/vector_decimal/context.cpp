@@ -1,10 +1,10 @@
 // Contexts, and the tables through which they reach the kernels.
-#include <tesselcore/environment.h>
 #include <tesselcore/system_memory.h>
 #include <tesselcore/vector_kernels.h>
 
 #include <string_view>
 
+#include "platform/environment/setting.h"
 #include "platform/processor/features.h"
 #include "vector_decimal/classes.h"
 
@@ -53,11 +53,7 @@ ldsbkernel* find_kernel(ldsbkernel* const* by_class, ldsbkernel* const* any_clas
 }
 
 bool generic_kernels_wanted() {
-  constexpr std::string_view kName = "VLM_TEST_LDSB";
-  char value[80];
-  ub4 error = 0;
-  const int length = slzgetevar(&error, kName.data(), kName.size(), value, sizeof value, 0);
-  return length > 0 && std::string_view(value, length).starts_with("generic");
+  return platform::Setting<80>("VLM_TEST_LDSB").text().starts_with("generic");
 }
 
 }  // namespace

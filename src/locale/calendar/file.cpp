@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/byte_writer.h"
+#include "platform/environment/setting.h"
 
 namespace tessel::calendar {
 
@@ -33,7 +34,7 @@ slxcf* slxefop(const char* code, const char* mode, const char* extension) {
   constexpr size_t kPathSize = 512;
   constexpr size_t kReserved = 22;  // for the folder, the file's stem and its extension
   char path[kPathSize];
-  const sb4 root_length = slxldgnv("VELMAR_HOME", path, sizeof path - 1);
+  const sb4 root_length = slxldgnv(tessel::platform::kHomeVariable.data(), path, sizeof path - 1);
   if (root_length < 1 || root_length + kReserved + std::strlen(code) >= kPathSize) return nullptr;
   tessel::ByteWriter rest(path + root_length, sizeof path - root_length);
   rest.append("nls/lxecal");

@@ -1,7 +1,6 @@
 #include "locale/loader/data_file.h"
 
 #include <fcntl.h>
-#include <tesselcore/environment.h>
 #include <tesselcore/os_calls.h>
 #include <tesselcore/packed_file.h>
 
@@ -9,6 +8,8 @@
 
 #include "base/byte_writer.h"
 #include "base/owned_memory.h"
+#include "platform/environment/setting.h"
+#include "platform/files/path.h"
 #include "platform/memory/pages.h"
 #include "platform/system/descriptor.h"
 
@@ -44,10 +45,8 @@ struct Path {
 
   void write(char* out) const {
     ByteWriter path(out, longest());
-    for (const std::string_view folder : {directory, subdirectory}) {
-      path.append(folder);
-      if (!folder.empty() && !folder.ends_with('/')) path.put('/');
-    }
+    platform::append_folder(path, directory);
+    platform::append_folder(path, subdirectory);
     path.append(name);
     path.append(extension);
     path.terminate();
@@ -112,11 +111,12 @@ bool name_directory(std::span<char> out, const char* variable, std::string_view 
 bool find_directory(std::span<char> out, Directory directory) {
   switch (directory) {
     case Directory::kProfile: return name_directory(out, "VLM_NLS_PROFILE33", "");
-    case Directory::kOldFormat: return name_directory(out, "VELMAR_HOME", "nls/data/9idata");
+    case Directory::kOldFormat:
+      return name_directory(out, platform::kHomeVariable.data(), "nls/data/9idata");
     case Directory::kStandard: break;
   }
   return (!in_packed_mode() && name_directory(out, "VLM_NLS10", "")) ||
-         name_directory(out, "VELMAR_HOME", "nls/data");
+         name_directory(out, platform::kHomeVariable.data(), "nls/data");
 }
 
 }  // namespace
@@ -126,8 +126,7 @@ void register_packed_data() {
 }
 
 std::string_view read_variable(std::string_view name, std::span<char> buffer) {
-  ub4 error = 0;
-  const auto length = slzgetevar(&error, name.data(), name.size(), buffer.data(), buffer.size(), 0);
+  const int length = platform::read_setting(name, buffer);
   return {buffer.data(), length < 1 ? 0 : static_cast<size_t>(length)};
 }
 
@@ -205,9 +204,8 @@ sb8 slxcrl(char* buffer, size_t size, slxcf* file) {
 }
 
 sb4 slxldgnv(const char* variable, char* buffer, size_t size) {
-  ub4 error = 0;
-  const auto found = slzgetevar(&error, variable, std::strlen(variable), buffer, size, 0);
-  if (found < 1) return static_cast<sb4>(found);
+  const int found = tessel::platform::read_setting(variable, {buffer, size});
+  if (found < 1) return found;
   auto length = static_cast<size_t>(found);
   if (buffer[length - 1] != '/' && length < size) buffer[length++] = '/';
   if (length >= size) return -1;

@@ -3,6 +3,7 @@
 
 #include "params/read/read.h"
 #include "params/texts.h"
+#include "platform/environment/setting.h"
 
 namespace tessel::params {
 namespace {
@@ -122,8 +123,7 @@ sword read_setting(lrmread& read, const lrmdefinition& definition) {
   if (name_length == 0 || name_length > kLongestSettingName) return 0;
   // Zeros end the value under any language.
   char value[kLongestSetting + 2 * sizeof(lxuchar)] = {};
-  ub4 error = 0;
-  const int length = slzgetevar(&error, name.chars(), name_length, value, kLongestSetting, 0);
+  const int length = platform::read_setting({name.chars(), name_length}, {value, kLongestSetting});
   if (length < 0) return length == SLZ_NOT_FOUND ? 0 : LRM_ERROR_INTERNAL;
   const lrmnode node = {.text = value};
   return lrmaivv(&read, nullptr, &node, &definition, 0, 0);

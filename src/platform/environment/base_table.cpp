@@ -1,6 +1,7 @@
 #include "platform/environment/base_table.h"
 
 #include "base/byte_writer.h"
+#include "platform/environment/setting.h"
 
 namespace tessel::platform {
 namespace {
@@ -81,9 +82,7 @@ int find_own_base_entry(SlosPayload& payload, BaseEntry& entry) {
   if (own_entry_is_absent) return report_at(payload, SLZ_CODE_NO_VALUE, 0, 2, SLZ_NOT_FOUND);
 
   char home[kLongestHome];
-  ub4 error;
-  const int length =
-      slzgetevar(&error, kHomeVariable.data(), kHomeVariable.size(), home, sizeof home, 0);
+  const int length = read_setting(kHomeVariable, home);
   if (length < 0) return report_at(payload, SLZ_CODE_NO_VALUE, 0, 3, length);
 
   const int result = find_base_entry(payload, std::string_view(home, length), entry);

@@ -4,6 +4,7 @@
 #include <cctype>
 
 #include "base/bytes.h"
+#include "platform/environment/setting.h"
 #include "platform/environment/settings_file.h"
 
 namespace tessel::platform {
@@ -45,8 +46,7 @@ ub4 write_piece(const Piece& piece, std::span<char>& room) {
   char value[kLongestVariable];
   std::string_view text = piece.text;
   if (piece.is_reference) {
-    ub4 error;
-    const int length = slzgetevar(&error, text.data(), text.size(), value, sizeof value, 0);
+    const int length = read_setting(text, value);
     if (length < 0) return SLZ_CODE_UNTRANSLATED;
     text = std::string_view(value, length);
   }

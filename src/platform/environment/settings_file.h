@@ -7,12 +7,11 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include "platform/environment/setting.h"
 
 namespace tessel::platform {
 
-inline constexpr std::string_view kHomeVariable = "VELMAR_HOME";
 inline constexpr size_t kSettingSize = 1024;  // of a directory's name, with its terminator
-inline constexpr size_t kLongestVariable = 4096;
 
 inline bool is_white_space(char c) { return std::isspace(static_cast<unsigned char>(c)) != 0; }
 

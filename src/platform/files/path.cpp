@@ -15,10 +15,7 @@ namespace {
 // The text must leave a byte free beyond its terminator.
 bool join(std::span<char> buffer, const char* directory, const char* name, const char* extension) {
   ByteWriter path(buffer);
-  if (directory != nullptr && *directory != '\0') {
-    path.append(directory);
-    if (!path.text().ends_with('/')) path.put('/');
-  }
+  if (directory != nullptr) append_folder(path, directory);
   if (name != nullptr) path.append(name);
   if (extension != nullptr) {
     path.put('.');

@@ -5,10 +5,30 @@
 
 #include <span>
 #include <string_view>
+#include "base/byte_writer.h"
 
 namespace tessel::platform {
 
 inline constexpr size_t kFullNameSize = 1024;
+
+// Appends a folder's name so that a file's name can follow. An empty name stays empty.
+inline void append_folder(ByteWriter& path, std::string_view folder) {
+  path.append(folder);
+  if (!folder.empty() && !folder.ends_with('/')) path.put('/');
+}
+
+// Fills a buffer of `kSize` bytes, in which either text may lie; null counts as empty. False, with
+// an empty path, when they are too long.
+template <size_t kSize>
+bool join_path(char* path, const char* folder, const char* name) {
+  char room[kSize];
+  ByteWriter joined(room);
+  if (folder != nullptr) append_folder(joined, folder);
+  if (name != nullptr) joined.append(name);
+  const bool fits = joined.terminate();
+  copy_terminated({path, kSize}, fits ? joined.text() : "");
+  return fits;
+}
 
 // A directory and a name, joined.
 class FullName {

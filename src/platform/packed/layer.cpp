@@ -6,6 +6,7 @@
 #include "base/ascii.h"
 #include "base/bytes.h"
 #include "base/owned_memory.h"
+#include "platform/environment/setting.h"
 #include "platform/environment/settings_file.h"
 
 namespace tessel::platform {
@@ -55,13 +56,12 @@ using namespace tessel::platform;
 
 int lfvSetOHome(const char* home) {
   char setting[LFV_NAME_SIZE] = {};
-  ub4 error;
-  const int length = slzgetevar(&error, kHomeVariable.data(), kHomeVariable.size(), setting,
-                                sizeof setting - 1, 0);
+  const int length = read_setting(kHomeVariable, {setting, sizeof setting - 1});
   if (length == SLZ_FAILED) return LFV_ERROR_REFUSED;
   if (length == SLZ_NOT_FOUND) {
     if (home == nullptr || std::strlen(home) >= sizeof setting) return LFV_ERROR_REFUSED;
     const size_t home_length = copy_terminated(setting, home);
+    ub4 error;
     slzsetevar(&error, kHomeVariable.data(), kHomeVariable.size(), home, home_length);
   }
   PackedLayer& layer = packed_layer();

@@ -1,11 +1,11 @@
 // Tells families of routines what a control string says of them.
-#include <tesselcore/environment.h>
 #include <tesselcore/processor.h>
 
 #include "base/ascii.h"
 #include "base/byte_writer.h"
 #include "base/intrusive_list.h"
 #include "base/owned_memory.h"
+#include "platform/environment/setting.h"
 #include "platform/threads/guards.h"
 
 namespace tessel::platform {
@@ -92,12 +92,9 @@ void tell(Family& family, const Control& control) {
 
 void tell_first_state(Family& family) {
   if (slts_runmode != SLTS_RUN_PER_PROCESS) return tell(family, control_in_force);
-  constexpr std::string_view kKey = "VLM_ARCH_DYNDISP_CONTROL";
-  char setting[kLongestControl];
-  ub4 error;
-  const int length = slzgetevar(&error, kKey.data(), kKey.size(), setting, sizeof setting, 0);
+  const Setting<kLongestControl> setting("VLM_ARCH_DYNDISP_CONTROL");
   Control control;
-  if (length > 0 && control.parse(std::string_view(setting, length))) tell(family, control);
+  if (setting.is_set() && control.parse(setting.text())) tell(family, control);
 }
 
 }  // namespace

@@ -1,12 +1,12 @@
 // Asks the processor, once, for its features and caches.
 #include <cpuid.h>
-#include <tesselcore/environment.h>
 #include <tesselcore/processor.h>
 #include <unistd.h>
 
 #include <atomic>
 #include <cstring>
 #include <string_view>
+#include "platform/environment/setting.h"
 
 namespace tessel::platform {
 namespace {
@@ -93,13 +93,8 @@ ub8 detect_features(Cpuid cpuid) {
 }
 
 void disable_configured_features(ub8& mask) {
-  constexpr std::string_view kKey = "DISABLE_LARCH_FEATURES";
-  char names[4096 + 1];
-  ub4 error;
-  const int length = slzgetevar(&error, kKey.data(), kKey.size(), names, sizeof names - 1, 0);
-  if (length <= 0) return;
-  names[length] = '\0';
-  slarch_disable_features(&mask, names);
+  const Setting names("DISABLE_LARCH_FEATURES");
+  if (names.is_set()) slarch_disable_features(&mask, names.c_str());
 }
 
 void detect_caches(Cpuid cpuid) {

@@ -1,6 +1,5 @@
 #include "runtime/package/libraries.h"
 
-#include <tesselcore/environment.h>
 #include <tesselcore/os_calls.h>
 #include <tesselcore/packed_file.h>
 
@@ -8,6 +7,7 @@
 
 #include "base/byte_writer.h"
 #include "base/decimal.h"
+#include "platform/environment/setting.h"
 #include "platform/system/file_system.h"
 #include "platform/system/process_image.h"
 
@@ -15,7 +15,6 @@ namespace tessel::runtime {
 namespace {
 
 constexpr size_t kPathSize = 1024;
-constexpr std::string_view kInstallRootSetting = "VELMAR_HOME";
 constexpr std::string_view kBeforeVersion = ".so.";
 constexpr std::string_view kClientLibrary = "libtessel.so.19.1";
 
@@ -85,9 +84,7 @@ void* open_in(std::string_view directory, std::string_view name) {
 
 void* open_under_install_root(std::string_view path) {
   char buffer[kPathSize];
-  ub4 error = 0;
-  const int root_length = slzgetevar(&error, kInstallRootSetting.data(), kInstallRootSetting.size(),
-                                     buffer, sizeof buffer, 0);
+  const int root_length = platform::read_setting(platform::kHomeVariable, buffer);
   if (root_length <= 0) return nullptr;
   ByteWriter rest(buffer + root_length, sizeof buffer - root_length);
   rest.put('/');

@@ -1,10 +1,10 @@
 // The FTP reader: one file, in passive mode and as binary data.
 #include <tesselcore/tcp.h>
 
+#include "platform/environment/setting.h"
 #include "url/ftp/control.h"
 #include "url/readers.h"
 #include "url/records.h"
-#include "url/setting.h"
 #include "url/syntax.h"
 
 namespace tessel::url::ftp {
@@ -79,10 +79,12 @@ ub4 request_file(Control& control, const lpuparts& url, Transfer& transfer) {
 
 ub4 start(const lpucon& connection, const lpuparts& url, Transfer& transfer, ub8* error) {
   if (url.host == nullptr) return LPU_ERROR_NO_HOST;
-  const Setting anonymous_password("VELMAR_FTP_PASSWORD");
+  const platform::Setting anonymous_password("VELMAR_FTP_PASSWORD");
   const char* user = url.user != nullptr ? url.user : "anonymous";
-  const char* password = url.password != nullptr ? url.password : anonymous_password.text();
-  if (password == nullptr) password = "anonymous_transfer";
+  const char* password = url.password;
+  if (password == nullptr) {
+    password = anonymous_password.is_set() ? anonymous_password.c_str() : "anonymous_transfer";
+  }
   for (const char* text : {user, password, url.directory, url.file_name}) {
     if (has_line_break(text)) return LPU_ERROR_BAD_URL;
   }
