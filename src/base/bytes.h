@@ -26,6 +26,11 @@ inline std::string_view as_text(ByteSpan bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
+// A text that ends at a zero byte, or else after `longest` bytes.
+inline std::string_view bounded_text(const char* text, size_t longest) {
+  return {text, strnlen(text, longest)};
+}
+
 // As memmove and memcmp, but an empty span may be a null pointer, as callers often pass it.
 inline void copy_bytes(void* target, ByteSpan source) {
   if (!source.empty()) std::memmove(target, source.data(), source.size());

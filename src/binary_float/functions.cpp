@@ -1,12 +1,12 @@
 // The mathematical functions. Special arguments are decided here, so that those results do not
 // depend on the maths library.
 #include <tesselcore/binary_float.h>
-#include <tesselcore/locks.h>
 #include <tesselcore/maths.h>
 
 #include <cmath>
 
 #include "binary_float/traits.h"
+#include "platform/threads/process_lock.h"
 
 using namespace tessel::binary_float;
 
@@ -49,13 +49,8 @@ double slfpmod(lfpctx*, double x, double y) {
 }
 
 double slfprem(lfpctx*, double x, double y) {
-  sltsctx* const threads = sltsini();
-  if (threads == nullptr) return std::remainder(x, y);
-  sltspla(threads);
-  const double result = std::remainder(x, y);
-  sltsplr(threads);
-  sltster(threads);
-  return result;
+  const tessel::platform::ProcessLock lock;
+  return std::remainder(x, y);
 }
 
 float slfpfmod(lfpctx* context, float x, float y) {

@@ -1,5 +1,6 @@
 // Making file objects. Options that conflict are refused here, so an open need not look again.
 #include "file/file_object.h"
+#include "base/bytes.h"
 
 namespace tessel::file {
 namespace {
@@ -133,8 +134,7 @@ lfifile* make_file(const Step& step, Options options, uint32_t caller_value,
   file->options = options;
   file->caller_value = caller_value;
   if (caller_text != nullptr) {
-    copy_terminated(file->caller_text,
-                    {caller_text, strnlen(caller_text, sizeof file->caller_text - 1)});
+    copy_terminated(file->caller_text, bounded_text(caller_text, sizeof file->caller_text - 1));
   }
   step.state().files.add(file->link);
   return file;

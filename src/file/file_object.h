@@ -15,7 +15,7 @@ struct lfifile {
   lfiname* name = nullptr;  // null for a standard stream, which is always open
   tessel::file::Channel channel;
   tessel::Owned<tessel::file::Buffer> buffer;  // a standard stream gets one at its first use
-  tessel::file::OwnedText temporary_name;      // of a protected file
+  tessel::OwnedText temporary_name;            // of a protected file
   pthread_mutex_t mutex = PTHREAD_MUTEX_INITIALIZER;
 };
 

@@ -91,13 +91,8 @@ sword lfifno(lfictx* context, lfiname* name) {
 char* lfiextt(lfictx* context, ub4 code, ub1* marked) {
   const Operation step(context, marked);
   if (!is_known_extension(step, code) || lfiexts[code].text == nullptr) return nullptr;
-  const std::string_view text = lfiexts[code].text;
-  Owned<char> copy = allocate_array<char>(text.size() + 1);
-  if (copy) {
-    copy_terminated({copy.get(), text.size() + 1}, text);
-  } else {
-    step.fail(kErrorOutOfMemory, "lfiext");
-  }
+  Owned<char> copy = allocate_text(lfiexts[code].text);
+  if (!copy) step.fail(kErrorOutOfMemory, "lfiext");
   return copy.release();
 }
 

@@ -7,8 +7,8 @@ struct lfiname {
   std::string_view directory() const { return full_name.view().substr(0, directory_size); }
 
   tessel::file::Link link;
-  tessel::file::OwnedText base;       // without directory and extension
-  tessel::file::OwnedText extension;  // none, or without its dot
+  tessel::OwnedText base;       // without directory and extension
+  tessel::OwnedText extension;  // none, or without its dot
   uint32_t extension_code = LFI_EXTENSION_NONE;
   bool accepts_device = false;
 
@@ -18,7 +18,7 @@ struct lfiname {
   bool frees_path = false;          // the caller's, taken over by the binding
 
   // As the last search left it. It holds its own copy of the directory.
-  tessel::file::OwnedText full_name;
+  tessel::OwnedText full_name;
   size_t directory_size = 0;
 
   bool bound = false;    // the full name is final

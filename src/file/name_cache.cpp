@@ -46,9 +46,8 @@ sword add_names(const Step& step, LhtStr* table, Directory& directory) {
   platform::DirectoryNames names(directory.text.c_str());
   if (!names.is_open()) return errno == ENOENT ? 0 : step.fail(kErrorOpenDirectory);
   for (std::string_view name; !(name = names.next()).empty();) {
-    Owned<char> key = allocate_array<char>(name.size() + 1);
+    Owned<char> key = allocate_text(name);
     if (!key) return LFI_FAILED;
-    copy_terminated({key.get(), name.size() + 1}, name);
     TableErrors errors;
     const sword result = LhtStrInsert(table, key.get(), &directory);
     if (result == LHT_OK) key.release();

@@ -4,15 +4,14 @@
 // Locks are taken in this order: a file's, a name's, a path's, and last a list's or the service's.
 #pragma once
 
+#include "base/owned_text.h"
 #include "file/step.h"
 #include "platform/threads/guards.h"
 #include "runtime/language_data.h"
-#include "runtime/owned_text.h"
 
 namespace tessel::file {
 
 using platform::LockGuard;
-using runtime::OwnedText;
 
 // Every file, name and path object begins with one.
 struct Link {

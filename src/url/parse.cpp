@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/bytes.h"
 #include "url/syntax.h"
 
 namespace tessel::url {
@@ -102,7 +103,7 @@ enum class Characters { kOfUrl, kAny };
 
 bool parse(const char* terminated, char* work, lpuparts* result, Characters allowed) {
   if (terminated == nullptr || work == nullptr || result == nullptr) return false;
-  const std::string_view text(terminated, strnlen(terminated, LPU_TEXT_SIZE + 1));
+  const std::string_view text = bounded_text(terminated, LPU_TEXT_SIZE + 1);
   if (text.size() > LPU_TEXT_SIZE) return false;
   lpuparts& parts = *result = {};
   if (is_drive_path(text)) {

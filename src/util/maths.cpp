@@ -1,5 +1,4 @@
 #include <math.h>
-#include <tesselcore/locks.h>
 #include <tesselcore/maths.h>
 
 #include <algorithm>
@@ -8,6 +7,7 @@
 
 #include "platform/processor/dispatch_cell.h"
 #include "platform/processor/features.h"
+#include "platform/threads/process_lock.h"
 
 namespace tessel::util {
 namespace {
@@ -27,16 +27,10 @@ double with_status(ub4* status, double (*function)(double), double x) {
 // Runs `work` under the process lock or, when there is no thread context, `fallback` without it.
 template <typename Work, typename Fallback>
 double under_process_lock(ub4* status, Work work, Fallback fallback) {
-  sltsctx* context = sltsini();
-  if (context == nullptr) {
-    *status = SLMT_NO_THREAD_CONTEXT;
-    return fallback();
-  }
-  sltspla(context);
-  const double result = work();
-  sltsplr(context);
-  sltster(context);
-  return result;
+  const platform::ProcessLock lock;
+  if (lock.is_held()) return work();
+  *status = SLMT_NO_THREAD_CONTEXT;
+  return fallback();
 }
 
 bool is_odd_prime(ub8 odd) {

@@ -19,7 +19,7 @@ constexpr ub4 kSerialMajor = 1;
 constexpr ub4 kSerialMinor = 1;
 
 void append_field(ByteWriter& banner, const char* text, size_t longest) {
-  banner.append(std::string_view(text, strnlen(text, longest)));
+  banner.append(bounded_text(text, longest));
   banner.put('\t');
 }
 

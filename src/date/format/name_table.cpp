@@ -1,6 +1,7 @@
 // Looking a word up in a caller's table of names.
 #include <tesselcore/date_format.h>
 
+#include "base/bytes.h"
 #include "date/characters/input.h"
 #include "date/context.h"
 
@@ -37,7 +38,7 @@ const ldxname* longest_prefix(std::string_view word, const ldxname* rows) {
   const ldxname* longest = nullptr;
   for (const ldxname* row = rows; row->name[0] != 0; ++row) {
     // In a sorted table a longer match comes after a shorter one.
-    if (word.starts_with({row->name, strnlen(row->name, sizeof row->name)})) longest = row;
+    if (word.starts_with(bounded_text(row->name, sizeof row->name))) longest = row;
   }
   return longest;
 }

@@ -2,11 +2,9 @@
 
 #include <tesselcore/collation.h>
 #include <tesselcore/date_format.h>
-#include <tesselcore/system_memory.h>
 #include <tesselcore/text_case.h>
 
-#include <new>
-
+#include "base/owned_memory.h"
 #include "date/context.h"
 #include "text/reader.h"
 
@@ -74,9 +72,8 @@ static_assert(std::is_trivially_destructible_v<ldxx_parse_context>);
 ldxx_parse_context* ldxx_parse_context_init(ldxctx* context) {
   ldxx_parse_context* cache = nullptr;
   run_with_handle(*context, [&]() -> Error {
-    void* memory = ssMemCalloc(1, sizeof *cache);
-    if (memory == nullptr) return LDX_ERROR_OUT_OF_MEMORY;
-    cache = new (memory) ldxx_parse_context;
+    cache = tessel::create<ldxx_parse_context>();
+    if (cache == nullptr) return LDX_ERROR_OUT_OF_MEMORY;
     if (NameCache::serves(*context->handle))
       cache->names.emplace(*context->handle, *context->global);
     return kOk;
@@ -85,8 +82,7 @@ ldxx_parse_context* ldxx_parse_context_init(ldxctx* context) {
 }
 
 void ldxx_parse_context_term(ldxx_parse_context** names) {
-  ssMemFree(*names);
-  *names = nullptr;
+  tessel::destroy(std::exchange(*names, nullptr));
 }
 
 void ldxstd_get_stat(const ldxx_parse_context* names, ub4 counts[3]) {

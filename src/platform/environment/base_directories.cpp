@@ -165,7 +165,7 @@ int find_directory(const Derivation& rule, SlosPayload* payload, const char* hom
                    size_t home_length, char* output, size_t size) {
   if (!accept_arguments(payload, output, size)) return SLZ_FAILED;
   if (home == nullptr) return own_directory(*payload, rule, {output, size});
-  return directory_of(*payload, rule, {home, strnlen(home, home_length)}, {output, size});
+  return directory_of(*payload, rule, tessel::bounded_text(home, home_length), {output, size});
 }
 
 }  // namespace
@@ -183,7 +183,7 @@ int slzgetohvlmbase(SlosPayload* payload, const char* home, size_t home_length, 
     if (answered) return static_cast<int>(std::strlen(output));
     return deliver_variable(*payload, "VELMAR_BASE", {output, size});
   }
-  const std::string_view path(home, strnlen(home, home_length));
+  const std::string_view path = tessel::bounded_text(home, home_length);
   if (path.size() < 2) return report_at(*payload, SLZ_CODE_BAD_ARGUMENT, 0, 0, SLZ_FAILED);
   const int found = find_base_entry(*payload, path, entry);
   return found < 0 ? found : deliver(*payload, entry.base, {output, size}, 7, SLZ_FAILED);

@@ -94,7 +94,7 @@ int slzgetevarf_ohome(const char* home, size_t home_length, ub4* error, const ch
 
   char directory[kSettingSize + 1];
   tessel::copy_terminated(directory, {home, home_length});
-  const std::string_view wanted(key, strnlen(key, key_length));
+  const std::string_view wanted = tessel::bounded_text(key, key_length);
   int result = SLZ_NOT_FOUND;
   for_each_setting(directory, [&](size_t index, std::string_view found) {
     if (!std::string_view(slzgetevarf_wlist[index]).starts_with(wanted)) return true;

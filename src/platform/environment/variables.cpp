@@ -45,7 +45,7 @@ int slzgetevar(ub4* error, const char* name, size_t name_length, char* value, si
   }
   if (name_length > kLongestSettingName) return fail(*error, SLZ_ERROR_TOO_LONG);
   char key[kLongestSettingName + 1];
-  copy_terminated(key, {name, strnlen(name, name_length)});
+  copy_terminated(key, bounded_text(name, name_length));
 
   const char* variable = std::getenv(key);
   if (variable == nullptr) return deliver_file_value(env_file_value(key), *error, value, size);
@@ -68,9 +68,9 @@ boolean slzubsetevar(ub4* error, const char* name, size_t name_length, const cha
   // Checked first: the buffer may be in the environment from an earlier call.
   if (size < assignment_size(name_length, value, value_length)) return false;
   ByteWriter assignment(buffer, size);
-  assignment.append(std::string_view(name, strnlen(name, name_length)));
+  assignment.append(bounded_text(name, name_length));
   assignment.put('=');
-  if (value != nullptr) assignment.append(std::string_view(value, strnlen(value, value_length)));
+  if (value != nullptr) assignment.append(bounded_text(value, value_length));
   if (!assignment.terminate() || putenv(buffer) != 0) return false;
   *error = 0;
   return true;

@@ -16,7 +16,7 @@ constexpr size_t kDescribedValues = 3;
 // Reads no more of `text` than the field can hold.
 void set_text(std::span<char> field, const char* text) {
   if (text == nullptr) text = "";
-  copy_terminated(field, {text, strnlen(text, field.size() - 1)});
+  copy_terminated(field, bounded_text(text, field.size() - 1));
 }
 
 // Callers may look for the terminator in the last byte as well as after the text.

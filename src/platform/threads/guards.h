@@ -23,13 +23,18 @@ inline void release(pthread_mutex_t& mutex) { pthread_mutex_unlock(&mutex); }
 template <typename Mutex>
 class [[nodiscard]] LockGuard {
  public:
-  explicit LockGuard(Mutex& mutex) : mutex_(mutex) { acquire(mutex_); }
+  // Does nothing unless `wanted`, as for an object that one thread has to itself.
+  explicit LockGuard(Mutex& mutex, bool wanted = true) : mutex_(wanted ? &mutex : nullptr) {
+    if (mutex_ != nullptr) acquire(*mutex_);
+  }
   LockGuard(const LockGuard&) = delete;
   LockGuard& operator=(const LockGuard&) = delete;
-  ~LockGuard() { release(mutex_); }
+  ~LockGuard() {
+    if (mutex_ != nullptr) release(*mutex_);
+  }
 
  private:
-  Mutex& mutex_;
+  Mutex* mutex_;
 };
 
 inline sigset_t only_signal(int signal) {

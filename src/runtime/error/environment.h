@@ -42,7 +42,7 @@ struct lwemenv {
   using Records = tessel::runtime::ThreadRecords<lwemrecord>;
 
   sltsctx* threads = nullptr;
-  tessel::runtime::OwnedText locale;
+  tessel::OwnedText locale;
 
   tessel::runtime::OwnerMutex mutex;  // guards all that follows
   Records records;

@@ -13,7 +13,7 @@ struct lemcached {
   uint16_t language_slot;
   uint16_t charset_slot;
   tessel::runtime::FacilityNames names;
-  tessel::runtime::OwnedText directory;  // none: under the install root
+  tessel::OwnedText directory;  // none: under the install root
   tessel::Owned<uint8_t> cache;
   bool open = false;
   lmshnd handle;

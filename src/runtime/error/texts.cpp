@@ -213,8 +213,6 @@ bool can_look_up(const ManagerOperation& operation, const char* facility, const 
   return false;
 }
 
-std::string_view name_in(const char* text, size_t size) { return {text, strnlen(text, size)}; }
-
 }  // namespace
 
 ub4 lempgem(lemctx* context, sb4 position, char* buffer, sb4 size) {
@@ -263,9 +261,10 @@ size_t lempgfm(lemctx* context, const char* facility, size_t facility_size, cons
   }
   if (!can_look_up(operation, facility, product, "lempgfm")) return 0;
   Text text(operation.state(), buffer, size);
-  const std::string_view name = name_in(facility, facility_size);
+  const std::string_view name = tessel::bounded_text(facility, facility_size);
   write_prefix(text, name, number);
-  const bool found = write_message(operation, text, name_in(product, product_size), name, number);
+  const bool found =
+      write_message(operation, text, tessel::bounded_text(product, product_size), name, number);
   const size_t length = text.terminate();
   return found ? length : 0;
 }
@@ -275,8 +274,8 @@ lemcached* lempgmh(lemctx* context, const char* facility, size_t facility_size, 
   if (!is_started(context)) return nullptr;
   const ManagerOperation operation(*context);
   if (!can_look_up(operation, facility, product, "lempgmh")) return nullptr;
-  return find_file(operation, nullptr, name_in(product, product_size),
-                   name_in(facility, facility_size));
+  return find_file(operation, nullptr, tessel::bounded_text(product, product_size),
+                   tessel::bounded_text(facility, facility_size));
 }
 
 lemcached* lempgsh(lemctx* context, const char* facility, size_t facility_size, const char* product,
@@ -284,6 +283,7 @@ lemcached* lempgsh(lemctx* context, const char* facility, size_t facility_size, 
   if (!is_started(context)) return nullptr;
   const ManagerOperation operation(*context);
   if (!can_look_up(operation, facility, product, "lempgsh")) return nullptr;
-  return find_file(operation, context->message_directory, name_in(product, product_size),
-                   name_in(facility, facility_size));
+  return find_file(operation, context->message_directory,
+                   tessel::bounded_text(product, product_size),
+                   tessel::bounded_text(facility, facility_size));
 }

@@ -10,8 +10,8 @@
 
 #include "base/intrusive_list.h"
 #include "base/owned_memory.h"
+#include "base/owned_text.h"
 #include "platform/threads/native_thread.h"
-#include "runtime/owned_text.h"
 
 namespace tessel::runtime {
 

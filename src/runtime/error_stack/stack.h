@@ -14,15 +14,15 @@
 struct lekfacility {
   void* owner;
   tessel::runtime::FacilityNames names;
-  tessel::runtime::OwnedText internal_code;
-  tessel::runtime::OwnedText fatal_code;
+  tessel::OwnedText internal_code;
+  tessel::OwnedText fatal_code;
 };
 
 struct lekargument {
   lekargument* next = nullptr;
   uint32_t type = LEK_INTEGER;
   int32_t integer = 0;
-  tessel::runtime::OwnedText text;
+  tessel::OwnedText text;
 };
 
 struct lekrecord {
@@ -31,7 +31,7 @@ struct lekrecord {
   tessel::runtime::FacilityNames names;
   uint32_t kind = LEM_KIND_MESSAGE;
   uint32_t severity = 0;
-  tessel::runtime::OwnedText code;
+  tessel::OwnedText code;
   lekargument* arguments = nullptr;
   uint32_t argument_count = 0;
   SlosError os_error{};
@@ -50,7 +50,7 @@ struct lekstate {
 
   void* owner;
   bool shared;
-  tessel::runtime::OwnedText locale;
+  tessel::OwnedText locale;
 
   tessel::runtime::OwnerMutex mutex;  // guards all that follows
   lekframes frames;

@@ -12,21 +12,6 @@
 namespace tessel::runtime {
 namespace {
 
-class HeapLock {
- public:
-  explicit HeapLock(lmmhp& heap) : mutex_(heap.shared ? &heap.mutex : nullptr) {
-    if (mutex_ != nullptr) platform::acquire(*mutex_);
-  }
-  HeapLock(const HeapLock&) = delete;
-  HeapLock& operator=(const HeapLock&) = delete;
-  ~HeapLock() {
-    if (mutex_ != nullptr) platform::release(*mutex_);
-  }
-
- private:
-  sltsmx* mutex_;
-};
-
 // Runs a public operation on the parent on behalf of `call`, which keeps its wishes about errors.
 template <typename Operation>
 auto call_parent(const HeapCall& call, Operation operation) {
@@ -176,7 +161,7 @@ void* lmmmalloc(lmmctx* context, lmmhp* heap, size_t size, ub4 flags, const char
   ub4 marked = 0;
   const HeapCall call{context, heap, flags, &marked};
   if (!accepts_size(call, size, "lmmmalloc")) return nullptr;
-  const HeapLock lock(*heap);
+  const platform::LockGuard lock(heap->mutex, heap->shared);
   void* block = heap->model->allocate(context, heap, size, flags, &marked);
   if (block == nullptr) call.report_internal(120, "Underlying model-specific malloc call failed");
   return block;
@@ -186,7 +171,7 @@ void* lmmcalloc(lmmctx* context, lmmhp* heap, size_t count, size_t size, ub4 fla
   ub4 marked = 0;
   const HeapCall call{context, heap, flags, &marked};
   if (!accepts_size(call, array_size(count, size), "lmmcalloc")) return nullptr;
-  const HeapLock lock(*heap);
+  const platform::LockGuard lock(heap->mutex, heap->shared);
   void* block = heap->model->allocate_zeroed(context, heap, count, size, flags, &marked);
   if (block == nullptr) call.report_internal(150, "Underlying model-specific calloc call fail");
   return block;
@@ -196,7 +181,7 @@ void* lmmvalloc(lmmctx* context, lmmhp* heap, size_t size, ub4 flags) {
   ub4 marked = 0;
   const HeapCall call{context, heap, flags, &marked};
   if (!accepts_size(call, size, "lmmvalloc")) return nullptr;
-  const HeapLock lock(*heap);
+  const platform::LockGuard lock(heap->mutex, heap->shared);
   void* block = heap->model->allocate_page_aligned(context, heap, size, flags, &marked);
   if (block == nullptr) call.report_internal(210, "Underlying model-specific valloc call fail");
   return block;
@@ -206,7 +191,7 @@ void* lmmrealloc(lmmctx* context, lmmhp* heap, void* block, size_t size, size_t 
   ub4 marked = 0;
   const HeapCall call{context, heap, flags, &marked};
   if (!accepts_size(call, std::max<size_t>({size, kept, 1}), "lmmrealloc")) return nullptr;
-  const HeapLock lock(*heap);
+  const platform::LockGuard lock(heap->mutex, heap->shared);
   if (block != nullptr && size == 0) {
     if (release_block(call, block) == 0) return nullptr;
   } else if (void* resized = resize_block(call, block, size, kept)) {
@@ -227,7 +212,7 @@ sword lmmfree(lmmctx* context, lmmhp* heap, void* block, ub4 flags) {
   if (heap->model == &kFastModel && !heap->had_direct_blocks.load(std::memory_order_relaxed)) {
     return 0;
   }
-  const HeapLock lock(*heap);
+  const platform::LockGuard lock(heap->mutex, heap->shared);
   const sword result = release_block(call, block);
   if (result != 0) call.report_internal(240, "Underyling model-specific free call fail");
   return result;

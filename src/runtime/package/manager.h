@@ -8,13 +8,13 @@
 #include <tesselcore/package_steps.h>
 
 #include "base/intrusive_list.h"
+#include "base/owned_text.h"
 #include "runtime/error/mark_rule.h"
-#include "runtime/owned_text.h"
 #include "runtime/owner_lock.h"
 
 struct lpmpackage {
   tessel::ListLinks<lpmpackage> links;
-  tessel::runtime::OwnedText name;
+  tessel::OwnedText name;
   int32_t uses = 0;          // by loads and by running calls
   lpmentry entry = nullptr;  // null until it is located
   lpmlibrary library{};
@@ -52,9 +52,9 @@ struct lpmprogram {
 
 struct lpmregistry {
   struct Descriptor {
-    tessel::runtime::OwnedText name;
-    tessel::runtime::OwnedText path;
-    tessel::runtime::OwnedText symbol;
+    tessel::OwnedText name;
+    tessel::OwnedText path;
+    tessel::OwnedText symbol;
     lpmentry entry;
     uint16_t flags;
   };

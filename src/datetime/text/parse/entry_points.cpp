@@ -146,10 +146,10 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
 }
 
 ub4 LdiParseContextInit(const lxhnd* handle, lxglo* glo, LdiParseContext** context) {
-  void* memory = ssMemCalloc(1, sizeof(LdiParseContext));
-  if (memory == nullptr) return LDI_ERROR_INCONSISTENT;
-  *context = new (memory) LdiParseContext{handle};
-  if (date::NameCache::serves(*handle)) (*context)->names.emplace(*handle, *glo);
+  auto* const made = create<LdiParseContext>(handle);
+  if (made == nullptr) return LDI_ERROR_INCONSISTENT;
+  if (date::NameCache::serves(*handle)) made->names.emplace(*handle, *glo);
+  *context = made;
   return 0;
 }
 

@@ -4,15 +4,22 @@
 #include "base/bytes.h"
 #include "base/owned_memory.h"
 
-namespace tessel::runtime {
+namespace tessel {
+
+// Empty when memory runs out.
+inline Owned<char> allocate_text(std::string_view text) {
+  Owned<char> copy = allocate_array<char>(text.size() + 1);
+  if (copy) copy_terminated({copy.get(), text.size() + 1}, text);
+  return copy;
+}
 
 class OwnedText {
  public:
   // These return false, and keep the old text, when memory runs out. Null makes it none.
   [[nodiscard]] bool assign(std::string_view text) {
-    Owned<char> copy = allocate_array<char>(text.size() + 1);
+    Owned<char> copy = allocate_text(text);
     if (!copy) return false;
-    size_ = copy_terminated({copy.get(), text.size() + 1}, text);
+    size_ = text.size();
     text_ = std::move(copy);
     return true;
   }
@@ -38,4 +45,4 @@ class OwnedText {
   size_t size_ = 0;
 };
 
-}  // namespace tessel::runtime
+}  // namespace tessel
