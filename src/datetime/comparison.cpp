@@ -51,7 +51,7 @@ ub4 LdiDateCompare(const LdiDate* first, const LdiDate* second, sb4* order, cons
     if (const Status status = rank_by_instant(*second, zones, b)) return status;
     if (const Status status = rank_by_instant(*first, zones, a)) return status;
   }
-  *order = order_of(a, b);
+  *order = tessel::order_of(a, b);
   return 0;
 }
 

@@ -2,6 +2,7 @@
 #include <tesselcore/datetime.h>
 #include <tesselcore/datetime_storage.h>
 
+#include <tesselcore/timezone_upgrade.h>
 #include "base/integers.h"
 #include "datetime/array_form.h"
 #include "datetime/region.h"

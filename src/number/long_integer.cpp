@@ -8,6 +8,7 @@
 #include "number/big_unsigned.h"
 #include "number/number.h"
 
+using namespace tessel;
 using namespace tessel::number;
 
 namespace {
@@ -20,7 +21,7 @@ size_t lnxn2r(const lnxnum* num, size_t length, uint8_t* out, size_t out_size) {
   const View value(num, length);
   if (value.negative() || lnxint(num, length) != LNX_INTEGER) return 0;
   const BigUnsigned integer(value);
-  const size_t size = std::max<size_t>(tessel::units_for(integer.bit_width(), 8), 1);
+  const size_t size = std::max<size_t>(units_for(integer.bit_width(), 8), 1);
   if (size > out_size) return 0;
   for (size_t i = 0; i < size; ++i) out[i] = integer.digit<8>(size - 1 - i);
   return size;

@@ -242,6 +242,7 @@ void write_column(const lnxnum* const* values, const uint16_t* lengths, uint32_t
 }  // namespace
 }  // namespace tessel::number
 
+using namespace tessel;
 using namespace tessel::number;
 
 int lnxn2coptg(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,

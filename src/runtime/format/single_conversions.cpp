@@ -2,6 +2,7 @@
 #include "runtime/format/conversions.h"
 #include "runtime/format/engine.h"
 
+using namespace tessel;
 using namespace tessel::runtime;
 
 namespace {

@@ -91,6 +91,7 @@ BlockShape fast_block_shape(void* block) {
 
 }  // namespace tessel::runtime
 
+using namespace tessel;
 using namespace tessel::runtime;
 
 sword lmmfshinit(lmmctx* context, lmmhp* heap, void** state, ub4 flags, ub4* marked) {

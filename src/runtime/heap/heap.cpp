@@ -108,6 +108,7 @@ sword HeapCall::give_to_parent(void* block) const {
 
 }  // namespace tessel::runtime
 
+using namespace tessel;
 using namespace tessel::runtime;
 
 const lmmmodel* lmmgetstmfp() { return &kStandardModel; }
