@@ -58,36 +58,36 @@ class CaseMemo {
 
   uint32_t change(uint32_t code_point) {
     Entry& entry = entries_[code_point % std::size(entries_)];
-    if (entry.from != code_point) entry = {code_point, data_.change_case(code_point, flags_)};
-    return entry.to;
+    if (entry.from == code_point) [[likely]]
+      return entry.to;
+    const uint32_t changed = data_.change_case(code_point, flags_);
+    if ((code_point | changed) < kFirstSupplementary) {
+      entry = {static_cast<uint16_t>(code_point), static_cast<uint16_t>(changed)};
+    }
+    return changed;
   }
 
  private:
   struct Entry {
-    uint32_t from;
-    uint32_t to;
+    uint16_t from;
+    uint16_t to;
   };
 
   const CharacterData& data_;
   ub4 flags_;
-  Entry entries_[256] = {};  // U+0000 has no other case
+  Entry entries_[1024] = {};  // U+0000 has no other case
 };
 
 // One call: its input, and the place of the next unit of output.
 class CaseConversion {
  public:
   CaseConversion(const lxuctx* context, lxuchar* out, const lxuchar* in, ub4 length)
-      : context_(*context),
-        data_(context),
-        rest_(text_of(in, length)),
-        terminated_(rest_.size() < length),
-        has_room_(length > 0),
-        start_(out),
-        out_(out) {}
+      : context_(*context), data_(context), rest_(in, length), start_(out), out_(out) {}
 
   ub4 simple(ub4 flags) {
-    if ((flags & LXU_CASE_FOLD) != 0) return only_terminator();
-    if (rest_.size() < CaseMemo::kWorthwhileLength) {
+    if ((flags & LXU_CASE_FOLD) != 0) return finish();
+    const Units start = text_of(rest_.data(), std::min(rest_.size(), CaseMemo::kWorthwhileLength));
+    if (start.size() < CaseMemo::kWorthwhileLength) {
       return map([&](uint32_t value) { return data_.change_case(value, flags); });
     }
     CaseMemo memo(data_, flags);
@@ -108,7 +108,7 @@ class CaseConversion {
     if ((flags & (LXU_CASE_LOWER | LXU_CASE_UPPER)) != 0) return simple(flags);
     if ((flags & LXU_CASE_FOLD) != 0) {
       const void* object = lxhti2h(LX_NAMED_BINARY_AI, context_.glo);
-      return object == nullptr ? only_terminator() : fold(locale::FoldingView(object));
+      return object == nullptr ? finish() : fold(locale::FoldingView(object));
     }
     if ((flags & LXU_CASE_TITLE) != 0) return title(nullptr);
     return map([](uint32_t value) { return value; });  // no sort, so no base letters
@@ -127,9 +127,11 @@ class CaseConversion {
            ((flags & LXU_CASE_LINGUISTIC) != 0 && base_letters);
   }
 
+  static bool goes_on(Units text) { return !text.empty() && text[0] != 0; }
+
   template <typename Convert>
   ub4 each(Convert convert) {
-    while (!rest_.empty()) convert(take_first(rest_));
+    while (goes_on(rest_)) convert(take_first(rest_));
     return finish();
   }
 
@@ -137,19 +139,17 @@ class CaseConversion {
   template <typename Change>
   ub4 map(Change change) {
     lxuchar* out = out_;
-    for (Units rest = rest_; !rest.empty();) out = put_code_point(out, change(take_first(rest)));
+    Units rest = rest_;
+    while (goes_on(rest)) out = put_code_point(out, change(take_first(rest)));
+    rest_ = rest;
     out_ = out;
     return finish();
   }
 
+  // With the terminator, if the length is not used up.
   ub4 finish() {
-    if (terminated_) put(0);
+    if (!rest_.empty()) put(0);
     return static_cast<ub4>(out_ - start_);
-  }
-
-  ub4 only_terminator() {
-    if (has_room_) put(0);
-    return has_room_ ? 1 : 0;
   }
 
   ub4 fold(const locale::FoldingView& table) {
@@ -177,7 +177,7 @@ class CaseConversion {
     if (sort == nullptr || value >= kFirstSupplementary || is_surrogate(value)) return put(changed);
 
     const auto following =
-        static_cast<ub2>(rest_.empty() ? 0 : data_.change_case(rest_[0], operation));
+        static_cast<ub2>(goes_on(rest_) ? data_.change_case(rest_[0], operation) : 0);
     auto* find_row = operation == LXU_CASE_LOWER ? lxligsl : lxligsu;
     if (base_letters) find_row = lxligsbl;
     const lxspecial* row = find_row(sort, static_cast<ub2>(value), following);
@@ -185,16 +185,14 @@ class CaseConversion {
       return put(base_letters ? lxligbl(sort, static_cast<ub2>(changed)) : changed);
     }
     out_ = std::copy_n(row->result, std::min<size_t>(row->result_length, 3), out_);
-    if (row->kind == LX_SPECIAL_TAKES_CONTEXT && !rest_.empty()) take_first(rest_);
+    if (row->kind == LX_SPECIAL_TAKES_CONTEXT && goes_on(rest_)) take_first(rest_);
   }
 
   void put(uint32_t scalar) { out_ = put_code_point(out_, scalar); }
 
   const lxuctx& context_;
   CharacterData data_;
-  Units rest_;
-  bool terminated_;
-  bool has_room_;
+  Units rest_;  // a zero unit may end it sooner, and nothing behind that may be read
   lxuchar* start_;
   lxuchar* out_;
 };

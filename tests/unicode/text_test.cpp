@@ -162,6 +162,8 @@ TEST(Case, ConvertsWholeTexts) {
   } kCases[] = {
       {u"straße ÿ𐐨\xD801", LXU_CASE_UPPER, u"STRAßE Ÿ𐐀\xD801"},
       {u"ДОСТАТОЧНО ДЛИННЫЙ ТЕКСТ, Ā AND Ȁ", LXU_CASE_LOWER, u"достаточно длинный текст, ā and ȁ"},
+      {u"LETTERS THAT SHARE THEIR LOW BITS: ĀԀĀ 𐐀Ѐ𐐀\0X"s, LXU_CASE_LOWER,
+       u"letters that share their low bits: āԁā 𐐨ѐ𐐨\0"s},
       {u"ǆEM o'brien", LXU_CASE_TITLE | LXU_CASE_LINGUISTIC, u"ǅem O'Brien"},
       {u"Crème", LXU_CASE_FOLD, u"creme"},
       {u"a\0b"s, LXU_CASE_UPPER, u"A\0"s},
