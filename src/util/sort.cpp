@@ -1,8 +1,12 @@
 // Heap sort, and introspective sort: quicksort around a median of three, which hands a range to the
 // heap sort once it has been split log2(n) times. Both take O(n log n) comparisons on any input,
 // and stay inside the array even when the comparison contradicts itself.
+//
+// The outcome of a comparison cannot be predicted, so a partition gathers a block of them before it
+// acts on any. The elements still end where the textbook loop puts them, equal ones included.
 #include <tesselcore/sort.h>
 
+#include <algorithm>
 #include <bit>
 
 #include "util/swap.h"
@@ -70,20 +74,58 @@ size_t median_of_three(const Array& elements, size_t a, size_t b, size_t c) {
   return elements.compare(c, b) >= 0 ? c : b;
 }
 
+// How a run of elements compares with the pivot: a bit for each, the first lowest.
+struct Block {
+  static constexpr size_t kSize = 64;
+
+  size_t first;
+  uint64_t greater = 0;
+  uint64_t smaller = 0;
+};
+
+template <typename Array>
+Block compare_block(Array elements, size_t first, size_t pivot) {
+  Block block = {first};
+  for (size_t at = std::min(first + Block::kSize, pivot); at-- > first;) {
+    const int order = elements.compare(at, pivot);
+    block.greater = 2 * block.greater + (order > 0);
+    block.smaller = 2 * block.smaller + (order < 0);
+  }
+  return block;
+}
+
 // Moves a pivot to its final place, with nothing greater before it and nothing smaller after it,
-// and returns that place. There are at least two elements.
+// and returns that place: the first greater element changes places with the last smaller one until
+// they have passed each other. There are at least two elements.
 template <typename Array>
 size_t partition(Array elements, size_t count) {
   const size_t pivot = count - 1;
   elements.swap(median_of_three(elements, 0, pivot / 2 + 1, pivot), pivot);
-  size_t left = 0;
+  // Each block is compared once, by the side that reaches it first.
+  const auto block_at = [&](size_t first, const Block& other) {
+    return first == other.first ? other : compare_block(elements, first, pivot);
+  };
+  Block low = compare_block(elements, 0, pivot);
+  Block high = block_at((pivot - 1) / Block::kSize * Block::kSize, low);
   size_t right = pivot;  // nothing from here on is smaller than the pivot
-  for (; left < right; ++left) {
-    if (elements.compare(left, pivot) <= 0) continue;
-    do {
-      --right;
-    } while (left < right && elements.compare(right, pivot) >= 0);
+  for (;;) {
+    while (low.greater == 0 && low.first < high.first) {
+      low = block_at(low.first + Block::kSize, high);
+    }
+    if (low.greater == 0) break;
+    while (high.smaller == 0 && low.first < high.first) {
+      high = block_at(high.first - Block::kSize, low);
+    }
+    const size_t left = low.first + std::countr_zero(low.greater);
+    const size_t after_smaller = high.first + std::bit_width(high.smaller);
+    if (after_smaller <= left) {
+      right = std::min(left, right);
+      break;
+    }
+    right = after_smaller - 1;
     elements.swap(left, right);
+    low.greater &= low.greater - 1;
+    high.smaller ^= std::bit_floor(high.smaller);
   }
   elements.swap(right, pivot);
   return right;

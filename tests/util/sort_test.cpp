@@ -2,8 +2,10 @@
 #include <tesselcore/sort.h>
 
 #include <array>
+#include <bit>
 #include <numeric>
 #include <random>
+#include <span>
 
 namespace tessel::test {
 namespace {
@@ -54,6 +56,64 @@ TEST(Sort, SortsEveryShapeAndSizeOfElement) {
       expect_sorted<8>(keys);
       expect_sorted<13>(keys);
     }
+  }
+}
+
+// A key, and where it stood.
+using Record = std::pair<int, int>;
+
+int by_key(const void* a, const void* b) {
+  return static_cast<const Record*>(a)->first - static_cast<const Record*>(b)->first;
+}
+
+void textbook_heap_sort(std::span<Record> heap) {
+  for (size_t added = 1; added < heap.size(); ++added) {
+    for (size_t at = added; at != 0 && heap[at].first > heap[(at - 1) / 2].first; at = (at - 1) / 2)
+      std::swap(heap[at], heap[(at - 1) / 2]);
+  }
+  for (size_t count = heap.size(); count-- > 1;) {
+    std::swap(heap[0], heap[count]);
+    for (size_t parent = 0, child = 1; child < count; parent = child, child = 2 * child + 1) {
+      if (child + 1 < count && heap[child].first <= heap[child + 1].first) ++child;
+      if (heap[child].first <= heap[parent].first) break;
+      std::swap(heap[child], heap[parent]);
+    }
+  }
+}
+
+void textbook_sort(std::span<Record> records, int depth) {
+  if (depth <= 0 || records.size() < 2) return textbook_heap_sort(records);
+  Record& a = records.front();
+  Record& b = records[(records.size() - 1) / 2 + 1];
+  Record& c = records.back();
+  if (a.first < c.first) {
+    std::swap(c.first <= b.first ? c : a.first >= b.first ? a : b, c);
+  } else {
+    std::swap(a.first < b.first ? a : c.first >= b.first ? c : b, c);
+  }
+  size_t right = records.size() - 1;
+  for (size_t left = 0; left < right; ++left) {
+    if (records[left].first <= c.first) continue;
+    while (--right > left && records[right].first >= c.first) continue;
+    std::swap(records[left], records[right]);
+  }
+  std::swap(records[right], c);
+  textbook_sort(records.first(right), depth - 1);
+  textbook_sort(records.subspan(right + 1), depth - 1);
+}
+
+TEST(Sort, LeavesEqualKeysInTheTextbookOrder) {
+  std::mt19937 random(1);
+  for (unsigned count = 0; count < 600; ++count) {
+    std::vector<Record> records(count);
+    const unsigned keys = 1 + random() % (count % 2 == 0 ? 8 : count);
+    for (unsigned at = 0; at < count; ++at) {
+      records[at] = {random() % keys + (count % 3 == 0 ? at / 16 : 0), at};
+    }
+    std::vector<Record> expected = records;
+    textbook_sort(expected, static_cast<int>(std::bit_width(count)) - 1);
+    lsrisrt(records.data(), count, sizeof(Record), by_key);
+    ASSERT_EQ(records, expected);
   }
 }
 
