@@ -11,14 +11,15 @@ namespace tessel::number {
 
 inline constexpr int kVectorSize = 16;
 
-// Writes the 16 characters of a word of a Mantissa.
-inline void spell_lanes(uint64_t word, char* characters) {
+// Writes the 16 characters of a word of a Mantissa. Returns a bit for each that is not '0'.
+inline uint64_t spell_lanes(uint64_t word, char* characters) {
   const __m128i bytes = _mm_cvtsi64_si128(static_cast<int64_t>(byte_swapped(word)));
   const __m128i digits = _mm_unpacklo_epi8(bytes, _mm_setzero_si128());
   const __m128i tens = _mm_mulhi_epu16(digits, _mm_set1_epi16(0x10000 / 10 + 1));
   const __m128i units = _mm_sub_epi16(digits, _mm_mullo_epi16(tens, _mm_set1_epi16(10)));
   const __m128i pairs = _mm_or_si128(tens, _mm_slli_epi16(units, 8));
   _mm_storeu_si128(reinterpret_cast<__m128i*>(characters), _mm_or_si128(pairs, _mm_set1_epi8('0')));
+  return static_cast<uint32_t>(_mm_movemask_epi8(_mm_cmpgt_epi8(pairs, _mm_setzero_si128())));
 }
 
 // The reverse. Characters from `count` on are taken as zeros.

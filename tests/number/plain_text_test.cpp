@@ -112,6 +112,17 @@ TEST_P(PlainText, IsWrittenAsExactlyAsTheFieldAllows) {
   EXPECT_EQ(write("-1.5", 300, 1).first, std::string(296, ' ') + "-1.5");
 }
 
+TEST_P(PlainText, IsTheSameWithAndWithoutPadding) {
+  RandomNumbers random;
+  for (int i = 0; i < 3000; ++i) {
+    const std::string value = number_text(random.next(-2, 26));
+    const int size = 1 + i % 56;
+    const auto [text, needed] = write(value, size);
+    ASSERT_EQ(write(value, size, 1), std::pair(std::string(size - text.size(), ' ') + text, needed))
+        << value;
+  }
+}
+
 TEST_P(PlainText, GoesThereAndBackWithTheHandlesDecimalCharacter) {
   locale.set(LX_ITEM_NUMERIC_CHARACTERS, locale.encode(",."));
   EXPECT_EQ(write("1.5", 9).first, "1,5");

@@ -27,10 +27,14 @@ template <bool kWide>
 TESSEL_SSE_INLINE Places align(const Operand& value, ptrdiff_t first_place) {
   const ptrdiff_t start = kWidth - 1 - first_place;
   if (!kWide) return {lanes_back_from(load_head(value), start), _mm_setzero_si128()};
-  const Digits digits = load_digits(value);
-  return {lanes_back_from(digits.head, start),
-          _mm_or_si128(lanes_back_from(digits.head, start + kWidth),
-                       lanes_back_from(digits.tail, start))};
+  const bool is_short = value.count < kWidth;
+  const __m128i head = is_short ? load_head(value) : load_sixteen(value, 0);
+  const Places places = {lanes_back_from(head, start), lanes_back_from(head, start + kWidth)};
+  if (is_short) return places;
+  // The last 16 digits overlap the first 16, and agree with them there.
+  const ptrdiff_t surplus = value.count - kWidth;
+  const __m128i rest = lanes_back_from(load_sixteen(value, surplus), start + kWidth - surplus);
+  return {places.high, _mm_or_si128(places.low, rest)};
 }
 
 // 1 in each 64-bit half that ended with a borrow.
@@ -71,9 +75,10 @@ TESSEL_SSE_INLINE Digits reading_order(const Places& places) {
   return {lanes_back_from(places.high, kWidth - 1), lanes_back_from(places.low, kWidth - 1)};
 }
 
-// The last place that has a digit.
-TESSEL_SSE_INLINE ptrdiff_t span_of(const Operand& a, const Operand& b) {
-  return std::max(a.exponent, b.exponent) + std::max(a.count - a.exponent, b.count - b.exponent);
+// Of a value that starts at `first_place`.
+inline bool passes_last_place(const Operand& value, ptrdiff_t first_place) {
+  const ptrdiff_t surplus = first_place + value.count - 1 - kLastPlace;
+  return surplus > 0 && (surplus > 1 || !value.has_terminator());
 }
 
 template <bool kWide>
@@ -93,11 +98,19 @@ TESSEL_SSE_INLINE void combine_places(const Operand& a, const Operand& b, bool s
     }
     // Digits past the last place were dropped. They are not all zero, so one more unit of that
     // place gives the difference rounded down, whose first 21 digits are the true ones.
-    if (kWide && span_of(a, b) > kLastPlace)
+    if (kWide && (passes_last_place(a, exponent - a.exponent) ||
+                  passes_last_place(b, exponent - b.exponent))) {
       second.low = _mm_add_epi8(second.low, _mm_cvtsi32_si128(1));
+    }
     result = difference<kWide>(first, second);
   }
   store_digits<kWide>(out, negative, exponent, reading_order(result));
+}
+
+// Zero and the infinities have the extreme exponents, so operands that are near each other are
+// ordinary when the higher exponent is well inside the range; and so is their sum.
+inline bool is_well_inside_range(ptrdiff_t exponent) {
+  return exponent > kMinExponent + 2 * kWidth && exponent < kMaxExponent;
 }
 
 template <bool kSubtracting>
@@ -111,19 +124,26 @@ TESSEL_SSE [[gnu::noinline]] void combine_any(const lnxnum* a, size_t a_length, 
   combine_places<true>(Operand(first), Operand(second), kSubtracting, {out, out_length});
 }
 
-// Zero and the infinities have the extreme exponents, so operands within one vector of each other
-// are ordinary when the higher exponent is well inside the range.
+// 1 to 15 bytes follow the exponent.
+inline bool is_short(size_t length) { return length >= 2 && length <= kWidth; }
+
 template <bool kSubtracting>
-TESSEL_SSE_INLINE void combine(View first, View second, lnxnum* out, size_t* out_length) {
-  const Operand a(first);
-  const Operand b(second);
-  const ptrdiff_t top = std::max(a.exponent, b.exponent);
-  if (span_of(a, b) < kWidth && top > kMinExponent + 2 * kWidth && top < kMaxExponent &&
-      is_clear_of_page_end(a) && is_clear_of_page_end(b)) {
-    return combine_places<false>(a, b, kSubtracting, {out, out_length});
+TESSEL_SSE_INLINE void combine(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length,
+                               lnxnum* out, size_t* out_length) {
+  if (a_length == 0 && *a != 0) a_length = *a++;
+  if (b_length == 0 && *b != 0) b_length = *b++;
+  if (is_short(a_length) && is_short(b_length)) {
+    const Operand first(View(a, a_length));
+    const Operand second(View(b, b_length));
+    const ptrdiff_t top = std::max(first.exponent, second.exponent);
+    const auto fits_one_vector = [top](const Operand& value) {
+      return top - value.exponent + value.count < kWidth && is_clear_of_page_end(value);
+    };
+    if (is_well_inside_range(top) && fits_one_vector(first) && fits_one_vector(second)) {
+      return combine_places<false>(first, second, kSubtracting, {out, out_length});
+    }
   }
-  combine_any<kSubtracting>(first.data(), first.size(), second.data(), second.size(), out,
-                            out_length);
+  combine_any<kSubtracting>(a, a_length, b, b_length, out, out_length);
 }
 
 }  // namespace
@@ -133,12 +153,12 @@ using namespace tessel::number;
 
 TESSEL_SSE void sslnxadd(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length,
                          lnxnum* out, size_t* out_length) {
-  sse::combine<false>({a, a_length}, {b, b_length}, out, out_length);
+  sse::combine<false>(a, a_length, b, b_length, out, out_length);
 }
 
 TESSEL_SSE void sslnxsub(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length,
                          lnxnum* out, size_t* out_length) {
-  sse::combine<true>({a, a_length}, {b, b_length}, out, out_length);
+  sse::combine<true>(a, a_length, b, b_length, out, out_length);
 }
 
 void sslnxsum(lnxnum* sum, size_t* sum_length, const lnxnum* num, size_t length) {

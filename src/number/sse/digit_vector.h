@@ -48,6 +48,11 @@ TESSEL_SSE_INLINE __m128i load(const uint8_t* bytes) {
   return _mm_loadu_si128(reinterpret_cast<const __m128i*>(bytes));
 }
 
+// Of an aligned table, which an instruction can take straight from memory.
+TESSEL_SSE_INLINE __m128i load_row(const std::array<uint8_t, kWidth>& row) {
+  return _mm_load_si128(reinterpret_cast<const __m128i*>(row.data()));
+}
+
 TESSEL_SSE_INLINE __m128i every_lane(int value) { return _mm_set1_epi8(static_cast<char>(value)); }
 
 TESSEL_SSE_INLINE uint32_t lane_bits(__m128i mask) {
@@ -82,31 +87,54 @@ struct Digits {
   __m128i tail;
 };
 
+// By the first byte of a value.
+inline constexpr auto kExponents = [] {
+  std::array<int8_t, 256> exponents{};
+  for (int exponent = kMinExponent; exponent <= kMaxExponent; ++exponent) {
+    exponents[encode_exponent(false, exponent)] = static_cast<int8_t>(exponent);
+    exponents[encode_exponent(true, exponent)] = static_cast<int8_t>(exponent);
+  }
+  return exponents;
+}();
+
 // The fields of an ordinary value, decoded once.
 struct Operand {
   const uint8_t* digit_bytes;
-  ptrdiff_t count;
+  ptrdiff_t count;  // with the terminator, which is decoded as one more digit 0
   ptrdiff_t exponent;
   bool negative;
 
   explicit Operand(View value)
       : digit_bytes(value.digit_bytes()),
-        count(value.digit_count()),
-        exponent(value.exponent()),
+        count(static_cast<ptrdiff_t>(value.size()) - 1),
+        exponent(ptrdiff_t{kExponents[value.data()[0]]}),
         negative(value.negative()) {}
+
+  bool has_terminator() const { return digit_bytes[count - 1] == kTerminator; }
 };
 
-// The byte of the digit 0 in every lane: of a positive value, then of a negative one.
-alignas(kWidth) inline constexpr auto kZeroDigitBytes = [] {
-  std::array<std::array<uint8_t, kWidth>, 2> rows{};
-  rows[0].fill(1);
-  rows[1].fill(kNegativeDigitBase);
-  return rows;
-}();
+// The byte of the digit d is (d + bias) ^ flip: d + 1, or in a negative value 101 - d.
+struct alignas(kWidth) DigitCode {
+  std::array<uint8_t, kWidth> bias{};
+  std::array<uint8_t, kWidth> flip{};
 
-// d + 1 and 101 - d are both at distance d from that byte.
+  constexpr explicit DigitCode(bool negative) {
+    bias.fill(negative ? 0xFF - kNegativeDigitBase : 1);
+    flip.fill(negative ? 0xFF : 0);
+  }
+};
+inline constexpr DigitCode kDigitCodes[] = {DigitCode(true), DigitCode(false)};
+
+inline const DigitCode& code_of(bool negative) { return kDigitCodes[negative ? 0 : 1]; }
+
 TESSEL_SSE_INLINE __m128i decode(__m128i bytes, bool negative) {
-  return _mm_abs_epi8(_mm_sub_epi8(bytes, load(kZeroDigitBytes[negative ? 1 : 0].data())));
+  const DigitCode& code = code_of(negative);
+  return _mm_subs_epu8(_mm_xor_si128(bytes, load_row(code.flip)), load_row(code.bias));
+}
+
+TESSEL_SSE_INLINE __m128i encode(__m128i digits, bool negative) {
+  const DigitCode& code = code_of(negative);
+  return _mm_xor_si128(_mm_add_epi8(digits, load_row(code.bias)), load_row(code.flip));
 }
 
 inline bool is_clear_of_page_end(const Operand& value) {
@@ -127,11 +155,15 @@ TESSEL_SSE_INLINE __m128i load_head(const Operand& value) {
   return _mm_and_si128(decode(bytes, value.negative), first_lanes(value.count));
 }
 
+// The 16 digits from `first` on, of a value that has them all.
+TESSEL_SSE_INLINE __m128i load_sixteen(const Operand& value, ptrdiff_t first) {
+  return decode(load(value.digit_bytes + first), value.negative);
+}
+
 TESSEL_SSE_INLINE Digits load_digits(const Operand& value) {
-  const __m128i head = load_head(value);
-  if (value.count <= kWidth) return {head, _mm_setzero_si128()};
-  const __m128i last_sixteen = load(value.digit_bytes + value.count - kWidth);
-  return {head, lanes_from(decode(last_sixteen, value.negative), 2 * kWidth - value.count)};
+  if (value.count < kWidth) return {load_head(value), _mm_setzero_si128()};
+  const ptrdiff_t surplus = value.count - kWidth;
+  return {load_sixteen(value, 0), lanes_from(load_sixteen(value, surplus), kWidth - surplus)};
 }
 
 // A bit for each lane that holds `digit`; the tail has the upper 16.
@@ -142,20 +174,17 @@ TESSEL_SSE_INLINE uint32_t lanes_equal(const Digits& digits, int digit) {
          lane_bits(_mm_cmpeq_epi8(tail, every_lane(digit))) << kWidth;
 }
 
-// The stored bytes of the 16 lanes from `start` on. In a negative value every lane after the first
-// `used` becomes a terminator, of which one is wanted.
+// The 16 digits from lane `start` on, as a value stores them.
 template <bool kHasTail>
-TESSEL_SSE_INLINE __m128i encode(const Digits& digits, ptrdiff_t start, ptrdiff_t used,
-                                 bool negative) {
+TESSEL_SSE_INLINE void store_sixteen(uint8_t* bytes, const Digits& digits, ptrdiff_t start,
+                                     bool negative) {
   __m128i lanes = lanes_from(digits.head, start);
   if (kHasTail) lanes = _mm_or_si128(lanes, lanes_from(digits.tail, start - kWidth));
-  if (!negative) return _mm_add_epi8(lanes, every_lane(1));
-  const __m128i kept = first_lanes(used);
-  return _mm_sub_epi8(_mm_add_epi8(every_lane(kTerminator), kept), _mm_and_si128(lanes, kept));
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(bytes), encode(lanes, negative));
 }
 
-// The vector form of write_mantissa: `exponent` is that of lane 0, and zeros may lead. It stores 16
-// bytes, or all 21 when the result is longer.
+// The vector form of write_mantissa: `exponent` is that of lane 0, and zeros may lead. It may store
+// all 21 bytes, however short the result is.
 template <bool kHasTail>
 TESSEL_SSE_INLINE void store_digits(Output out, bool negative, ptrdiff_t exponent,
                                     const Digits& digits) {
@@ -181,18 +210,15 @@ TESSEL_SSE_INLINE void store_digits(Output out, bool negative, ptrdiff_t exponen
   if (exponent > kMaxExponent) return write_infinity(out, negative);
 
   uint8_t* const bytes = out.value();
-  const ptrdiff_t length = 1 + count + (negative && count < kMaxDigits ? 1 : 0);
-  if (length > kWidth) {
-    constexpr int kOffset = LNX_MAX_SIZE - kWidth;
-    _mm_storeu_si128(reinterpret_cast<__m128i*>(bytes + kOffset),
-                     encode<kHasTail>(digits, first - 1 + kOffset, count + 1 - kOffset, negative));
+  bytes[0] = encode_exponent(negative, static_cast<int>(exponent));
+  if (kHasTail && count > kWidth) {
+    constexpr int kOffset = kMaxDigits - kWidth;
+    store_sixteen<true>(bytes + 1 + kOffset, digits, first + kOffset, negative);
   }
-  const __m128i head = encode<kHasTail>(digits, first - 1, count + 1, negative);
-  _mm_storeu_si128(
-      reinterpret_cast<__m128i*>(bytes),
-      _mm_insert_epi8(head,
-                      static_cast<char>(encode_exponent(negative, static_cast<int>(exponent))), 0));
-  if (kHasTail) bytes[count] += static_cast<uint8_t>((negative ? -1 : 1) * (round_up ? 1 : 0));
+  store_sixteen<kHasTail>(bytes + 1, digits, first, negative);
+  if (round_up) bytes[count] += static_cast<uint8_t>(negative ? -1 : 1);
+  ptrdiff_t length = 1 + count;
+  if (negative && count < kMaxDigits) bytes[length++] = kTerminator;
   out.set_length(static_cast<size_t>(length));
 }
 

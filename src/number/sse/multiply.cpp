@@ -140,7 +140,7 @@ TESSEL_SSE void sslnxmul(const lnxnum* a, size_t a_length, const lnxnum* b, size
   }
   const sse::Operand left(first);
   const sse::Operand right(second);
-  if (std::max(left.count, right.count) <= sse::kWidth / 2) {
+  if (std::max(first.digit_count(), second.digit_count()) <= sse::kWidth / 2) {
     return sse::multiply_limbs<2>(left, right, {out, out_length});
   }
   sse::multiply_limbs<kMaxDigits / 4>(left, right, {out, out_length});

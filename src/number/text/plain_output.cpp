@@ -162,37 +162,8 @@ class Field {
   uint8_t decimal_;
 };
 
-// The usual value needs no search for a form that fits: it has digits before the point, no zeros to
-// supply, and room. Returns its length; 0, with nothing written, for any other.
-template <size_t kLongest>
-[[gnu::flatten]] size_t write_amount(View number, uint8_t* field, int64_t size, uint8_t decimal) {
-  if (number.size() < 2 || number.size() > kLongest) __builtin_unreachable();
-  const Mantissa mantissa = Mantissa::of(number);
-  if (!is_well_formed(number, mantissa)) return 0;
-  const Decimal value = Decimal::of(number, mantissa);
-  const int64_t places = value.scale();
-  const int64_t length = (value.negative ? 1 : 0) + value.count + (places > 0 ? 1 : 0);
-  if (value.point <= 0 || places < 0 || length > size) return 0;
-  field[0] = '-';
-  field += value.negative ? 1 : 0;
-  copy_short(field, value.digits(), static_cast<size_t>(value.point));
-  if (places > 0) {
-    field[value.point] = decimal;
-    copy_short(field + value.point + 1, value.digits() + value.point, static_cast<size_t>(places));
-  }
-  return static_cast<size_t>(length);
-}
-
-size_t write_amount(const lnxnum* num, size_t length, uint8_t* field, int64_t size,
-                    uint8_t decimal) {
-  if (length == 0) length = *num++;
-  if (length < 2 || length > LNX_MAX_SIZE) return 0;
-  if (length <= 1 + kLanes) return write_amount<1 + kLanes>({num, length}, field, size, decimal);
-  return write_amount<LNX_MAX_SIZE>({num, length}, field, size, decimal);
-}
-
 [[gnu::noinline]] int write_any(const lnxnum* num, size_t length, void* out, int32_t size,
-                                const lxhnd* handle, uint32_t* written, int32_t pad, lxglo* glo) {
+                                const lxhnd* handle, uint32_t* written, int32_t pad, bool has_area) {
   if (size == 0) return LNX_FAILED;
   auto* const field = static_cast<uint8_t*>(out);
   const std::optional<View> value = checked_value(num, length);
@@ -202,7 +173,7 @@ size_t write_amount(const lnxnum* num, size_t length, uint8_t* field, int64_t si
     field[0] = 0;
     return LNX_FAILED;
   }
-  if (handle != nullptr && glo == nullptr) return LNX_NO_GLOBAL_AREA;
+  if (handle != nullptr && !has_area) return LNX_NO_GLOBAL_AREA;
   if (decimal == 0) return LNX_CONVERSION_FAILED;
 
   const Characters code = Characters::of(handle);
@@ -219,6 +190,57 @@ size_t write_amount(const lnxnum* num, size_t length, uint8_t* field, int64_t si
   if (is_utf16(handle)) widen_in_place(field, characters, true);
   if (written != nullptr) *written = static_cast<uint32_t>(characters << unit_shift);
   return static_cast<int>(outcome.needed);
+}
+
+// The usual value needs no search for a form that fits: it has digits before the point, and room.
+// This writes it in ASCII and unpadded, from a NUMBER of 2 to `kLongest` bytes.
+template <size_t kLongest>
+[[gnu::flatten, gnu::noinline]] int write_amount(const lnxnum* num, size_t length, void* out,
+                                                 int32_t size, const lxhnd* handle,
+                                                 uint32_t* written) {
+  if (length < 2 || length > kLongest) __builtin_unreachable();
+  constexpr bool kIsShort = kLongest <= 1 + kLanes;
+  const auto write_unusual = [&] { return write_any(num, length, out, size, handle, written, 0, true); };
+  const View number(num, length);
+  const Mantissa mantissa = Mantissa::of(number);
+  if (!is_well_formed(number, mantissa)) return write_unusual();
+
+  char digits[3 * kVectorSize];
+  uint64_t non_zero = spell_lanes(mantissa.high, digits);
+  if constexpr (!kIsShort) {
+    non_zero |= spell_lanes(mantissa.middle, digits + kVectorSize) << kVectorSize;
+    non_zero |= spell_lanes(mantissa.low, digits + 2 * kVectorSize) << 2 * kVectorSize;
+  }
+  const int64_t point = 2 * (int64_t{number.exponent()} + 1);
+  if (point <= 0 || point > (kIsShort ? kVectorSize : std::ssize(digits))) return write_unusual();
+  const int64_t leading_zero = ~non_zero & 1;
+  const int64_t places = static_cast<int64_t>(std::bit_width(non_zero | 1)) - point;
+  const int64_t sign = number.negative() ? 1 : 0;
+  const int64_t whole = point - leading_zero;
+  const int64_t characters = sign + whole + (places > 0 ? 1 + places : 0);
+  if (characters > size) return write_unusual();
+
+  auto* next = static_cast<uint8_t*>(out);
+  *next = '-';
+  next += sign;
+  copy_short(next, digits + leading_zero, static_cast<size_t>(whole));
+  if (places > 0) {
+    next[whole] = handle != nullptr ? handle->numeric_characters[0] : '.';
+    copy_short(next + whole + 1, digits + point, static_cast<size_t>(places));
+  }
+  if (written != nullptr) *written = static_cast<uint32_t>(characters);
+  return LNX_OK;
+}
+
+[[gnu::always_inline]] inline int write_text(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
+               uint32_t* written, int32_t pad, const lxglo* glo) {
+  const bool is_ascii = handle == nullptr || (glo != nullptr && has_ascii_bytes(*handle));
+  if (is_ascii && pad == 0 && num != nullptr) {
+    if (length == 0 && *num != 0) length = *num++;
+    if (length >= 2 && length <= 1 + kLanes) return write_amount<1 + kLanes>(num, length, out, size, handle, written);
+    if (length >= 2 && length <= LNX_MAX_SIZE) return write_amount<LNX_MAX_SIZE>(num, length, out, size, handle, written);
+  }
+  return write_any(num, length, out, size, handle, written, pad, glo != nullptr);
 }
 
 // `pad_of(i)` is the padding option of an element; `written` may be null.
@@ -247,21 +269,12 @@ using namespace tessel::number;
 
 int lnxn2coptg(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
                uint32_t* written, int32_t pad, lxglo* glo) {
-  const bool is_ascii = handle == nullptr || (glo != nullptr && has_ascii_bytes(*handle));
-  if (is_ascii && pad == 0 && num != nullptr) {
-    const size_t characters =
-        write_amount(num, length, static_cast<uint8_t*>(out), size, decimal_character(handle));
-    if (characters != 0) {
-      if (written != nullptr) *written = static_cast<uint32_t>(characters);
-      return LNX_OK;
-    }
-  }
-  return write_any(num, length, out, size, handle, written, pad, glo);
+  return write_text(num, length, out, size, handle, written, pad, glo);
 }
 
 int lnxn2copt(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
               uint32_t* written, int32_t pad) {
-  return lnxn2coptg(num, length, out, size, handle, written, pad, area_of(handle));
+  return write_text(num, length, out, size, handle, written, pad, area_of(handle));
 }
 
 int lnxn2cg(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
