@@ -3,6 +3,7 @@
 
 #include <limits>
 
+#include "base/integers.h"
 #include "number/view.h"
 #include "wide_int/records.h"
 
@@ -42,8 +43,14 @@ constexpr ub2 digit_range(unsigned bits) {
   return static_cast<ub2>(digits_of(smallest + smallest - Int192(1)) << 8 | digits_of(smallest));
 }
 
-unsigned significant_bits(const Int192& value) {
-  return std::max(value.magnitude().bit_width(), 1U);
+// Of the larger magnitude; at least 1.
+template <typename T>
+unsigned significant_bits(const T& a, const T& b) {
+  if constexpr (std::integral<T>) {
+    return std::bit_width(magnitude_of(int64_t{a}) | magnitude_of(int64_t{b}) | 1);
+  } else {
+    return std::max({a.magnitude().bit_width(), b.magnitude().bit_width(), 1U});
+  }
 }
 
 template <typename T>
@@ -95,14 +102,17 @@ sb4 ldsbget_prec_ondigs(const ldsbctx*, size_t digits, ub4* prec) {
 }
 
 ub2 ldsbget_valsigbits(const void* value, ub4 prec) {
-  return is_class(prec) ? significant_bits(load_widened(value, prec)) : 0;
+  if (!is_class(prec)) return 0;
+  return with_class(prec, [&]<typename T>(T zero) { return significant_bits(load<T>(value), zero); });
 }
 
-ub2 ldsbget_minmaxsigbits(const void* pair, ub4 prec) {
+[[gnu::flatten]] ub2 ldsbget_minmaxsigbits(const void* pair, ub4 prec) {
   if (!is_class(prec)) return 0;
   if (pair == nullptr) return 8 * width_of(prec) - 1;
-  const Bounds<Int192> bounds = load_bounds(pair, prec);
-  return std::max(significant_bits(bounds.minimum), significant_bits(bounds.maximum));
+  return with_class(prec, [&]<typename T>(T) {
+    const Elements<T> bounds(pair);
+    return significant_bits(bounds[0], bounds[1]);
+  });
 }
 
 ub4 ldsbget_minprec(const ldsbctx*, const void* pair, size_t width) {

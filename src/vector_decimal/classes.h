@@ -99,6 +99,7 @@ inline bool is_skipped(const ub1* skip, size_t index) {
 template <typename Visit>
 [[gnu::always_inline]] inline void for_each_taken(size_t count, const ub1* skip, Visit&& visit) {
   if (skip == nullptr) {
+#pragma GCC unroll 4
     for (size_t index = 0; index < count; ++index) visit(index);
     return;
   }

@@ -19,9 +19,9 @@ class Operands {
   Operands(const Operands&) = delete;
   Operands& operator=(const Operands&) = delete;
   ~Operands() {
-    for (void* block : {rescaled_.block, first_copy_.block, second_copy_.block}) {
-      if (block != nullptr) context_.freefn(&context_, block);
-    }
+    release(rescaled_);
+    release(first_copy_);
+    release(second_copy_);
   }
 
   const ldsbv& first() const { return *first_; }
@@ -44,6 +44,9 @@ class Operands {
     void* block = nullptr;
   };
 
+  void release(const Temporary& temporary) const {
+    if (temporary.block != nullptr) context_.freefn(&context_, temporary.block);
+  }
   sb4 rescale();
   sb4 convert(const ldsbv*& operand, Temporary& copy, ub4 prec);
 

@@ -22,6 +22,19 @@ T compute(const T& a, const T& b) {
   }
 }
 
+// Bounds seldom move, and behind this one test no element has to wait for the one before it.
+template <typename T>
+bool is_within(const Bounds<T>& bounds, const T& value) {
+  if constexpr (std::integral<T>) {
+    const auto above_minimum = [&](T other) {
+      return static_cast<std::make_unsigned_t<T>>(compute<Subtract>(other, bounds.minimum));
+    };
+    return above_minimum(value) <= above_minimum(bounds.maximum);
+  } else {
+    return !(value < bounds.minimum) && !(bounds.maximum < value);
+  }
+}
+
 // Calls `work` with a value of the result's type, if that is In or the next wider one.
 template <typename In, typename Wider, typename Work>
 sb4 with_result_class(const ldsbopctx& record, Work work) {
@@ -50,7 +63,12 @@ sb4 map(size_t count, const void* first, const void* second, void* result,
     };
     if (record.minmax == nullptr) return for_each_taken(count, skip_bitmap(record.opt), write);
     Bounds<Out> bounds;
-    for_each_taken(count, skip_bitmap(record.opt), [&](size_t i) { bounds.include(write(i)); });
+    for_each_taken(count, skip_bitmap(record.opt), [&](size_t i) {
+      const Out value = write(i);
+      if (!is_within(bounds, value)) [[unlikely]] {
+        bounds.include(value);
+      }
+    });
     store<Bounds<Out>>(record.minmax, bounds);
   });
 }

@@ -161,16 +161,26 @@ struct RunningBounds {
 
   void widen(T (&pair)[2]) {
 #pragma GCC unroll 4
-    for (size_t turn = 1; turn < kTurns; ++turn) {
-      include(0, minimum[turn]);
-      include(0, maximum[turn]);
-    }
-    const Lanes<T> lowest = minimum[0];
-    const Lanes<T> highest = maximum[0];
-    for (size_t lane = 0; lane < Vector<T>::kLanes; ++lane) {
-      if (lowest[lane] < pair[0]) pair[0] = lowest[lane];
-      if (highest[lane] > pair[1]) pair[1] = highest[lane];
-    }
+    for (size_t turn = 1; turn < kTurns; ++turn) join(minimum[turn], maximum[turn]);
+    fold<kRegisterBytes / 2>();
+    if (minimum[0][0] < pair[0]) pair[0] = minimum[0][0];
+    if (maximum[0][0] > pair[1]) pair[1] = maximum[0][0];
+  }
+
+ private:
+  void join(Lanes<T> lowest, Lanes<T> highest) {
+    minimum[0] = lowest < minimum[0] ? lowest : minimum[0];
+    maximum[0] = highest > maximum[0] ? highest : maximum[0];
+  }
+
+  // Halves the lanes that count until one is left.
+  template <size_t kBytes>
+  void fold() {
+    const auto upper_half = [](Lanes<T> lanes) {
+      return reinterpret_cast<Lanes<T>>(_mm_srli_si128(reinterpret_cast<__m128i>(lanes), kBytes));
+    };
+    join(upper_half(minimum[0]), upper_half(maximum[0]));
+    if constexpr (kBytes > sizeof(T)) fold<kBytes / 2>();
   }
 };
 
@@ -188,22 +198,22 @@ struct Map {
       return lanes;
     };
 
-    RunningBounds<Out> bounds;
-    const size_t done =
-        call.record.minmax == nullptr
-            ? for_each_register<Out>(call.count, call.skip(),
-                                     [&](size_t index, size_t, auto) { write(index); })
-            : for_each_register<Out>(
-                  call.count, call.skip(), [&](size_t index, size_t turn, auto skipped) {
-                    bounds.include(turn, without_skipped<Out>(write(index), skipped));
-                  });
-
-    Out pair[2] = {};
-    if (done < call.count) {
+    const auto finish = [&](size_t done, Out* pair) {
+      if (done == call.count) return;
       call.finish(generic, done, kConstantFirst ? 0 : sizeof(In), sizeof(In),
                   static_cast<char*>(call.result) + done * sizeof(Out), pair);
+    };
+
+    if (call.record.minmax == nullptr) {
+      const auto visit = [&](size_t index, size_t, auto) { write(index); };
+      return finish(for_each_register<Out>(call.count, call.skip(), visit), nullptr);
     }
-    if (call.record.minmax == nullptr) return;
+    RunningBounds<Out> bounds;
+    const auto visit = [&](size_t index, size_t turn, auto skipped) {
+      bounds.include(turn, without_skipped<Out>(write(index), skipped));
+    };
+    Out pair[2] = {};
+    finish(for_each_register<Out>(call.count, call.skip(), visit), pair);
     bounds.widen(pair);
     std::memcpy(call.record.minmax, pair, sizeof pair);
   }
