@@ -97,7 +97,7 @@ inline constexpr auto kFoldedNameBytes = [] {
 
 constexpr int compare_names(const char* first, const char* second) {
   for (;; ++first, ++second) {
-    // Most names are spelled as they are stored, and neighbours share long beginnings.
+    // Most names are spelled as they are stored.
     for (; *first == *second; ++first, ++second) {
       if (*first == '\0') return 0;
     }

@@ -40,26 +40,30 @@ class Image {
   explicit Image(const void* bytes) : bytes_(static_cast<const ub1*>(bytes)) {}
 
   ImageHeader header() const { return load<ImageHeader>(bytes_); }
+  ub4 size() const { return load<ub4>(bytes_ + offsetof(ImageHeader, size)); }
   const ub1* at(ub4 position) const { return bytes_ + position; }
   const char* text(ub4 position) const { return reinterpret_cast<const char*>(at(position)); }
 
   ZoneEntry zone(ub2 id) const { return table_entry<ZoneEntry>(at(sizeof(ImageHeader)), id); }
-  NameEntry name(ub4 index) const { return table_entry<NameEntry>(at(header().names), index); }
-  OffsetRow row(ub4 index) const { return table_entry<OffsetRow>(at(header().rows), index); }
+  NameEntry name(ub4 index) const { return table_entry<NameEntry>(table(offsetof(ImageHeader, names)), index); }
+  OffsetRow row(ub4 index) const { return table_entry<OffsetRow>(table(offsetof(ImageHeader, rows)), index); }
 
   // By the index of a transition.
-  const ub1* time_bytes(ub4 index) const { return at(header().times) + index * sizeof(LdiDate); }
+  const ub1* time_bytes(ub4 index) const { return table(offsetof(ImageHeader, times)) + index * sizeof(LdiDate); }
   LdiDate time_of(ub4 index) const { return load<LdiDate>(time_bytes(index)); }
   OffsetRow row_of(ub4 index) const {
-    return row(table_entry<ub2>(at(header().row_indexes), index));
+    return row(table_entry<ub2>(table(offsetof(ImageHeader, row_indexes)), index));
   }
-  ub1 flag_of(ub4 index) const { return at(header().flags)[index]; }
+  ub1 flag_of(ub4 index) const { return table(offsetof(ImageHeader, flags))[index]; }
   const char* abbreviation_of(ub4 index) const { return text(row_of(index).abbreviation); }
   Transition transition(ub4 index) const {
     return {time_of(index), row_of(index).offset, flag_of(index)};
   }
 
  private:
+  // By where the header has its position: header() would copy all the other fields too.
+  const ub1* table(size_t field) const { return at(load<ub4>(bytes_ + field)); }
+
   const ub1* bytes_;
 };
 

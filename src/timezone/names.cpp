@@ -4,6 +4,7 @@
 
 #include <cstring>
 
+#include "base/common_prefix.h"
 #include "timezone/image.h"
 
 namespace tessel::timezone {
@@ -20,9 +21,15 @@ ub4 get_header_field(const ltzfile* zones, ub2 ImageHeader::*field, ub2* out) {
   return LTZ_OK;
 }
 
-int compare_with_entry(void* image, const void* name, const void* entry) {
-  return compare_names(static_cast<const char*>(name),
-                       static_cast<const Image*>(image)->text(load<NameEntry>(entry).name));
+// Neighbours share long beginnings, which are passed a block at a time. A block may reach beyond the
+// stored name, but not beyond the image.
+int compare_with_entry(void* zones, const void* key, const void* entry) {
+  const Image image(zones);
+  const std::string_view name = *static_cast<const std::string_view*>(key);
+  const ub4 position = load<NameEntry>(entry).name;
+  const size_t same =
+      common_prefix(byte_span(name), {image.at(position), image.size() - position});
+  return compare_names(name.data() + same, image.text(position) + same);
 }
 
 }  // namespace
@@ -57,11 +64,12 @@ sword ltzCmp(const char* first, const char* second) { return compare_names(first
 ub4 ltzID(const lxhnd* handle, lxglo* glo, const ltzfile* zones, char* name, ub2* id) {
   if (const ub4 status = check_image(zones)) return status;
   if (name == nullptr || id == nullptr) return LTZ_MISSING;
-  ltzAscEbcConvertR(handle, glo, name, std::strlen(name));
-  Image image(zones);
+  const std::string_view key = name;
+  ltzAscEbcConvertR(handle, glo, name, key.size());
+  const Image image(zones);
   const ImageHeader header = image.header();
-  const void* entry = lsrbsx(name, image.at(header.names), header.name_count, sizeof(NameEntry),
-                             compare_with_entry, &image);
+  const void* entry = lsrbsx(&key, image.at(header.names), header.name_count, sizeof(NameEntry),
+                             compare_with_entry, const_cast<ltzfile*>(zones));
   if (entry == nullptr) return LTZ_NOT_FOUND;
   *id = load<NameEntry>(entry).id;
   return LTZ_OK;

@@ -23,6 +23,12 @@ bool TextOutput::append_characters(ByteSpan text) {
   return true;
 }
 
+bool TextOutput::append_digit_characters(uint32_t value, size_t count) {
+  uint8_t digits[10];
+  store_decimal(digits, value, count, alphabet_.native('0'));
+  return append_characters({digits, count});
+}
+
 bool TextOutput::append_basic(std::string_view characters) {
   for (const char character : characters) {
     const uint8_t byte = alphabet_.native(character);

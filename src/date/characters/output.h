@@ -21,7 +21,7 @@ class TextOutput {
       : alphabet_(alphabet),
         writer_(buffer.data(), buffer.size(), alphabet.charset().shift_bytes()),
         form_(form),
-        is_plain_(form == OutputForm::kBytes && !alphabet.charset().is_shift_sensitive()) {
+        is_plain_(form == OutputForm::kBytes && buffer.data() != nullptr && !alphabet.charset().is_shift_sensitive()) {
     writer_.keep_room_to_close();
   }
 
@@ -34,17 +34,20 @@ class TextOutput {
   // These write as many whole characters as fit, and return whether that was all. A text is in the
   // alphabet's set and starts in single-byte mode; basic characters are given in ASCII.
   bool append(ByteSpan text) {
-    if (is_plain_ && (text.size() == 1 ? writer_.put(text) : writer_.append(text))) return true;
-    return append_characters(text);
+    if (!is_plain_ || text.size() > writer_.room()) return append_characters(text);
+    if (text.size() != 1) return writer_.append(text);
+    *writer_.position() = text[0];
+    writer_.advance(1);
+    return true;
   }
   // The last `count` (at most 10) digits of `value`.
   bool append_digits(uint32_t value, size_t count) {
-    uint8_t work[10];
-    const bool in_place = is_plain_ && count <= writer_.room();
-    uint8_t* digits = in_place ? writer_.position() : work;
-    store_decimal(digits, value, count, alphabet_.native('0'));
-    if (!in_place) return append_characters({work, count});
+    if (!is_plain_ || count > writer_.room()) return append_digit_characters(value, count);
+    uint8_t* const place = writer_.position();
+    const uint8_t zero = alphabet_.native('0');
     writer_.advance(count);
+    // With the usual width as a constant, the compiler unrolls the loop.
+    count == 2 ? store_decimal(place, value, 2, zero) : store_decimal(place, value, count, zero);
     return true;
   }
   bool append_basic(std::string_view characters);
@@ -63,6 +66,7 @@ class TextOutput {
 
  private:
   bool append_characters(ByteSpan text);
+  bool append_digit_characters(uint32_t value, size_t count);
   bool put(ByteSpan character);
 
   const Alphabet& alphabet_;

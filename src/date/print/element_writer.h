@@ -40,9 +40,11 @@ class ElementWriter {
     if (value < 0 || field.is_signed || field.grouped || has_suffix)
       return any_number(value, field, style);
     // Nearly every number is a few plain digits.
-    const size_t digits = decimal_digit_count(value);
-    const size_t width = (style & LDX_MODIFIER_FILL) && field.width != 0 ? field.width : digits;
-    return fitted(digits <= width && output_.append_digits(value, width));
+    const auto magnitude = static_cast<uint32_t>(value);
+    const bool is_filled = (style & LDX_MODIFIER_FILL) != 0 && field.width != 0;
+    const size_t width = is_filled ? field.width : decimal_digit_count(magnitude);
+    const bool is_too_wide = width < std::size(kPowersOfTen) && magnitude >= kPowersOfTen[width];
+    return fitted(!is_too_wide && output_.append_digits(magnitude, width));
   }
 
   // A month of the handle's calendar, from 1.

@@ -1,5 +1,6 @@
 #include "datetime/text/print/printer.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "date/context.h"
@@ -13,6 +14,7 @@ Status Printer::prepare(const LdiDate& value, const LdiTZInter* session) {
   if (const Status status = to_local_time(value, session, zones_, local_, abbreviation_)) {
     return status;
   }
+  parts_ = parts_of(local_.type);
   if (value.type == LDI_TIMESTAMP) set_zone(local_, {});
   calendar_ = {local_.year, local_.month, local_.day};
 
@@ -41,16 +43,16 @@ Status Printer::prepare(const LdiDate& value, const LdiTZInter* session) {
 
 Status Printer::write_element(Token token) {
   const int code = token.code();
-  if (!is_date_time_type(local_.type)) return LDI_ERROR_INCONSISTENT;
   if (kTimeElements.contains(code)) {
-    if (has_time(local_.type)) return write_time_element(token);
+    if (has(LDI_PART_TIME)) return write_time_element(token);
   } else if (kZoneElements.contains(code)) {
-    if (kOffsetElements.contains(code) ? has_zone(local_.type) : has_time(local_.type)) {
+    if (has(kOffsetElements.contains(code) ? LDI_PART_ZONE : LDI_PART_TIME)) {
       return write_zone_element(token);
     }
-  } else if (has_date(local_.type)) {
+  } else if (has(LDI_PART_DATE)) {
     return write_date_element(token);
   }
+  if (parts_ == 0) return LDI_ERROR_INCONSISTENT;
   return LDX_ERROR_UNKNOWN_ELEMENT;
 }
 
@@ -206,8 +208,13 @@ Status Printer::write_zone_word(std::string_view word, uint8_t style) {
   const date::Alphabet& alphabet = output_.alphabet();
   const bool in_capitals = (style & LDI_MODIFIER_CAPITALS) != 0;
   uint8_t bytes[kLongestRegionName];
-  for (size_t at = 0; at < word.size(); ++at) {
-    bytes[at] = alphabet.native(in_capitals ? ascii::to_upper(word[at]) : word[at]);
+  if (in_capitals) {
+    std::transform(word.begin(), word.end(), bytes, ascii::to_upper<uint8_t>);
+  } else {
+    copy_bytes(bytes, byte_span(word));
+  }
+  if (alphabet.is_ebcdic()) {
+    std::transform(bytes, bytes + word.size(), bytes, [&](char c) { return alphabet.native(c); });
   }
   return writer_.name({bytes, word.size()}, style & LDI_MODIFIER_INITIAL_CAPITAL);
 }

@@ -33,6 +33,7 @@ class Printer {
   Status write_zone_word(std::string_view word, uint8_t style);
   Status write_number(Token token, int32_t value, char plus_sign = ' ');
   char offset_sign() const;
+  bool has(unsigned part) const { return (parts_ & part) != 0; }
 
   date::TextOutput& output_;
   date::ElementWriter writer_;
@@ -40,6 +41,7 @@ class Printer {
   const ltzfile* zones_;
 
   LdiDate local_;               // with the Gregorian date, on which all counting is done
+  unsigned parts_ = 0;          // of its type
   date::CivilDate calendar_{};  // the same day in the handle's calendar
   sb4 era_ = LX_NO_ERA;
   const char* abbreviation_ = "";
