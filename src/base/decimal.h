@@ -40,12 +40,16 @@ struct DigitRun {
 
 // The digits that a text begins with; there may be none.
 constexpr DigitRun leading_digits(ByteSpan text, uint8_t zero = '0') {
+  const auto at_digit = [&](size_t at) {
+    return at < text.size() && static_cast<uint8_t>(text[at] - zero) <= 9;
+  };
   DigitRun run;
-  for (const uint8_t byte : text) {
-    const auto digit = static_cast<uint8_t>(byte - zero);
-    if (digit > 9) break;
-    run.value = run.value * 10 + digit;
-    if (++run.count > 18 && run.value > DigitRun::kLargest) run.value = DigitRun::kLargest;
+  for (; at_digit(run.count); ++run.count) {
+    run.value = run.value * 10 + (text[run.count] - zero);
+    if (run.value > DigitRun::kLargest) [[unlikely]] {
+      while (at_digit(run.count)) ++run.count;
+      return {DigitRun::kLargest, run.count};
+    }
   }
   return run;
 }

@@ -45,11 +45,17 @@ class Image {
   const char* text(ub4 position) const { return reinterpret_cast<const char*>(at(position)); }
 
   ZoneEntry zone(ub2 id) const { return table_entry<ZoneEntry>(at(sizeof(ImageHeader)), id); }
-  NameEntry name(ub4 index) const { return table_entry<NameEntry>(table(offsetof(ImageHeader, names)), index); }
-  OffsetRow row(ub4 index) const { return table_entry<OffsetRow>(table(offsetof(ImageHeader, rows)), index); }
+  NameEntry name(ub4 index) const {
+    return table_entry<NameEntry>(table(offsetof(ImageHeader, names)), index);
+  }
+  OffsetRow row(ub4 index) const {
+    return table_entry<OffsetRow>(table(offsetof(ImageHeader, rows)), index);
+  }
 
   // By the index of a transition.
-  const ub1* time_bytes(ub4 index) const { return table(offsetof(ImageHeader, times)) + index * sizeof(LdiDate); }
+  const ub1* time_bytes(ub4 index) const {
+    return table(offsetof(ImageHeader, times)) + index * sizeof(LdiDate);
+  }
   LdiDate time_of(ub4 index) const { return load<LdiDate>(time_bytes(index)); }
   OffsetRow row_of(ub4 index) const {
     return row(table_entry<ub2>(table(offsetof(ImageHeader, row_indexes)), index));

@@ -21,14 +21,13 @@ ub4 get_header_field(const ltzfile* zones, ub2 ImageHeader::*field, ub2* out) {
   return LTZ_OK;
 }
 
-// Neighbours share long beginnings, which are passed a block at a time. A block may reach beyond the
-// stored name, but not beyond the image.
+// Neighbours share long beginnings, which are passed a block at a time. A block may reach beyond
+// the stored name, but not beyond the image.
 int compare_with_entry(void* zones, const void* key, const void* entry) {
   const Image image(zones);
   const std::string_view name = *static_cast<const std::string_view*>(key);
   const ub4 position = load<NameEntry>(entry).name;
-  const size_t same =
-      common_prefix(byte_span(name), {image.at(position), image.size() - position});
+  const size_t same = common_prefix(byte_span(name), {image.at(position), image.size() - position});
   return compare_names(name.data() + same, image.text(position) + same);
 }
 

@@ -14,16 +14,21 @@ namespace {
 // ltzGet() has no size argument, and refuses only what cannot be an abbreviation.
 constexpr ub4 kAssumedAbbreviationRoom = 10'000;
 
-// The loop's only branch is on the count, so the times cause no mispredictions.
+// The loops' only branches are on the count, so the times cause no mispredictions. A long run is
+// halved twice in a step, since three probes side by side take hardly longer than one.
 ub4 search(Image image, const ZoneEntry& zone, int64_t key) {
   const ub1* const first = image.time_bytes(zone.first);
   const ub1* found = first;
-  for (size_t count = zone.count; count > 1;) {
-    const size_t half = count / 2;
-    const ub1* const probe = found + half * sizeof(LdiDate);
-    found = time_key(probe) <= key ? probe : found;
-    count -= half;
+  const auto try_at = [&](const ub1* probe) { found = time_key(probe) <= key ? probe : found; };
+  size_t count = zone.count;
+  for (; count >= 4; count -= count / 4 * 3) {
+    const ub1* const start = found;
+    const size_t quarter = count / 4 * sizeof(LdiDate);
+    try_at(start + quarter);
+    try_at(start + 2 * quarter);
+    try_at(start + 3 * quarter);
   }
+  for (; count > 1; count -= count / 2) try_at(found + count / 2 * sizeof(LdiDate));
   return zone.first + static_cast<ub4>(found - first) / sizeof(LdiDate);
 }
 

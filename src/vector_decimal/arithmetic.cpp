@@ -52,8 +52,8 @@ sb4 choose_classes(int bits, ub4 wider_operand, const ldsbvopt* options, Classes
 }
 
 // If one of the two is a single value, it is `first`.
-[[gnu::flatten]] sb4 operate(const ldsbctx& context, ub4 operation, const ldsbv& first, const ldsbv& second,
-            ldsbv& result, const ldsbvopt* options) {
+[[gnu::flatten]] sb4 operate(const ldsbctx& context, ub4 operation, const ldsbv& first,
+                             const ldsbv& second, ldsbv& result, const ldsbvopt* options) {
   if (!is_single(first) && first.count != second.count) return LDSB_ERROR_COUNTS_DIFFER;
   const bool product = operation == LDSB_OP_MUL;
   Operands operands(context, first, second, options);

@@ -103,7 +103,8 @@ sb4 ldsbget_prec_ondigs(const ldsbctx*, size_t digits, ub4* prec) {
 
 ub2 ldsbget_valsigbits(const void* value, ub4 prec) {
   if (!is_class(prec)) return 0;
-  return with_class(prec, [&]<typename T>(T zero) { return significant_bits(load<T>(value), zero); });
+  return with_class(prec,
+                    [&]<typename T>(T zero) { return significant_bits(load<T>(value), zero); });
 }
 
 [[gnu::flatten]] ub2 ldsbget_minmaxsigbits(const void* pair, ub4 prec) {

@@ -21,7 +21,8 @@ class TextOutput {
       : alphabet_(alphabet),
         writer_(buffer.data(), buffer.size(), alphabet.charset().shift_bytes()),
         form_(form),
-        is_plain_(form == OutputForm::kBytes && buffer.data() != nullptr && !alphabet.charset().is_shift_sensitive()) {
+        is_plain_(form == OutputForm::kBytes && buffer.data() != nullptr &&
+                  !alphabet.charset().is_shift_sensitive()) {
     writer_.keep_room_to_close();
   }
 

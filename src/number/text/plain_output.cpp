@@ -163,7 +163,8 @@ class Field {
 };
 
 [[gnu::noinline]] int write_any(const lnxnum* num, size_t length, void* out, int32_t size,
-                                const lxhnd* handle, uint32_t* written, int32_t pad, bool has_area) {
+                                const lxhnd* handle, uint32_t* written, int32_t pad,
+                                bool has_area) {
   if (size == 0) return LNX_FAILED;
   auto* const field = static_cast<uint8_t*>(out);
   const std::optional<View> value = checked_value(num, length);
@@ -200,7 +201,9 @@ template <size_t kLongest>
                                                  uint32_t* written) {
   if (length < 2 || length > kLongest) __builtin_unreachable();
   constexpr bool kIsShort = kLongest <= 1 + kLanes;
-  const auto write_unusual = [&] { return write_any(num, length, out, size, handle, written, 0, true); };
+  const auto write_unusual = [&] {
+    return write_any(num, length, out, size, handle, written, 0, true);
+  };
   const View number(num, length);
   const Mantissa mantissa = Mantissa::of(number);
   if (!is_well_formed(number, mantissa)) return write_unusual();
@@ -232,13 +235,16 @@ template <size_t kLongest>
   return LNX_OK;
 }
 
-[[gnu::always_inline]] inline int write_text(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
-               uint32_t* written, int32_t pad, const lxglo* glo) {
+[[gnu::always_inline]] inline int write_text(const lnxnum* num, size_t length, void* out,
+                                             int32_t size, const lxhnd* handle, uint32_t* written,
+                                             int32_t pad, const lxglo* glo) {
   const bool is_ascii = handle == nullptr || (glo != nullptr && has_ascii_bytes(*handle));
   if (is_ascii && pad == 0 && num != nullptr) {
     if (length == 0 && *num != 0) length = *num++;
-    if (length >= 2 && length <= 1 + kLanes) return write_amount<1 + kLanes>(num, length, out, size, handle, written);
-    if (length >= 2 && length <= LNX_MAX_SIZE) return write_amount<LNX_MAX_SIZE>(num, length, out, size, handle, written);
+    if (length >= 2 && length <= 1 + kLanes)
+      return write_amount<1 + kLanes>(num, length, out, size, handle, written);
+    if (length >= 2 && length <= LNX_MAX_SIZE)
+      return write_amount<LNX_MAX_SIZE>(num, length, out, size, handle, written);
   }
   return write_any(num, length, out, size, handle, written, pad, glo != nullptr);
 }

@@ -86,13 +86,12 @@ class FixedReader {
 
   // Copies what precedes the next blank, up to `most` bytes, and a terminator.
   void word(char* target, size_t most) {
-    const date::Alphabet* const ebcdic = ebcdic_;
-    size_t length = 0;
-    for (const uint8_t byte : text::prefix(rest_, most)) {
-      const char character = ebcdic == nullptr ? static_cast<char>(byte) : ascii_of(*ebcdic, byte);
-      if (character == ' ') break;
-      target[length++] = character;
-    }
+    const ByteSpan text = text::prefix(rest_, most);
+    const uint8_t blank = ebcdic_ == nullptr ? ' ' : date::to_ebcdic(' ');
+    const size_t length = std::min(as_text(text).find(static_cast<char>(blank)), text.size());
+    copy_bytes(target, text.first(length));
+    for (size_t at = 0; ebcdic_ != nullptr && at < length; ++at)
+      target[at] = ascii_of(*ebcdic_, text[at]);
     target[length] = 0;
     advance(length);
   }
