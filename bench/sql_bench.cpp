@@ -2,6 +2,7 @@
 #include <tesselcore/sql.h>
 
 #include <cstring>
+#include <random>
 
 #include "support/compare.h"
 #include "support/locale.h"
@@ -25,6 +26,25 @@ auto over(const std::vector<std::string>& rows, Search search) {
     for (const std::string& row : rows) found += search(row);
     return found;
   };
+}
+
+// Values of a column, of 10 to 100 bytes: phrases in a row, with `word` anywhere among them.
+std::vector<std::string> column_values(const std::string& language, const std::string& word) {
+  constexpr size_t kValues = 10000;
+  const std::vector<std::string> phrases = test::real_phrases(language);
+  std::mt19937 random(15);
+  std::vector<std::string> values;
+  while (values.size() < kValues) {
+    const size_t count = 1 + random() % 8;
+    const size_t place = random() % (count + 1);
+    std::string value;
+    for (size_t index = 0; index <= count; ++index) {
+      if (index != 0) value += ' ';
+      value += index == place ? word : phrases[random() % phrases.size()];
+    }
+    if (value.size() >= 10 && value.size() <= 100) values.push_back(value);
+  }
+  return values;
 }
 
 void compare_searches(const std::string& what, const std::vector<std::string>& rows,
@@ -55,6 +75,8 @@ void add_comparisons() {
     compare_searches(language + ", at the end of 4 KB", {test::real_text(language, 4000) + word},
                      word);
     compare_searches(language + ", short rows", test::real_phrases(language), word);
+    compare_searches(language + ", 10-100 bytes with the word", column_values(language, word), word);
+    compare_searches(language + ", 10-100 bytes without it", column_values(language, ""), word);
   }
 }
 
