@@ -62,6 +62,27 @@ class Case {
              third_.size(), 0, 0, 0, 0, nullptr, flags, &status_, handle_, collation_, glo_);
   }
 
+  // The usual searches have short cuts, which a second "%" and a flag without effect avoid.
+  void short_cuts() {
+    const auto like = [&](const std::string& pattern) {
+      const ExactBuffer exact(pattern);
+      const ub8 matched = lxkLike2(text_.data(), text_.size(), exact.data(), exact.size(),
+                                   third_.data(), third_.size(), 0, 0, 0, 0, nullptr, unit_,
+                                   &status_, handle_, LX_COLL_BINARY, glo_);
+      return std::pair(matched, status_);
+    };
+    const std::string pattern = "%" + std::string(second_.text()) + "%";
+    const bool has_short_cut = (handle_->flags & (LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY)) &&
+                               locale_.nul_width() == 1 && unit_ != LX_UNIT_COMPLETE;
+    FUZZ_CHECK(!has_short_cut || third_.text() == "%" || like(pattern) == like("%" + pattern));
+
+    const auto position = [&](ub4 flags) {
+      return lxkInstr2(text_.data(), text_.size(), second_.data(), second_.size(), 1, 1, flags,
+                       handle_, LX_COLL_BINARY, glo_);
+    };
+    FUZZ_CHECK(position(0) == position(LXK_LIKE_CHECKED));
+  }
+
   void prefix() {
     const ExactBuffer prefix(text_.size() + (locale_.shift_sensitive() ? 1 : 0));
     size_t bytes = 0;
@@ -159,7 +180,7 @@ class Case {
 };
 
 constexpr void (Case::*kEntries[])() = {&Case::like, &Case::prefix,  &Case::instr, &Case::substr,
-                                        &Case::trim, &Case::rewrite, &Case::join,  &Case::convert};
+                                        &Case::trim, &Case::rewrite, &Case::join,  &Case::convert, &Case::short_cuts};
 
 }  // namespace
 }  // namespace tessel::test

@@ -4,11 +4,15 @@
 
 #include "sql/conventions.h"
 #include "sql/equality.h"
+#include "text/string/units.h"
 
 using namespace tessel;
 using namespace tessel::sql;
 
 namespace {
+
+// Most rows lack what is sought, and searching one this short a second time costs little.
+constexpr size_t kShortRow = 256;
 
 // The unit that matches start on.
 Unit unit_of_instr(const Charset& charset, ub4 flags) {
@@ -247,6 +251,31 @@ sb8 instr_linguistic(const Scan& given, const Charset& charset, const Collator& 
   return instr_binary(scan, SameBytes(units), query);
 }
 
+// The position of the character at an offset; nothing if that lies inside a character.
+[[gnu::noinline]] std::optional<sb8> position_in_utf8(ByteSpan text, size_t offset, const lxhnd& handle, lxglo& glo) {
+  const Extent before = text::measure_utf8(Charset(handle, glo), text.first(offset),
+                                           text::Ending::kLength, /*utf16_units=*/false, SIZE_MAX);
+  return before.bytes == offset ? std::optional<sb8>(before.characters + 1) : std::nullopt;
+}
+
+// What a binary search comes to, where the first place that has the same bytes settles it. In a
+// short row, that is found in less time than it takes to get ready for a scan.
+std::optional<sb8> instr_by_first_place(ByteSpan text, ByteSpan search, bool wants_first, ub4 flags,
+                                        const lxhnd& handle, lxglo& glo) {
+  const EncodingKind kind = text::encoding_kind(handle);
+  if (kind == EncodingKind::kShift || (flags & LX_UNIT_COMPLETE) != 0) return std::nullopt;
+  const bool place_tells = wants_first && (kind == EncodingKind::kSingleByte ||
+                                           (kind == EncodingKind::kUtf8 && flags == 0));
+  if (!place_tells && text.size() >= kShortRow) return std::nullopt;
+
+  const uint8_t* found = find_bytes(text, search);
+  if (found == nullptr) return 0;
+  if (!place_tells) return std::nullopt;
+  const size_t offset = found - text.data();
+  if (kind == EncodingKind::kSingleByte) return offset + 1;
+  return position_in_utf8(text, offset, handle, glo);
+}
+
 }  // namespace
 
 sb8 lxkInstr(const void* text, size_t length, const void* search, size_t search_length,
@@ -266,9 +295,12 @@ sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search
 
   const ByteSpan row = byte_span(text, length);
   const ByteSpan wanted = byte_span(search, search_length);
-  const bool needs_same_bytes = *collation == 0 && (flags & LX_UNIT_COMPLETE) == 0 &&
-                                !locale::has_flag(*handle, LX_HANDLE_SHIFT_SENSITIVE);
-  if (needs_same_bytes && length < kShortRow && find_bytes(row, wanted) == nullptr) return 0;
+  if (*collation == 0) {
+    const bool wants_first = position == 1 && occurrence == 1;
+    const std::optional<sb8> settled =
+        instr_by_first_place(row, wanted, wants_first, flags, *handle, *glo);
+    if (settled) return *settled;
+  }
   return instr(row, {{wanted}, position < 0, distance, occurrence}, flags, *handle, *collation,
                *glo);
 }

@@ -70,6 +70,8 @@ TEST(Like, KnowsWhatOneCharacterIs) {
       {"AL32UTF8", 0, "a long row of words", "%long r_w of words%", "", true},
       {"AL32UTF8", 0, "a long row of words", "%long row of w%s%", "", true},
       {"AL32UTF8", 0, "a long row of words", "%long row of words.%", "", false},
+      {"AL32UTF8", 0, "5% off", "%5!% o%", "!", true},
+      {"AL32UTF8", 0, "5!! off", "%5!! o%", "!", false},
       {"AL32UTF8", 0, "!a", "!%", "!x", true},
       {"ISO-8859-1", 0, "!a", "!%", "!x", true},
   };
@@ -94,6 +96,8 @@ TEST(Like, JudgesBrokenInput) {
       {"SHIFT-JIS", 0, "a", "%\x83", "", LXK_STATUS_BAD_PATTERN},
       {"AL32UTF8", 0, "\xE3", "%", "", LXK_STATUS_OK},
       {"AL32UTF8", 0, "a", "\xE3", "!", LXK_STATUS_BAD_PATTERN},
+      {"AL32UTF8", 0, "aя", "%\x8F%", "", LXK_STATUS_OK},
+      {"AL32UTF8", 0, "aя", "%a\xD1%", "", LXK_STATUS_OK},
       {"AL32UTF8", LX_UNIT_COMPLETE, "a\xE3", "%", "", LX_STATUS_EXHAUSTED},
       {"AL32UTF8", LX_UNIT_COMPLETE, "a", "%\xE3", "", LXK_STATUS_BAD_PATTERN},
       {"AL32UTF8", LX_UNIT_COMPLETE, "\x80\u0301", "\x81\u0301", "", LXK_STATUS_OK},

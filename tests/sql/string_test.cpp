@@ -100,6 +100,9 @@ TEST(Strings, NeverTakePartOfACharacter) {
   Sql chinese("GB18030");
   EXPECT_EQ(chinese.trim("\u0081a", "\u0080", kBothEnds), chinese.bytes("\u0081a"));
   EXPECT_EQ(chinese.substr("\u0081a", 3, 3, LXK_BYTES), "  a");
+  Sql utf8("AL32UTF8");
+  utf8.raw = true;
+  EXPECT_EQ(utf8.instr("я\x8F", "\x8F"), 2);
   Sql utf16("AL16UTF16");
   EXPECT_EQ(utf16.instr("\u0141\u4200\u4142", "\u4142"), 3);
 }

@@ -200,18 +200,48 @@ Unit unit_of_like(ub4 flags) {
   return (flags & LX_UNIT_CODE_POINT) != 0 ? Unit::kCodePoint : Unit::kCharacter;
 }
 
-// Whether a binary match of "%word%" is sure to fail, and to report nothing.
-bool lacks_word(const Request& request, const lxhnd& handle, ub4 flags) {
+// The word of a pattern "%word%" that has no other special character; else nothing.
+ByteSpan enclosed_word(const Request& request) {
+  const auto [percent, underscore] = kAsciiWildcards;
   const ByteSpan pattern = request.pattern;
-  const EncodingKind kind = text::encoding_kind(handle);
-  if ((kind != EncodingKind::kSingleByte && kind != EncodingKind::kUtf8) ||
-      (flags & LX_UNIT_COMPLETE) != 0 || !request.escape.empty() || pattern.size() < 3 ||
-      pattern.front() != kAsciiWildcards.percent || pattern.back() != kAsciiWildcards.percent) {
-    return false;
+  const ByteSpan escape = request.escape;
+  if (pattern.size() < 3 || pattern.front() != percent || pattern.back() != percent) return {};
+  if (!escape.empty() && (escape.size() > 1 || has_either_byte(pattern, escape[0], escape[0]))) {
+    return {};
   }
   const ByteSpan word = pattern.subspan(1, pattern.size() - 2);
-  return find_bytes(request.text, word) == nullptr &&
-         !has_either_byte(word, kAsciiWildcards.percent, kAsciiWildcards.underscore);
+  return has_either_byte(word, percent, underscore) ? ByteSpan() : word;
+}
+
+// Whether the word of "%word%", whose bytes stand at `place`, is whole characters in both.
+[[gnu::noinline]] bool is_whole_utf8_word(const Request& request, size_t place, Unit unit,
+                                          const lxhnd& handle, lxglo& glo) {
+  const Charset charset(handle, glo);
+  const Units units(charset, unit, glo);
+  const auto is_boundary = [&](ByteSpan text, size_t offset) {
+    return units.boundary_from(text, 0, offset) == offset;
+  };
+  const size_t length = request.pattern.size() - 2;
+  return is_boundary(request.text, place) && is_boundary(request.pattern, 1 + length) &&
+         (unit == Unit::kCharacter || is_boundary(request.text, place + length));
+}
+
+// The binary match of "%word%", which has nothing to report, without taking the pattern apart.
+// Nothing where the matcher must decide: other patterns and sets, and broken characters.
+std::optional<bool> holds_word(const Request& request, const lxhnd& handle, ub4 flags,
+                               const sb4* skip_table, lxglo& glo) {
+  const EncodingKind kind = text::encoding_kind(handle);
+  if (kind != EncodingKind::kSingleByte && kind != EncodingKind::kUtf8) return std::nullopt;
+  const ByteSpan word = enclosed_word(request);
+  if (word.empty() || (flags & LX_UNIT_COMPLETE) != 0) return std::nullopt;
+  const uint8_t* found = find_bytes(request.text, word);
+  if (found == nullptr) return false;
+  if (kind == EncodingKind::kSingleByte || (flags & LXK_RAW_BYTES) != 0) {
+    return skip_table == nullptr || occurs_by_skipping(request.text, word, skip_table);
+  }
+  const size_t place = found - request.text.data();
+  if (is_whole_utf8_word(request, place, unit_of_like(flags), handle, glo)) return true;
+  return std::nullopt;
 }
 
 [[gnu::noinline]] bool like(const Request& request, const Language& language, ub4 flags,
@@ -252,7 +282,10 @@ ub8 lxkLike2(const void* text, size_t length, const void* pattern, size_t patter
   const std::optional<lxcollid> collation =
       collation_for_comparing(*handle, collation_id, status, *glo);
   if (!collation) return 0;
-  if (*collation == 0 && length < kShortRow && lacks_word(request, *handle, flags)) return 0;
+  if (*collation == 0) {
+    const std::optional<bool> holds = holds_word(request, *handle, flags, skip_table, *glo);
+    if (holds) return *holds;
+  }
   const bool matched = like(request, {handle, *collation, glo}, flags, skip_table);
   if (status != nullptr && *status == LXK_STATUS_OK) *status = locale::status(*glo);
   return matched;
