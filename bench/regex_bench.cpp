@@ -80,12 +80,15 @@ void compare_counts(const Workload& workload) {
       [=] { return engines->peer_count(text); });
 }
 
-void compare_likes(const Workload& workload) {
-  const auto engines = std::make_shared<Engines>(workload);
-  std::vector<std::string> values = test::real_phrases(workload.language);
-  values.resize(kValues);
+void compare_likes_of(const std::string& name, const std::shared_ptr<Engines>& engines,
+                      const std::vector<std::string>& values) {
+  for (const std::string& value : values) {
+    if (engines->like(value) != engines->peer_like(value)) {
+      throw std::logic_error("the engines differ on " + name);
+    }
+  }
   compare(
-      name_of("like", workload), "PCRE2", 1.0,
+      name, "PCRE2", 1.0,
       [=] {
         return std::ranges::count_if(values, [&](auto& value) { return engines->like(value); });
       },
@@ -93,6 +96,17 @@ void compare_likes(const Workload& workload) {
         return std::ranges::count_if(values,
                                      [&](auto& value) { return engines->peer_like(value); });
       });
+}
+
+// On phrases as they come, of which few match, and on only those that do.
+void compare_likes(const Workload& workload) {
+  const auto engines = std::make_shared<Engines>(workload);
+  std::vector<std::string> values = test::real_phrases(workload.language);
+  const std::string name = name_of("like", workload);
+  compare_likes_of(name, engines, {values.begin(), values.begin() + kValues});
+  std::erase_if(values, [&](const std::string& value) { return !engines->peer_like(value); });
+  values.resize(std::min(values.size(), kValues));
+  compare_likes_of(name + ", values that match", engines, values);
 }
 
 }  // namespace
@@ -113,7 +127,8 @@ void add_comparisons() {
                                  {"de", "[A-Z][^ ]*ung"}};
   for (const Workload& workload : kTexts) compare_counts(workload);
   constexpr Workload kShortValues[] = {
-      {"en", "face"}, {"en", "^[a-z]+ [a-z]+$"}, {"fr", "(main|signe).*e$"}};
+      {"en", "face"}, {"en", "^[a-z]+ [a-z]+$"}, {"fr", "(main|signe).*e$"},
+      {"en", "face", true}, {"en", "^\\w{3,8}$"}, {"ru", "^[а-я]+ [а-я]+$"}, {"ru", "лицо", true}};
   for (const Workload& workload : kShortValues) compare_likes(workload);
 }
 

@@ -52,6 +52,10 @@ void compare_with_large_object(const Call& call, LargeObject& object) {
   lxglo* glo = call.locale.glo();
   const bool found = lxkRegexpLike(call.regex, subject.data(), subject.size(), handle, glo);
   if (call.failed()) return;
+  const sb4 searched = lxregexec(call.regex, subject.data(), subject.size(), nullptr, 0, 1, nullptr,
+                                 nullptr, LXREG_OFFSETS, nullptr, 0, handle, glo);
+  if (call.failed()) return;
+  FUZZ_CHECK(found == (searched == LXREG_MATCH));
   const bool found_in_object = lxkRegexpLikeLob(call.regex, &object.lob, handle, glo);
   if (call.failed()) return;
   const ub8 written =

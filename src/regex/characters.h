@@ -3,6 +3,7 @@
 
 #include <tesselcore/locale_items.h>
 #include <tesselcore/regex.h>
+#include <tesselcore/regex_program.h>
 
 #include "text/charset.h"
 
@@ -31,6 +32,24 @@ inline uint32_t binary_rank(const Charset& charset, ByteSpan text) {
   if (charset.kind() == text::EncodingKind::kBigUtf16) return units;
   return (units & 0x00FF00FF) << 8 | (units >> 8 & 0x00FF00FF);
 }
+
+// A member of a class has a bit of each mask.
+struct ClassMasks {
+  uint16_t first;
+  uint16_t second = UINT16_MAX;
+
+  // For LXREG_ENTRY_ALNUM to LXREG_ENTRY_XDIGIT.
+  static ClassMasks of(uint8_t entry_kind) {
+    static constexpr ClassMasks kClasses[] = {
+        {LX_CLASS_ALPHANUMERIC}, {LX_CLASS_LETTER},    {LX_CLASS_SPACE, LX_CLASS_PRINTABLE},
+        {LX_CLASS_CONTROL},      {LX_CLASS_DIGIT},     {LX_CLASS_GRAPHIC},
+        {LX_CLASS_LOWER},        {LX_CLASS_PRINTABLE}, {LX_CLASS_PUNCTUATION},
+        {LX_CLASS_SPACE},        {LX_CLASS_UPPER},     {LX_CLASS_HEX_DIGIT}};
+    return kClasses[entry_kind - LXREG_ENTRY_ALNUM];
+  }
+
+  bool admit(uint16_t bits) const { return ((bits & first) != 0) & ((bits & second) != 0); }
+};
 
 // The length of the line feed that `text` begins with, or 0.
 inline size_t line_feed_length(text::EncodingKind kind, ByteSpan text) {

@@ -11,6 +11,7 @@
 
 #include "base/byte_order.h"
 #include "base/bytes.h"
+#include "text/encoding.h"
 
 namespace tessel::regex {
 
@@ -73,6 +74,16 @@ struct [[gnu::packed]] ListEntry {
   ByteSpan first() const { return {&kind + head_size(), first_length}; }
   ByteSpan second() const { return {&kind + sizeof(ListEntry) + first_length, second_length}; }
   size_t size() const { return head_size() + first_length + (is_range() ? second_length : 0); }
+
+  // Whether its members are the characters from first() to last(), which may be the same.
+  bool is_simple_range(const text::AnyEncoding& encoding) const {
+    const auto is_one_character = [&](ByteSpan text) {
+      return !text.empty() && encoding.width(text) == text.size();
+    };
+    return (is_range() || kind == LXREG_ENTRY_CHARACTER) && is_one_character(first()) &&
+           is_one_character(last());
+  }
+  ByteSpan last() const { return is_range() ? second() : first(); }
 };
 
 // The entries of a list's argument, as a range that is its own iterator.

@@ -93,9 +93,6 @@ class Comparer {
   Advance match_entry(const ListEntry& entry, const Unit& unit, ByteSpan subject, bool shifted);
   bool is_in_range(const ListEntry& range, const Unit& unit) const;
   bool is_between(const ListEntry& range, ByteSpan text, bool shifted, Rule rule) const;
-  bool is_one_character(ByteSpan text) const {
-    return !text.empty() && encoding_.width(text) == text.size();
-  }
 
   const Charset charset_;
   const text::AnyEncoding encoding_;

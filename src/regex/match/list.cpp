@@ -8,23 +8,6 @@
 namespace tessel::regex {
 namespace {
 
-// A member of a class has a bit of each mask.
-struct ClassMasks {
-  uint16_t first;
-  uint16_t second = UINT16_MAX;
-
-  bool admit(uint16_t bits) const { return ((bits & first) != 0) & ((bits & second) != 0); }
-};
-
-ClassMasks masks_of(const ListEntry& entry) {
-  static constexpr ClassMasks kClasses[] = {
-      {LX_CLASS_ALPHANUMERIC}, {LX_CLASS_LETTER},    {LX_CLASS_SPACE, LX_CLASS_PRINTABLE},
-      {LX_CLASS_CONTROL},      {LX_CLASS_DIGIT},     {LX_CLASS_GRAPHIC},
-      {LX_CLASS_LOWER},        {LX_CLASS_PRINTABLE}, {LX_CLASS_PUNCTUATION},
-      {LX_CLASS_SPACE},        {LX_CLASS_UPPER},     {LX_CLASS_HEX_DIGIT}};
-  return kClasses[entry.kind - LXREG_ENTRY_ALNUM];
-}
-
 // The bytes that are members of a list, and the lead bytes of its longer members.
 class MemberBytes {
  public:
@@ -102,7 +85,7 @@ Advance Comparer::match_entry(const ListEntry& entry, const Unit& unit, ByteSpan
                               bool shifted) {
   const auto unit_if = [&](bool matches) { return matches ? unit.past : Advance{}; };
   if (entry.is_class()) {
-    return unit_if(masks_of(entry).admit(charset_.class_of(unit.first_character)));
+    return unit_if(ClassMasks::of(entry.kind).admit(charset_.class_of(unit.first_character)));
   }
   if (entry.is_range()) return unit_if(is_in_range(entry, unit));
   const bool is_equivalence = entry.kind == LXREG_ENTRY_EQUIVALENCE;
@@ -160,15 +143,11 @@ void Comparer::tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts)
   MemberBytes members(charset_);
   for (const ListEntry& entry : ListEntries(entries)) {
     if (entry.is_class()) {
-      members.add_class(masks_of(entry));
+      members.add_class(ClassMasks::of(entry.kind));
       continue;
     }
-    const ByteSpan low = entry.first();
-    const ByteSpan high = entry.is_range() ? entry.second() : low;
-    const bool simple = (entry.is_range() || entry.kind == LXREG_ENTRY_CHARACTER) &&
-                        is_one_character(low) && is_one_character(high);
-    if (!simple) return verdicts.fill(Verdict::kNotYetKnown);
-    members.add_range(low, high);
+    if (!entry.is_simple_range(encoding_)) return verdicts.fill(Verdict::kNotYetKnown);
+    members.add_range(entry.first(), entry.last());
   }
   members.store(negated, verdicts);
 }

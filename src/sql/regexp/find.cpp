@@ -1,6 +1,8 @@
 // REGEXP_LIKE, REGEXP_INSTR, REGEXP_SUBSTR and REGEXP_COUNT.
 #include <tesselcore/sql_regexp.h>
 
+#include "locale/collation_id.h"
+#include "regex/match/sweep.h"
 #include "regex/output.h"
 #include "sql/regexp/call.h"
 
@@ -64,6 +66,12 @@ ub8 count(RegexpCall&& call, ub8 position) {
 
 boolean lxkRegexpLike2(const lxregex* regex, const void* subject, size_t length,
                        const lxhnd* handle, lxcollid collation_id, lxglo* glo) {
+  if (subject != nullptr && locale::resolve_collation(*handle, collation_id, *glo) == 0) {
+    const std::optional<bool> matches =
+        regex::sweep(*regex, byte_span(subject, length), *handle, *glo);
+    locale::set_status(*glo, LX_STATUS_OK);
+    if (matches) return *matches;
+  }
   return like(regex, subject, length, nullptr, handle, collation_id, glo);
 }
 

@@ -1,0 +1,210 @@
+// For a value of a column, the Matcher takes longer to get ready than to search. Where only yes or
+// no is wanted, the order of the paths does not matter, and all can be followed at once: each state
+// has the set of places at which some path reaches it, and each arc maps one such set to another.
+// A state is looked at again only when its set has grown, so at most once for each place.
+//
+// The Matcher's guards refuse only paths that go round without consuming, and such a path reaches
+// nothing that it would not reach without the round. What a set cannot tell is left to the Matcher:
+// back-references, intervals over more than one arc, line feeds, and case beyond ASCII.
+#include "regex/match/sweep.h"
+
+#include "regex/match/short_text.h"
+#include "regex/program.h"
+
+namespace tessel::regex {
+namespace {
+
+using States = uint64_t;  // a bit for each
+
+constexpr size_t kMostStates = 8 * sizeof(States);
+constexpr size_t kMostLists = 8;
+
+bool is_counter_check(const Arc& arc) {
+  return arc.opcode == LXREG_OP_INTERVAL && !(arc.flags & LXREG_INTERVAL_RESET);
+}
+
+bool takes_one_character(const Arc& arc) {
+  return arc.opcode == LXREG_OP_ANY || arc.opcode == LXREG_OP_LIST;
+}
+
+// Whether ignoring case adds to this range no more than the same letters in the other case.
+bool folds_plainly(uint8_t low, uint8_t high) {
+  const auto both = [&](auto test) { return test(low) && test(high); };
+  return (low == high && low < 0x80) || both(ascii::is_lower) || both(ascii::is_upper) ||
+         both(ascii::is_digit);
+}
+
+template <typename Places>
+class Sweep {
+ public:
+  Sweep(const lxregex& regex, const Charset& charset, ByteSpan text)
+      : regex_(regex),
+        encoding_(charset.encoding()),
+        text_(charset, text),
+        ignores_case_((regex.flags & LXREG_IGNORE_CASE) != 0) {}
+
+  std::optional<bool> matches() {
+    if (ignores_case_ && text_.has_multibyte()) return std::nullopt;
+    if (text_.equal('\n') != 0 || !text_.is_well_shaped()) return std::nullopt;
+
+    Places reached[kMostStates];
+    reached[0] = regex_.flags & (LXREG_ANCHORED | LXREG_LEADING_LOOP) ? 1 : text_.boundaries();
+    States entered = 1;  // the others' sets are empty, and not stored
+    for (States grown = 1; grown != 0;) {
+      const size_t state = std::countr_zero(grown);
+      const Arc* arc = first_arc(regex_, state);
+      // A greedy loop comes before the ways out of it, which then need be followed only once.
+      if (takes_one_character(*arc) && arc->target == state) {
+        reached[state] = text_.after_any_number(reached[state], members_of(*arc));
+        arc = arc->alternative();
+      }
+      grown &= grown - 1;
+      for (; arc != nullptr && !gave_up_; arc = arc->alternative()) {
+        if (arc->opcode == LXREG_OP_ACCEPT) return true;
+        const auto [target, places] = follow(*arc, state, reached[state]);
+        const States bit = States{1} << target;
+        const Places before = entered & bit ? reached[target] : 0;
+        if ((places & ~before) == 0) continue;
+        reached[target] = before | places;
+        entered |= bit;
+        grown |= bit;
+      }
+      if (gave_up_) return std::nullopt;
+    }
+    return false;
+  }
+
+ private:
+  struct Arrival {
+    size_t state;
+    Places places;
+  };
+
+  struct List {
+    const Arc* arc;
+    Places members;
+  };
+
+  Places give_up() {
+    gave_up_ = true;
+    return 0;
+  }
+
+  Arrival follow(const Arc& arc, size_t state, Places from) {
+    const size_t target = arc.target;
+    switch (arc.opcode) {
+      case LXREG_OP_LITERAL: return {target, after_literal(arc.argument(), from)};
+      case LXREG_OP_ANY:
+      case LXREG_OP_LIST:
+        if (target == state) return {target, text_.after_any_number(from, members_of(arc))};
+        return {target, text_.after_one(from, members_of(arc))};
+      case LXREG_OP_START_ANCHOR: return {target, from & 1};
+      case LXREG_OP_END_ANCHOR: return {target, from & text_.end()};
+      case LXREG_OP_INTERVAL:
+        return is_counter_check(arc) ? Arrival{target, 0} : enter_interval(target, from);
+      case LXREG_OP_GROUP:
+        if (arc.flags == LXREG_GROUP_OPENS || arc.flags == LXREG_GROUP_CLOSES) return {target, from};
+        break;
+      default: break;
+    }
+    return {target, give_up()};
+  }
+
+  // The state after a reset checks the counter, and the body leads to one that checks it again.
+  // All the passes are made on the way there, so that only its ways out remain to be followed.
+  Arrival enter_interval(size_t state, Places from) {
+    const Arc& check = *first_arc(regex_, state);
+    const Arc& body = *first_arc(regex_, check.target);
+    const Arc& next_check = *first_arc(regex_, body.target);
+    const bool is_one_arc = (takes_one_character(body) || body.opcode == LXREG_OP_LITERAL) &&
+                            body.alternative() == nullptr && is_counter_check(check) &&
+                            is_counter_check(next_check) && next_check.target == check.target;
+    return {body.target, is_one_arc ? after_passes(check, body, from) : give_up()};
+  }
+
+  Places after_passes(const Arc& check, const Arc& body, Places from) {
+    const Places members = takes_one_character(body) ? members_of(body) : 0;
+    const auto pass = [&](Places places) {
+      return takes_one_character(body) ? text_.after_one(places, members)
+                                       : after_literal(body.argument(), places);
+    };
+    const auto& interval = record_in<IntervalArgument>(check.argument().data());
+    size_t upper = check.flags & LXREG_INTERVAL_AT_LEAST ? SIZE_MAX : size_t{interval.lower};
+    if (check.flags & LXREG_INTERVAL_BETWEEN) upper = interval.upper;
+    size_t passes = 0;
+    for (; passes < interval.lower && from != 0; ++passes) from = pass(from);
+    Places exits = from;
+    for (; passes < upper && from != 0; ++passes) {
+      from = pass(from) & ~exits;
+      exits |= from;
+    }
+    return exits;
+  }
+
+  Places after_literal(ByteSpan literal, Places from) {
+    if (literal.empty()) return give_up();
+    for (const uint8_t byte : literal) {
+      if (ignores_case_ && byte >= 0x80) return give_up();
+      from = (from & (ignores_case_ ? in_either_case(byte, byte) : text_.equal(byte))) << 1;
+      if (from == 0) return 0;
+    }
+    return (from & ~text_.boundaries()) == 0 ? from : give_up();
+  }
+
+  Places members_of(const Arc& arc) {
+    if (arc.opcode == LXREG_OP_ANY) return text_.characters();
+    const Places listed = listed_in(arc);
+    return arc.flags == LXREG_LIST_NEGATED ? text_.characters() & ~listed : listed;
+  }
+
+  // A list is looked at once, however many arcs have it and however often they are followed.
+  Places listed_in(const Arc& arc) {
+    for (const List& list : std::span(lists_, list_count_)) {
+      if (list.arc == &arc || same_bytes(list.arc->argument(), arc.argument())) return list.members;
+    }
+    if (list_count_ == kMostLists) return give_up();
+    Places members = 0;
+    for (const ListEntry& entry : ListEntries(arc.argument())) members |= listed_in(entry);
+    lists_[list_count_++] = {&arc, members};
+    return members;
+  }
+
+  Places listed_in(const ListEntry& entry) {
+    if (entry.is_class()) return text_.in_class(ClassMasks::of(entry.kind));
+    if (!entry.is_simple_range(encoding_)) return give_up();
+    const ByteSpan low = entry.first();
+    const ByteSpan high = entry.last();
+    if (!ignores_case_) return text_.in_range(low, high);
+    return folds_plainly(low[0], high[0]) ? in_either_case(low[0], high[0]) : give_up();
+  }
+
+  Places in_either_case(uint8_t low, uint8_t high) const {
+    constexpr uint8_t kCaseBit = 'a' - 'A';
+    const Places other = ascii::is_letter(low) ? text_.between(low ^ kCaseBit, high ^ kCaseBit) : 0;
+    return text_.between(low, high) | other;
+  }
+
+  const lxregex& regex_;
+  const text::AnyEncoding encoding_;
+  const ShortText<Places> text_;
+  const bool ignores_case_;
+  bool gave_up_ = false;
+  size_t list_count_ = 0;
+  List lists_[kMostLists];
+};
+
+}  // namespace
+
+std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& handle, lxglo& glo) {
+  if (text.size() >= 128) return std::nullopt;
+  if (regex.program == nullptr || regex.state_count > kMostStates) return std::nullopt;
+  const Charset charset(handle, glo);
+  const bool readable = charset.kind() == text::EncodingKind::kUtf8 ||
+                        (charset.is_single_byte() && !(regex.flags & LXREG_IGNORE_CASE));
+  if (!readable) return std::nullopt;
+  if (text.size() < 32) return Sweep<uint32_t>(regex, charset, text).matches();
+  if (text.size() < 64) return Sweep<uint64_t>(regex, charset, text).matches();
+  return Sweep<unsigned __int128>(regex, charset, text).matches();
+}
+
+}  // namespace tessel::regex
