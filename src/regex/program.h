@@ -31,6 +31,10 @@ struct [[gnu::packed]] Arc {
   uint16_t marker;
   uint16_t length;
 
+  bool takes_one_unit() const { return opcode == LXREG_OP_ANY || opcode == LXREG_OP_LIST; }
+  bool is_counter_check() const {
+    return opcode == LXREG_OP_INTERVAL && !(flags & LXREG_INTERVAL_RESET);
+  }
   ByteSpan argument() const { return byte_span(this + 1, length); }
   const uint8_t* end() const { return argument().data() + length; }
   const Arc* alternative() const {
@@ -41,6 +45,22 @@ static_assert(sizeof(Arc) == 8);
 
 inline const Arc* first_arc(const lxregex& regex, size_t state) {
   return &record_in<Arc>(regex.program + regex.state_table[state]);
+}
+
+// The arc that is the whole body of a check's interval, if one is. It leads to a state whose first
+// arc checks the counter again, and whose others are the ways out.
+inline const Arc* sole_body(const lxregex& regex, const Arc& check) {
+  const Arc* body = first_arc(regex, check.target);
+  const Arc* again = first_arc(regex, body->target);
+  if (body->alternative() != nullptr || !again->is_counter_check()) return nullptr;
+  if (again->target != check.target) return nullptr;
+  // The lazy end of a longer body stands among the ways out too. That is the same arc again, as in
+  // a+?{2}, unless the body is a group that leaves no arcs of its own.
+  if (regex.group_count > LXREG_MAX_CAPTURES) return nullptr;
+  for (const Arc* out = again->alternative(); out != nullptr; out = out->alternative()) {
+    if (out->opcode == body->opcode && same_bytes(out->argument(), body->argument())) return nullptr;
+  }
+  return body;
 }
 
 // Only the first length_for(flags) bytes are there.

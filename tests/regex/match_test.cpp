@@ -69,6 +69,8 @@ TEST(Match, CountsAndEndsItsLoops) {
                         {"^(b?(a?)c{0,2}){2}$", "", "b", "<b> 1= 2="},
                         {"a{2,}?", "", "aaaa", "<aa>aa"},
                         {"(a{1,3}?)a$", "", "aaa", "<aaa> 1=aa"},
+                        {"^[a]+?{2}b", "", "aaab", "<aaab>"},
+                        {kTenGroups + "^(.b*?){2}c", "", "aabc", "<aabc>" + kTenEmptyCaptures},
                         {"(a*)*b", "", "aab", "<aab> 1="},
                         {"a**?+b", "", "aab", "<aab>"},
                         {"(a)|b\\1", "", "bb", "none"},

@@ -91,6 +91,7 @@ class Matcher {
   Advance match_capture(Stretch capture, Point point);
   Turn open_group(const Step& step, Point& point);
   Turn close_group(const Step& step, Point& point);
+  Turn enter_run(const Step& reset, Point& point);
   Turn reset_counter(const Step& step, Point& point);
   Turn check_counter(const Step& step, Point& point);
   void count_detour();

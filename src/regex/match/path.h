@@ -27,7 +27,7 @@ enum class CounterCell : uint8_t { kValue, kPassedAt, kEnteredAt, kCount };
 
 class Path {
  public:
-  using Cell = uint16_t;
+  using Cell = uint32_t;
 
   static constexpr size_t kUnset = SIZE_MAX;
 
@@ -103,7 +103,7 @@ class Path {
   struct Change {
     size_t value;  // that the cell had; of a visit, the position
     Cell cell;
-    uint16_t step = 0;  // of a visit
+    uint32_t step = 0;  // of a visit
   };
 
   struct Choice {

@@ -12,15 +12,6 @@ void merge(const Verdicts& source, Verdicts& target) {
   target = merged;
 }
 
-void decode_interval(const Arc& arc, Step& step) {
-  const auto& interval = record_in<IntervalArgument>(arc.argument().data());
-  step.number = interval.counter;
-  step.action = arc.flags & LXREG_INTERVAL_RESET ? Action::kReset : Action::kCheck;
-  if (step.action == Action::kReset) return;
-  step.lower = interval.lower;
-  step.upper = arc.flags & LXREG_INTERVAL_BETWEEN ? interval.upper : interval.lower;
-}
-
 }  // namespace
 
 Plan::Plan(const lxregex& regex, Comparer& comparer) : regex_(regex), comparer_(comparer) {
@@ -62,34 +53,45 @@ bool Plan::decode() {
     }
   }
   for (Step& step : steps_) step.target = first_step[step.target];
-  for (size_t index = 0; index < steps_.size(); ++index) steps_[index].is_run = is_run(index);
   return true;
 }
 
-bool Plan::is_run(size_t index) const {
-  const Step& step = steps_[index];
-  if (!step.has_alternative) return false;
-  if (step.takes_one_unit()) return step.target == index;
-  const Step& body = steps_[step.target];
-  return step.action == Action::kCheck && !(step.flags & LXREG_INTERVAL_LAZY) &&
-         body.takes_one_unit() && !body.has_alternative && body.target == index;
+void Plan::decode_interval(const Arc& arc, Step& step) const {
+  const bool resets = !arc.is_counter_check();
+  const Arc& check = resets ? *first_arc(regex_, arc.target) : arc;
+  const auto& interval = record_in<IntervalArgument>(check.argument().data());
+  step.action = resets ? Action::kReset : Action::kCheck;
+  step.number = record_in<IntervalArgument>(arc.argument().data()).counter;
+  if (!check.is_counter_check()) return;
+  step.lower = interval.lower;
+  step.upper = check.flags & LXREG_INTERVAL_BETWEEN ? interval.upper : interval.lower;
+  if (check.flags & LXREG_INTERVAL_AT_LEAST) step.upper = SIZE_MAX;
+
+  const Arc* body = sole_body(regex_, check);
+  if (body == nullptr || !body->takes_one_unit() || (check.flags & LXREG_INTERVAL_LAZY)) return;
+  const Arc* again = first_arc(regex_, body->target);
+  step.is_run = again == &arc && step.has_alternative;
+  step.enters_run = resets && interval.lower != 0 && again->alternative() != nullptr;
 }
 
 inline void Plan::decode_arc(const Arc& arc, size_t state, Step& step) const {
-  step.action = Action::kNever;
-  step.flags = arc.flags;
-  step.has_alternative = arc.marker == LXREG_ARC_MORE;
-  step.target = arc.target;
-  step.members = kNoTable;
-  step.exits = kNoTable;
-  step.text = arc.argument();
+  step = {.action = Action::kNever,
+          .flags = arc.flags,
+          .has_alternative = arc.marker == LXREG_ARC_MORE,
+          .target = arc.target,
+          .members = kNoTable,
+          .exits = kNoTable,
+          .text = arc.argument()};
   switch (arc.opcode) {
     case LXREG_OP_ACCEPT: step.action = Action::kAccept; break;
     case LXREG_OP_LITERAL:
       step.action = comparer_.is_exact() && arc.length != 0 ? Action::kBytes : Action::kLiteral;
       break;
-    case LXREG_OP_ANY: step.action = Action::kAny; break;
-    case LXREG_OP_LIST: step.action = Action::kList; break;
+    case LXREG_OP_ANY:
+    case LXREG_OP_LIST:
+      step.action = arc.opcode == LXREG_OP_ANY ? Action::kAny : Action::kList;
+      step.is_run = step.has_alternative && arc.target == state && &arc == first_arc(regex_, state);
+      break;
     case LXREG_OP_START_ANCHOR:
     case LXREG_OP_END_ANCHOR:
       if (arc.target == state) break;  // repeating an anchor leads nowhere

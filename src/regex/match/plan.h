@@ -36,12 +36,13 @@ struct Step {
   uint8_t flags;
   bool has_alternative;
   bool is_run;  // a greedy loop over one list or period: that step itself, or the check before it
+  bool enters_run;  // a reset of an interval that is one run, of at least one unit
   uint16_t target;  // the first step of the target state
   uint16_t number;  // of the group or the counter
-  uint32_t lower;   // the bounds of a check
-  uint32_t upper;
   TableIndex members;  // of a list or period
   TableIndex exits;    // of a run: kMiss for the bytes where leaving it early is no use
+  uint32_t lower;      // the bounds of an interval
+  size_t upper;
   ByteSpan text;       // a literal, or the entries of a list
 
   bool takes_one_unit() const { return action == Action::kAny || action == Action::kList; }
@@ -92,7 +93,7 @@ class Plan {
 
   bool decode();
   void decode_arc(const Arc& arc, size_t state, Step& step) const;
-  bool is_run(size_t index) const;
+  void decode_interval(const Arc& arc, Step& step) const;
   bool fold_literals();
   void study_beginning();
   void tabulate_members(size_t index);

@@ -19,14 +19,6 @@ using States = uint64_t;  // a bit for each
 constexpr size_t kMostStates = 8 * sizeof(States);
 constexpr size_t kMostLists = 8;
 
-bool is_counter_check(const Arc& arc) {
-  return arc.opcode == LXREG_OP_INTERVAL && !(arc.flags & LXREG_INTERVAL_RESET);
-}
-
-bool takes_one_character(const Arc& arc) {
-  return arc.opcode == LXREG_OP_ANY || arc.opcode == LXREG_OP_LIST;
-}
-
 // Whether ignoring case adds to this range no more than the same letters in the other case.
 bool folds_plainly(uint8_t low, uint8_t high) {
   const auto both = [&](auto test) { return test(low) && test(high); };
@@ -54,7 +46,7 @@ class Sweep {
       const size_t state = std::countr_zero(grown);
       const Arc* arc = first_arc(regex_, state);
       // A greedy loop comes before the ways out of it, which then need be followed only once.
-      if (takes_one_character(*arc) && arc->target == state) {
+      if (arc->takes_one_unit() && arc->target == state) {
         reached[state] = text_.after_any_number(reached[state], members_of(*arc));
         arc = arc->alternative();
       }
@@ -101,7 +93,7 @@ class Sweep {
       case LXREG_OP_START_ANCHOR: return {target, from & 1};
       case LXREG_OP_END_ANCHOR: return {target, from & text_.end()};
       case LXREG_OP_INTERVAL:
-        return is_counter_check(arc) ? Arrival{target, 0} : enter_interval(target, from);
+        return arc.is_counter_check() ? Arrival{target, 0} : enter_interval(target, from);
       case LXREG_OP_GROUP:
         if (arc.flags == LXREG_GROUP_OPENS || arc.flags == LXREG_GROUP_CLOSES) return {target, from};
         break;
@@ -110,22 +102,21 @@ class Sweep {
     return {target, give_up()};
   }
 
-  // The state after a reset checks the counter, and the body leads to one that checks it again.
-  // All the passes are made on the way there, so that only its ways out remain to be followed.
+  // All the passes are made on the way to the state after the body, so that only the ways out of
+  // that remain to be followed.
   Arrival enter_interval(size_t state, Places from) {
     const Arc& check = *first_arc(regex_, state);
-    const Arc& body = *first_arc(regex_, check.target);
-    const Arc& next_check = *first_arc(regex_, body.target);
-    const bool is_one_arc = (takes_one_character(body) || body.opcode == LXREG_OP_LITERAL) &&
-                            body.alternative() == nullptr && is_counter_check(check) &&
-                            is_counter_check(next_check) && next_check.target == check.target;
-    return {body.target, is_one_arc ? after_passes(check, body, from) : give_up()};
+    const Arc* body = check.is_counter_check() ? sole_body(regex_, check) : nullptr;
+    if (body == nullptr || !(body->takes_one_unit() || body->opcode == LXREG_OP_LITERAL)) {
+      return {state, give_up()};
+    }
+    return {body->target, after_passes(check, *body, from)};
   }
 
   Places after_passes(const Arc& check, const Arc& body, Places from) {
-    const Places members = takes_one_character(body) ? members_of(body) : 0;
+    const Places members = body.takes_one_unit() ? members_of(body) : 0;
     const auto pass = [&](Places places) {
-      return takes_one_character(body) ? text_.after_one(places, members)
+      return body.takes_one_unit() ? text_.after_one(places, members)
                                        : after_literal(body.argument(), places);
     };
     const auto& interval = record_in<IntervalArgument>(check.argument().data());

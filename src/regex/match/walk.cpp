@@ -19,7 +19,7 @@ constexpr size_t kLookaheadPerByte = 4;
 size_t packed(const Point& point) { return point.position << 1 | (point.shifted ? 1 : 0); }
 Place unpacked(size_t value) { return {value >> 1, (value & 1) != 0}; }
 
-Advance match_bytes(ByteSpan literal, ByteSpan text) {
+inline Advance match_bytes(ByteSpan literal, ByteSpan text) {
   if (text.size() < literal.size() || text[0] != literal[0]) return {};
   const bool same = literal.size() == 1 || same_bytes(text.first(literal.size()), literal);
   return same ? Advance{literal.size()} : Advance{};
@@ -119,6 +119,7 @@ Matcher::Turn Matcher::run(const Step& loop, const Step& unit, size_t least, siz
 
     const Advance advance = match_unit(unit, text.subspan(plain), point.shifted);
     if (advance.length == Advance::kBadProgram) return Turn::kBadProgram;
+    if (advance.length == 0) least = 0;  // an empty pass ends an interval even below its bound
     if (!advance || advance.length == 0) break;
     if (taken++ >= least && (at_search_start || exits[text[plain]] != Verdict::kMiss)) {
       leave_alternative(loop, point);
@@ -198,8 +199,9 @@ Advance Matcher::match_capture(Stretch capture, Point point) {
   steps_left_ -= static_cast<ptrdiff_t>(capture.length());
   if (subject_.lob() == nullptr) {
     const ByteSpan text = subject_.at(capture.start.offset, 0).first(capture.length());
-    return comparer_.match_text(text, capture.start.shifted, subject_.at(point.position, 0),
-                                point.shifted);
+    const ByteSpan here = subject_.at(point.position, 0);
+    if (comparer_.is_exact()) return match_bytes(text, here);
+    return comparer_.match_text(text, capture.start.shifted, here, point.shifted);
   }
 
   // Piece by piece, each of whole characters.
@@ -242,6 +244,18 @@ inline Matcher::Turn Matcher::close_group(const Step& step, Point& point) {
   return Turn::kOnward;
 }
 
+// Such an interval needs no counter and, since it always consumes, no guard.
+inline Matcher::Turn Matcher::enter_run(const Step& reset, Point& point) {
+  const Step* const steps = plan_.steps();
+  const Step& unit = steps[steps[reset.target].target];
+  leave_alternative(reset, point);
+  point.step = unit.target;
+  const Turn turn = run(steps[unit.target], unit, reset.lower, reset.upper, point);
+  if (turn != Turn::kBlocked) return turn;
+  ++point.step;
+  return Turn::kOnward;
+}
+
 inline Matcher::Turn Matcher::reset_counter(const Step& step, Point& point) {
   const Path::Cell entered_at = path_.cell(step.number, CounterCell::kEnteredAt);
   const size_t now = moment(point) + path_[Path::kDetours];
@@ -259,13 +273,12 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
   const Path::Cell passed_at = path_.cell(step.number, CounterCell::kPassedAt);
   const Path::Cell value = path_.cell(step.number, CounterCell::kValue);
   const size_t passes = path_[value];
-  const size_t upper = step.flags & LXREG_INTERVAL_AT_LEAST ? SIZE_MAX : step.upper;
   const bool last_pass_was_empty = path_[passed_at] == point.position;
-  if (last_pass_was_empty || passes >= upper) return Turn::kBlocked;
+  if (last_pass_was_empty || passes >= step.upper) return Turn::kBlocked;
   // Nothing after the way out reads this counter, so a run need not keep it.
   if (step.is_run) {
     const size_t least = step.lower - std::min<size_t>(step.lower, passes);
-    return run(step, plan_.steps()[step.target], least, upper - passes, point);
+    return run(step, plan_.steps()[step.target], least, step.upper - passes, point);
   }
 
   path_.set(passed_at, point.position);
@@ -310,7 +323,7 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
     case Action::kBackReference: return pass_back_reference(step, point);
     case Action::kOpenGroup: return open_group(step, point);
     case Action::kCloseGroup: return close_group(step, point);
-    case Action::kReset: return reset_counter(step, point);
+    case Action::kReset: return step.enters_run ? enter_run(step, point) : reset_counter(step, point);
     case Action::kCheck: return check_counter(step, point);
     case Action::kBadProgram: return Turn::kBadProgram;
     case Action::kNever: break;
