@@ -5,6 +5,7 @@
 
 #include <emmintrin.h>
 
+#include "base/padded_block.h"
 #include "text/unicode_codecs.h"
 
 namespace tessel::text {
@@ -88,22 +89,6 @@ bool passes_full_test(Bytes previous, Bytes raw, uint8_t last_lead) {
   return !any(faults);
 }
 
-// Fewer bytes than a block, with zeros after them. Loads that overlap stay within the text.
-Bytes padded(ByteSpan text) {
-  const size_t size = text.size();
-  uint64_t low = 0;
-  uint64_t high = 0;
-  if (size > 8) {
-    low = load<uint64_t>(text.data());
-    high = load<uint64_t>(&text[size - 8]) >> 8 * (kBlock - size);
-  } else if (size >= 4) {
-    low = load<uint32_t>(text.data()) | uint64_t{load<uint32_t>(&text[size - 4])} << 8 * (size - 4);
-  } else if (size != 0) {
-    low = text[0] | text[size / 2] << 8 * (size / 2) | text[size - 1] << 8 * (size - 1);
-  }
-  return Bytes(_mm_set_epi64x(static_cast<int64_t>(high), static_cast<int64_t>(low)));
-}
-
 // The last character of the blocks that passed may reach beyond them, so it is given back.
 Utf8Run without_last_character(Utf8Run run, ByteSpan text) {
   if (run.bytes == 0 || text[run.bytes - 1] < 0x80) return run;
@@ -137,7 +122,7 @@ Utf8Run scan(const Charset& charset, ByteSpan text) {
   }
   if (text.size() - at < kBlock) {
     // A cut character fails the test, since at least one zero follows it.
-    const Bytes raw = padded(text.subspan(at));
+    const auto raw = Bytes(padded_block(text.subspan(at)));
     if (!any(raw | previous) || passes_full_test<kCheckValues>(previous, raw, last_lead)) {
       four_byte_leads.add(top_bit_from(raw, 0xF0) < 0);
       continuations.add(is_continuation(raw));

@@ -11,6 +11,7 @@
 #include <bit>
 #include <functional>
 
+#include "base/padded_block.h"
 #include "regex/characters.h"
 #include "text/utf8_runs.h"
 
@@ -24,7 +25,11 @@ class ShortText {
   // The text has fewer than kBits bytes.
   ShortText(const Charset& charset, ByteSpan text)
       : charset_(charset), text_(text), end_(Places{1} << text.size()) {
-    copy_bytes(bytes_, text);
+    Block* next = blocks_;
+    for (; text.size() >= sizeof(Block); text = text.subspan(sizeof(Block))) {
+      *next++ = load<Block>(text.data());
+    }
+    *next = Block(padded_block(text));
     if (charset.is_single_byte()) return;
     multibyte_ = where([](Block block) { return block; });
     if (multibyte_ != 0) continuations_ = between(0x80, 0xBF);
@@ -90,7 +95,7 @@ class ShortText {
     Places found = 0;
 #pragma GCC unroll 8
     for (size_t at = 0; at < kBits; at += sizeof(Block)) {
-      const unsigned lanes = _mm_movemask_epi8(__m128i(test(load<Block>(bytes_ + at))));
+      const unsigned lanes = _mm_movemask_epi8(__m128i(test(blocks_[at / sizeof(Block)])));
       found |= Places{lanes} << at;
     }
     return found & (end_ - 1);
@@ -116,7 +121,7 @@ class ShortText {
     return std::countr_zero(low);
   }
 
-  alignas(Block) uint8_t bytes_[kBits] = {};
+  Block blocks_[kBits / sizeof(Block)] = {};
   const Charset& charset_;
   const ByteSpan text_;
   const Places end_;

@@ -31,7 +31,7 @@ class Sweep {
  public:
   Sweep(const lxregex& regex, const Charset& charset, ByteSpan text)
       : regex_(regex),
-        encoding_(charset.encoding()),
+        charset_(charset),
         text_(charset, text),
         ignores_case_((regex.flags & LXREG_IGNORE_CASE) != 0) {}
 
@@ -162,7 +162,7 @@ class Sweep {
 
   Places listed_in(const ListEntry& entry) {
     if (entry.is_class()) return text_.in_class(ClassMasks::of(entry.kind));
-    if (!entry.is_simple_range(encoding_)) return give_up();
+    if (!entry.is_simple_range(charset_.encoding())) return give_up();
     const ByteSpan low = entry.first();
     const ByteSpan high = entry.last();
     if (!ignores_case_) return text_.in_range(low, high);
@@ -176,7 +176,7 @@ class Sweep {
   }
 
   const lxregex& regex_;
-  const text::AnyEncoding encoding_;
+  const Charset& charset_;
   const ShortText<Places> text_;
   const bool ignores_case_;
   bool gave_up_ = false;
