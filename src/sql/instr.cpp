@@ -251,29 +251,19 @@ sb8 instr_linguistic(const Scan& given, const Charset& charset, const Collator& 
   return instr_binary(scan, SameBytes(units), query);
 }
 
-// The position of the character at an offset; nothing if that lies inside a character.
-[[gnu::noinline]] std::optional<sb8> position_in_utf8(ByteSpan text, size_t offset, const lxhnd& handle, lxglo& glo) {
-  const Extent before = text::measure_utf8(Charset(handle, glo), text.first(offset),
-                                           text::Ending::kLength, /*utf16_units=*/false, SIZE_MAX);
-  return before.bytes == offset ? std::optional<sb8>(before.characters + 1) : std::nullopt;
+// Whether an offset is enough to tell a position.
+bool counts_plainly(const lxhnd& handle, ub4 flags) {
+  const EncodingKind kind = text::encoding_kind(handle);
+  return kind == EncodingKind::kSingleByte || (kind == EncodingKind::kUtf8 && flags == 0);
 }
 
-// What a binary search comes to, where the first place that has the same bytes settles it. In a
-// short row, that is found in less time than it takes to get ready for a scan.
-std::optional<sb8> instr_by_first_place(ByteSpan text, ByteSpan search, bool wants_first, ub4 flags,
-                                        const lxhnd& handle, lxglo& glo) {
-  const EncodingKind kind = text::encoding_kind(handle);
-  if (kind == EncodingKind::kShift || (flags & LX_UNIT_COMPLETE) != 0) return std::nullopt;
-  const bool place_tells = wants_first && (kind == EncodingKind::kSingleByte ||
-                                           (kind == EncodingKind::kUtf8 && flags == 0));
-  if (!place_tells && text.size() >= kShortRow) return std::nullopt;
-
-  const uint8_t* found = find_bytes(text, search);
-  if (found == nullptr) return 0;
-  if (!place_tells) return std::nullopt;
-  const size_t offset = found - text.data();
-  if (kind == EncodingKind::kSingleByte) return offset + 1;
-  return position_in_utf8(text, offset, handle, glo);
+// The position after some text that counts plainly; 0 if that ends inside a character.
+sb8 position_after(ByteSpan before, const lxhnd& handle, lxglo& glo) {
+  const Charset charset(handle, glo);
+  if (charset.is_single_byte()) return static_cast<sb8>(before.size() + 1);
+  const Extent whole =
+      text::measure_utf8(charset, before, text::Ending::kLength, /*utf16_units=*/false, SIZE_MAX);
+  return whole.bytes == before.size() ? static_cast<sb8>(whole.characters + 1) : 0;
 }
 
 }  // namespace
@@ -295,11 +285,17 @@ sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search
 
   const ByteSpan row = byte_span(text, length);
   const ByteSpan wanted = byte_span(search, search_length);
-  if (*collation == 0) {
-    const bool wants_first = position == 1 && occurrence == 1;
-    const std::optional<sb8> settled =
-        instr_by_first_place(row, wanted, wants_first, flags, *handle, *glo);
-    if (settled) return *settled;
+  const bool needs_same_bytes = *collation == 0 && (flags & LX_UNIT_COMPLETE) == 0 &&
+                                !locale::has_flag(*handle, LX_HANDLE_SHIFT_SENSITIVE);
+  // The first place that has those bytes settles most calls, sooner than a scan could get ready.
+  const auto wants_first = [&] {
+    return position == 1 && occurrence == 1 && counts_plainly(*handle, flags);
+  };
+  if (needs_same_bytes && (length < kShortRow || wants_first())) {
+    const uint8_t* found = find_bytes(row, wanted);
+    if (found == nullptr) return 0;
+    const sb8 first = wants_first() ? position_after({row.data(), found}, *handle, *glo) : 0;
+    if (first != 0) return first;
   }
   return instr(row, {{wanted}, position < 0, distance, occurrence}, flags, *handle, *collation,
                *glo);
