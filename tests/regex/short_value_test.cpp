@@ -22,11 +22,11 @@ void expect_like_as_search(const Locale& locale, Pattern& pattern, const std::st
 
 TEST(ShortValue, IsLikeARandomPatternIfASearchFindsIt) {
   constexpr const char* kTokens[] = {
-      "a",  "b", "B", "é",  "漢",   "1",     ".",     "[ab]",  "[^a]", "[A-Z]", "[!-_]", "[b-я]",
+      "a",  "b", "B", "é", "Я", "s", "ß", "[k]", "漢",   "1",     ".",     "[ab]",  "[^a]", "[A-Z]", "[!-_]", "[b-я]",
       "\\w", "\\D", "^", "$", "\\z", "[é-漢]", "[^я]", "(",    "(",     ")",     ")",     "|",
       "*",  "*", "+", "?",  "*?",   "{2}",   "{0,2}", "{1,3}?", "{2,}", "{0}",   "\\1"};
   constexpr const char* kCharacters[] = {"a", "a", "b", "A", "B", "1", "_",    "é",
-                                         "я", "漢", "字", "😀", "\n", "\xD1", "\x8F"};
+                                         "É", "я", "s", "ß", "漢", "字", "😀", "ı", "\u212A", "\n", "\xD1", "\x8F"};
   constexpr const char* kLetters[] = {"", "", "i", "n", "m"};
   std::mt19937 random(19);
   for (const char* name : {".AL32UTF8", ".ISO-8859-1"}) {

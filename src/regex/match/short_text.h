@@ -35,6 +35,7 @@ class ShortText {
     if (multibyte_ != 0) continuations_ = between(0x80, 0xBF);
   }
 
+  ByteSpan bytes() const { return text_; }
   bool has_multibyte() const { return multibyte_ != 0; }
   // The rest holds only for such a text.
   bool is_well_shaped() const {
@@ -55,6 +56,13 @@ class ShortText {
     return where([&](Block block) { return block - low <= spread; });
   }
 
+  // Both ends are ASCII letters of one case, or the range has none.
+  Places between_in_either_case(uint8_t low, uint8_t high) const {
+    constexpr uint8_t kCaseBit = 'a' - 'A';
+    return between(low, high) |
+           (ascii::is_letter(low) ? between(low ^ kCaseBit, high ^ kCaseBit) : 0);
+  }
+
   // Where the characters of a range in binary order stand, and those of a class.
   Places in_range(ByteSpan low, ByteSpan high) const {
     if (high.size() == 1) return low.size() == 1 ? between(low[0], high[0]) & ~multibyte_ : 0;
@@ -68,12 +76,19 @@ class ShortText {
     Places found = 0;
     for (size_t at = text_.size(); at-- > 0;) found = 2 * found + masks.admit(classes[text_[at]]);
     found &= ~multibyte_;
+    for_each_multibyte([&](size_t at, ByteSpan character) {
+      if (masks.admit(charset_.class_of(character))) found |= Places{1} << at;
+    });
+    return found;
+  }
+
+  // Calls `visit` with the offset and the bytes of each such character.
+  template <typename Visit>
+  void for_each_multibyte(Visit visit) const {
     for (Places leads = multibyte_ & ~continuations_; leads != 0; leads &= leads - 1) {
       const size_t at = first_of(leads);
-      const ByteSpan character = text_.subspan(at, 1 + first_of(~continuations_ >> (at + 1)));
-      if (masks.admit(charset_.class_of(character))) found |= Places{1} << at;
+      visit(at, text_.subspan(at, 1 + first_of(~continuations_ >> (at + 1))));
     }
-    return found;
   }
 
   // The boundaries that one of the characters at `members` leads to, and that a row of them does.

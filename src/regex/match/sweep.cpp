@@ -5,9 +5,12 @@
 //
 // The Matcher's guards refuse only paths that go round without consuming, and such a path reaches
 // nothing that it would not reach without the round. What a set cannot tell is left to the Matcher:
-// back-references, intervals over more than one arc, line feeds, and case beyond ASCII.
+// back-references, intervals over more than one arc, line feeds, and the rarer foldings of case.
 #include "regex/match/sweep.h"
 
+#include <tesselcore/text_case.h>
+
+#include "regex/match/folder.h"
 #include "regex/match/short_text.h"
 #include "regex/program.h"
 
@@ -29,15 +32,18 @@ bool folds_plainly(uint8_t low, uint8_t high) {
 template <typename Places>
 class Sweep {
  public:
-  Sweep(const lxregex& regex, const Charset& charset, ByteSpan text)
+  Sweep(const lxregex& regex, const Charset& charset, ByteSpan text, const lxhnd& handle,
+        lxglo& glo)
       : regex_(regex),
         charset_(charset),
+        handle_(handle),
+        glo_(glo),
         text_(charset, text),
         ignores_case_((regex.flags & LXREG_IGNORE_CASE) != 0) {}
 
   std::optional<bool> matches() {
-    if (ignores_case_ && text_.has_multibyte()) return std::nullopt;
     if (text_.equal('\n') != 0 || !text_.is_well_shaped()) return std::nullopt;
+    if (ignores_case_ && text_.has_multibyte() && !fold_text()) return std::nullopt;
 
     Places reached[kMostStates];
     reached[0] = regex_.flags & (LXREG_ANCHORED | LXREG_LEADING_LOOP) ? 1 : text_.boundaries();
@@ -80,6 +86,25 @@ class Sweep {
   Places give_up() {
     gave_up_ = true;
     return 0;
+  }
+
+  const Folder& folder() {
+    if (!folder_) folder_.emplace(LX_CASE_FOLD, charset_, handle_, /*collation=*/0, glo_);
+    return *folder_;
+  }
+
+  // Folds all but ASCII. False unless every character keeps its length, and so its place.
+  bool fold_text() {
+    bool in_place = true;
+    copy_bytes(folded_bytes_, text_.bytes());
+    text_.for_each_multibyte([&](size_t at, ByteSpan character) {
+      Folder::Buffer buffer;
+      const ByteSpan letters = folder().fold(character, buffer);
+      in_place &= letters.size() == character.size();
+      if (in_place && letters.data() == buffer) copy_bytes(folded_bytes_ + at, letters);
+    });
+    folded_text_.emplace(charset_, ByteSpan(folded_bytes_, text_.bytes().size()));
+    return in_place;
   }
 
   Arrival follow(const Arc& arc, size_t state, Places from) {
@@ -134,12 +159,24 @@ class Sweep {
 
   Places after_literal(ByteSpan literal, Places from) {
     if (literal.empty()) return give_up();
-    for (const uint8_t byte : literal) {
-      if (ignores_case_ && byte >= 0x80) return give_up();
-      from = (from & (ignores_case_ ? in_either_case(byte, byte) : text_.equal(byte))) << 1;
-      if (from == 0) return 0;
+    if (ignores_case_) return after_folded_literal(literal, from);
+    for (size_t at = 0; at < literal.size() && from != 0; ++at) {
+      from = (from & text_.equal(literal[at])) << 1;
     }
     return (from & ~text_.boundaries()) == 0 ? from : give_up();
+  }
+
+  Places after_folded_literal(ByteSpan literal, Places from) {
+    FoldedText folded;
+    if (std::ranges::any_of(literal, [](uint8_t byte) { return byte >= 0x80; })) {
+      if (!folder().append_folded(literal, folded) || folded.empty()) return give_up();
+      literal = folded;
+    }
+    const ShortText<Places>& text = folded_text_ ? *folded_text_ : text_;
+    for (size_t at = 0; at < literal.size() && from != 0; ++at) {
+      from = (from & text.between_in_either_case(literal[at], literal[at])) << 1;
+    }
+    return from & text_.boundaries();
   }
 
   Places members_of(const Arc& arc) {
@@ -166,19 +203,20 @@ class Sweep {
     const ByteSpan low = entry.first();
     const ByteSpan high = entry.last();
     if (!ignores_case_) return text_.in_range(low, high);
-    return folds_plainly(low[0], high[0]) ? in_either_case(low[0], high[0]) : give_up();
-  }
-
-  Places in_either_case(uint8_t low, uint8_t high) const {
-    constexpr uint8_t kCaseBit = 'a' - 'A';
-    const Places other = ascii::is_letter(low) ? text_.between(low ^ kCaseBit, high ^ kCaseBit) : 0;
-    return text_.between(low, high) | other;
+    // Characters beyond ASCII may have their other case within a range of it.
+    const bool plain = folds_plainly(low[0], high[0]) && !(entry.is_range() && text_.has_multibyte());
+    return plain ? text_.between_in_either_case(low[0], high[0]) : give_up();
   }
 
   const lxregex& regex_;
   const Charset& charset_;
+  const lxhnd& handle_;
+  lxglo& glo_;
   const ShortText<Places> text_;
   const bool ignores_case_;
+  std::optional<Folder> folder_;  // these three are not needed for ASCII
+  std::optional<ShortText<Places>> folded_text_;
+  uint8_t folded_bytes_[ShortText<Places>::kBits];
   bool gave_up_ = false;
   size_t list_count_ = 0;
   List lists_[kMostLists];
@@ -193,9 +231,9 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
   const bool readable = charset.kind() == text::EncodingKind::kUtf8 ||
                         (charset.is_single_byte() && !(regex.flags & LXREG_IGNORE_CASE));
   if (!readable) return std::nullopt;
-  if (text.size() < 32) return Sweep<uint32_t>(regex, charset, text).matches();
-  if (text.size() < 64) return Sweep<uint64_t>(regex, charset, text).matches();
-  return Sweep<unsigned __int128>(regex, charset, text).matches();
+  if (text.size() < 32) return Sweep<uint32_t>(regex, charset, text, handle, glo).matches();
+  if (text.size() < 64) return Sweep<uint64_t>(regex, charset, text, handle, glo).matches();
+  return Sweep<unsigned __int128>(regex, charset, text, handle, glo).matches();
 }
 
 }  // namespace tessel::regex
