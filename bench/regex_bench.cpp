@@ -127,8 +127,9 @@ void add_comparisons() {
                                  {"de", "[A-Z][^ ]*ung"}};
   for (const Workload& workload : kTexts) compare_counts(workload);
   constexpr Workload kShortValues[] = {
-      {"en", "face"}, {"en", "^[a-z]+ [a-z]+$"}, {"fr", "(main|signe).*e$"},
-      {"en", "face", true}, {"en", "^\\w{3,8}$"}, {"ru", "^[а-я]+ [а-я]+$"}, {"ru", "лицо", true}};
+      {"en", "face"},       {"en", "^[a-z]+ [a-z]+$"}, {"fr", "(main|signe).*e$"},
+      {"en", "face", true}, {"en", "^\\w{3,8}$"},      {"ru", "^[а-я]+ [а-я]+$"},
+      {"ru", "лицо", true}};
   for (const Workload& workload : kShortValues) compare_likes(workload);
 }
 

@@ -75,7 +75,8 @@ void add_comparisons() {
     compare_searches(language + ", at the end of 4 KB", {test::real_text(language, 4000) + word},
                      word);
     compare_searches(language + ", short rows", test::real_phrases(language), word);
-    compare_searches(language + ", 10-100 bytes with the word", column_values(language, word), word);
+    compare_searches(language + ", 10-100 bytes with the word", column_values(language, word),
+                     word);
     compare_searches(language + ", 10-100 bytes without it", column_values(language, ""), word);
   }
 }

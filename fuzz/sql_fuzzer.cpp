@@ -179,8 +179,9 @@ class Case {
   lxkstatus status_ = 0;
 };
 
-constexpr void (Case::*kEntries[])() = {&Case::like, &Case::prefix,  &Case::instr, &Case::substr,
-                                        &Case::trim, &Case::rewrite, &Case::join,  &Case::convert, &Case::short_cuts};
+constexpr void (Case::*kEntries[])() = {&Case::like,   &Case::prefix,  &Case::instr,
+                                        &Case::substr, &Case::trim,    &Case::rewrite,
+                                        &Case::join,   &Case::convert, &Case::short_cuts};
 
 }  // namespace
 }  // namespace tessel::test

@@ -58,7 +58,8 @@ inline const Arc* sole_body(const lxregex& regex, const Arc& check) {
   // a+?{2}, unless the body is a group that leaves no arcs of its own.
   if (regex.group_count > LXREG_MAX_CAPTURES) return nullptr;
   for (const Arc* out = again->alternative(); out != nullptr; out = out->alternative()) {
-    if (out->opcode == body->opcode && same_bytes(out->argument(), body->argument())) return nullptr;
+    if (out->opcode == body->opcode && same_bytes(out->argument(), body->argument()))
+      return nullptr;
   }
   return body;
 }

@@ -11,9 +11,8 @@ namespace {
 
 void expect_like_as_search(const Locale& locale, Pattern& pattern, const std::string& value) {
   const ExactBuffer exact(value);
-  const sb4 searched =
-      lxregexec(pattern.get(), exact.data(), exact.size(), nullptr, 0, 1, nullptr, nullptr,
-                LXREG_OFFSETS, nullptr, 0, locale.handle(), locale.glo());
+  const sb4 searched = lxregexec(pattern.get(), exact.data(), exact.size(), nullptr, 0, 1, nullptr,
+                                 nullptr, LXREG_OFFSETS, nullptr, 0, locale.handle(), locale.glo());
   if (searched == LXREG_FAILED) return;
   ASSERT_EQ(lxkRegexpLike(pattern.get(), exact.data(), exact.size(), locale.handle(), locale.glo()),
             searched == LXREG_MATCH)
@@ -22,11 +21,13 @@ void expect_like_as_search(const Locale& locale, Pattern& pattern, const std::st
 
 TEST(ShortValue, IsLikeARandomPatternIfASearchFindsIt) {
   constexpr const char* kTokens[] = {
-      "a",  "b", "B", "é", "Я", "s", "ß", "[k]", "漢",   "1",     ".",     "[ab]",  "[^a]", "[A-Z]", "[!-_]", "[b-я]",
-      "\\w", "\\D", "^", "$", "\\z", "[é-漢]", "[^я]", "(",    "(",     ")",     ")",     "|",
-      "*",  "*", "+", "?",  "*?",   "{2}",   "{0,2}", "{1,3}?", "{2,}", "{0}",   "\\1"};
-  constexpr const char* kCharacters[] = {"a", "a", "b", "A", "B", "1", "_",    "é",
-                                         "É", "я", "s", "ß", "漢", "字", "😀", "ı", "\u212A", "\n", "\xD1", "\x8F"};
+      "a",   "b",      "B",    "é",     "Я",     "s",      "ß",    "[k]", "漢", "1",
+      ".",   "[ab]",   "[^a]", "[A-Z]", "[!-_]", "[b-я]",  "\\w",  "\\D", "^",  "$",
+      "\\z", "[é-漢]", "[^я]", "(",     "(",     ")",      ")",    "|",   "*",  "*",
+      "+",   "?",      "*?",   "{2}",   "{0,2}", "{1,3}?", "{2,}", "{0}", "\\1"};
+  constexpr const char* kCharacters[] = {"a", "a", "b",      "A",  "B",    "1",   "_",
+                                         "é", "É", "я",      "s",  "ß",    "漢",  "字",
+                                         "😀", "ı", "\u212A", "\n", "\xD1", "\x8F"};
   constexpr const char* kLetters[] = {"", "", "i", "n", "m"};
   std::mt19937 random(19);
   for (const char* name : {".AL32UTF8", ".ISO-8859-1"}) {

@@ -36,14 +36,14 @@ struct Step {
   uint8_t flags;
   bool has_alternative;
   bool is_run;  // a greedy loop over one list or period: that step itself, or the check before it
-  bool enters_run;  // a reset of an interval that is one run, of at least one unit
-  uint16_t target;  // the first step of the target state
-  uint16_t number;  // of the group or the counter
+  bool enters_run;     // a reset of an interval that is one run, of at least one unit
+  uint16_t target;     // the first step of the target state
+  uint16_t number;     // of the group or the counter
   TableIndex members;  // of a list or period
   TableIndex exits;    // of a run: kMiss for the bytes where leaving it early is no use
   uint32_t lower;      // the bounds of an interval
   size_t upper;
-  ByteSpan text;       // a literal, or the entries of a list
+  ByteSpan text;  // a literal, or the entries of a list
 
   bool takes_one_unit() const { return action == Action::kAny || action == Action::kList; }
 };

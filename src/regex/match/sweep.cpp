@@ -120,7 +120,8 @@ class Sweep {
       case LXREG_OP_INTERVAL:
         return arc.is_counter_check() ? Arrival{target, 0} : enter_interval(target, from);
       case LXREG_OP_GROUP:
-        if (arc.flags == LXREG_GROUP_OPENS || arc.flags == LXREG_GROUP_CLOSES) return {target, from};
+        if (arc.flags == LXREG_GROUP_OPENS || arc.flags == LXREG_GROUP_CLOSES)
+          return {target, from};
         break;
       default: break;
     }
@@ -142,7 +143,7 @@ class Sweep {
     const Places members = body.takes_one_unit() ? members_of(body) : 0;
     const auto pass = [&](Places places) {
       return body.takes_one_unit() ? text_.after_one(places, members)
-                                       : after_literal(body.argument(), places);
+                                   : after_literal(body.argument(), places);
     };
     const auto& interval = record_in<IntervalArgument>(check.argument().data());
     size_t upper = check.flags & LXREG_INTERVAL_AT_LEAST ? SIZE_MAX : size_t{interval.lower};
@@ -204,7 +205,8 @@ class Sweep {
     const ByteSpan high = entry.last();
     if (!ignores_case_) return text_.in_range(low, high);
     // Characters beyond ASCII may have their other case within a range of it.
-    const bool plain = folds_plainly(low[0], high[0]) && !(entry.is_range() && text_.has_multibyte());
+    const bool plain =
+        folds_plainly(low[0], high[0]) && !(entry.is_range() && text_.has_multibyte());
     return plain ? text_.between_in_either_case(low[0], high[0]) : give_up();
   }
 

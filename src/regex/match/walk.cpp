@@ -323,7 +323,8 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
     case Action::kBackReference: return pass_back_reference(step, point);
     case Action::kOpenGroup: return open_group(step, point);
     case Action::kCloseGroup: return close_group(step, point);
-    case Action::kReset: return step.enters_run ? enter_run(step, point) : reset_counter(step, point);
+    case Action::kReset:
+      return step.enters_run ? enter_run(step, point) : reset_counter(step, point);
     case Action::kCheck: return check_counter(step, point);
     case Action::kBadProgram: return Turn::kBadProgram;
     case Action::kNever: break;
