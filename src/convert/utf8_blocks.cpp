@@ -28,50 +28,55 @@ unsigned bits(__m128i lanes) { return _mm_movemask_epi8(lanes); }
 // As signed bytes, 80 to BF are the lowest.
 __m128i continuations(__m128i bytes) { return _mm_cmplt_epi8(bytes, bytes_of(0xC0)); }
 
-// A character belongs to the block in which it begins, and may end up to two bytes after it.
+// How far each byte is above `floor`, or 0.
+__m128i excess(__m128i bytes, unsigned floor) { return _mm_subs_epu8(bytes, bytes_of(floor)); }
+
+// Only the high bit of each lane tells.
+__m128i at_least(__m128i bytes, unsigned least) { return excess(bytes, least - 0x80); }
+
+// A character belongs to the block in which it ends, and its value is computed in the lane of its
+// last byte.
 [[gnu::target("ssse3")]] Progress decode_blocks(ByteSpan in, uint8_t* buffer, size_t limit) {
-  constexpr size_t kLookedAt = kBlock + 2;
+  constexpr unsigned kLanes = 0xFFFF;
   size_t at = 0;
-  size_t filled = 0;     // bytes of the buffer
-  unsigned spilled = 0;  // a bit for each byte that the previous block has taken of this one
-  for (; at + kLookedAt <= in.size() && filled / kUnitSize + kLookedAt <= limit; at += kBlock) {
-    const auto first = load<__m128i>(&in[at]);
-    const unsigned high = bits(first);
-    if (high == 0) {
-      store_widened(buffer + filled, first);
+  size_t filled = 0;  // bytes of the buffer
+  __m128i previous = _mm_setzero_si128();
+  uint16_t was_unfinished = 0;  // a bit for each of its bytes that is not a character's last
+  for (; at + kBlock <= in.size() && filled / kUnitSize + kBlock <= limit; at += kBlock) {
+    const auto bytes = load<__m128i>(&in[at]);
+    const unsigned carried = was_unfinished >> (kBlock - 1);
+    if ((bits(bytes) | carried) == 0) {
+      store_widened(buffer + filled, bytes);
       filled += kBlock * kUnitSize;
+      previous = bytes;
       continue;
     }
-    const auto second = load<__m128i>(&in[at + 1]);
-    const auto third = load<__m128i>(&in[at + 2]);
-    const __m128i leads_two = equal(masked(first, 0xE0), 0xC0);
-    const __m128i leads_three = equal(masked(first, 0xF0), 0xE0);
-    const __m128i leads = leads_two | leads_three;
+    const __m128i one_back = _mm_alignr_epi8(bytes, previous, kBlock - 1);
+    const __m128i two_back = _mm_alignr_epi8(bytes, previous, kBlock - 2);
+    const __m128i continuing = continuations(bytes);
+    const unsigned unfinished = bits(at_least(bytes, 0xC0) | at_least(one_back, 0xE0));
 
     // The low and the high byte of each value. Shifts cross the bytes, hence the masks.
-    const __m128i last = choose(leads_three, third, second);
-    const __m128i middle = choose(leads_three, second, first);
-    const __m128i low =
-        choose(leads, masked(_mm_slli_epi16(middle, 6), 0xC0) | masked(last, 0x3F), first);
-    const __m128i top = (leads & masked(_mm_srli_epi16(middle, 2), 0x0F)) |
-                        (leads_three & masked(_mm_slli_epi16(first, 4), 0xF0));
+    const __m128i middle = continuing & one_back;
+    const __m128i low = masked(_mm_slli_epi16(middle, 6), 0xC0) | masked(bytes, 0x7F);
+    const __m128i top =
+        _mm_slli_epi16(excess(two_back, 0xE0), 4) | masked(_mm_srli_epi16(middle, 2), 0x0F);
 
-    // Overlong forms, surrogates and U+FFFD; then leads that lack continuations, and the reverse.
+    // Long and overlong forms, surrogates and U+FFFD; then missing and stray continuations.
     const __m128i top_five = masked(top, 0xF8);
-    const __m128i unusual = equal(masked(first, 0xFE), 0xC0) | (leads_three & equal(top_five, 0)) |
+    const __m128i unusual = at_least(bytes, 0xF0) | equal(masked(bytes, 0xFE), 0xC0) |
+                            (at_least(two_back, 0xE0) & equal(top_five, 0)) |
                             equal(top_five, 0xD8) | (equal(top, 0xFF) & equal(low, 0xFD));
-    const unsigned expected = spilled | bits(leads) << 1 | bits(leads_three) << 2;
-    const unsigned found = bits(continuations(first)) | bits(continuations(third)) << 2;
-    const unsigned trailing = high & ~bits(leads);
-    if ((bits(unusual) | (expected & ~found) | (trailing & ~expected)) != 0) break;
+    const unsigned expected = (unfinished << 1 | carried) & kLanes;
+    if (bits(unusual) != 0 || bits(continuing) != expected) break;
 
-    const unsigned kept = ~trailing;
+    const unsigned kept = unfinished ^ kLanes;
     filled += store_squeezed(buffer + filled, _mm_unpacklo_epi8(low, top), kKeepUnits, kept & 0xFF);
-    filled +=
-        store_squeezed(buffer + filled, _mm_unpackhi_epi8(low, top), kKeepUnits, kept >> 8 & 0xFF);
-    spilled = expected >> kBlock;
+    filled += store_squeezed(buffer + filled, _mm_unpackhi_epi8(low, top), kKeepUnits, kept >> 8);
+    previous = bytes;
+    was_unfinished = unfinished;
   }
-  return {at + (spilled & 1) + (spilled >> 1), filled / kUnitSize};
+  return {at - std::countl_one(was_unfinished), filled / kUnitSize};
 }
 
 [[gnu::target("ssse3")]] size_t encode_eight(uint8_t* out, __m128i units) {

@@ -145,6 +145,34 @@ TEST(WholeBuffer, ACharacterConvertsAlikeInShortAndLongTexts) {
   }
 }
 
+// Sixteen bytes are decoded at once, and a sequence may lie across two such blocks.
+TEST(WholeBuffer, Utf8DecodesAlikeAtEveryPlaceInABlock) {
+  Conversion conversion(kUtf8, kBig);
+  for (const char* sequence :
+       {"\xC2\x80", "\xDF\xBF", "\xE0\xA0\x80", "\xED\x9F\xBF", "\xEF\xBF\xBF", "\xF0\x9F\x98\x80",
+        "\xC1\xBF", "\xE0\x9F\xBF", "\xED\xA0\x80", "\xEF\xBF\xBD", "\x80", "\xC3", "\xE3\x81",
+        "\xC3\xA9\xA9", "\xFF"}) {
+    for (const std::string after : {"abc", "é", "語"}) {
+      for (size_t place = 0; place < 34; ++place) {
+        std::string text = std::string(place, '.') + sequence;
+        for (int i = 0; i < 20; ++i) text += after;
+        text += "...";
+        const std::string plain = conversion.in_pieces(Conversion::kPlain, text, 1, 32);
+        const Converted whole = conversion.whole(text);
+        ASSERT_EQ(whole.bytes, plain) << text;
+        ASSERT_EQ(whole.replaced, plain.find("\xFF\xFD") != std::string::npos) << text;
+      }
+    }
+  }
+}
+
+TEST(WholeBuffer, AShortTextConvertsInPlace) {
+  Conversion conversion(kLatin1, kUtf8);
+  char text[16] = "\xE9t\xE9";
+  lxgcnv(text, conversion.to(), sizeof text, text, conversion.from(), 3, conversion.glo());
+  EXPECT_STREQ(text, "été");
+}
+
 TEST(WholeBuffer, ConvertsToUtf8WithoutLoadingIt) {
   for (const Case& test : {Case{kLatin1, kUtf8, "E9", 2, {"C3 A9", 0, 1, 1}},
                            Case{kUtf8, kUtf8, "FF C3 A9", 2, {"FF", 6, 1, 1}},
