@@ -1,6 +1,6 @@
 // One loop for each pair of a reader and a writer. A reader gives the first character of a text, or
-// a value that is not ordinary. A writer returns the width of a unit's character, or 0 if it has
-// none, and may scribble on LX_MAX_CHARACTER_BYTES.
+// a value that is not ordinary. A writer stores a unit's character and returns its width, or 0 if
+// there is none.
 #include "convert/short_text.h"
 
 #include "convert/batch.h"
@@ -12,6 +12,7 @@ namespace {
 using text::Cesu8Codec;
 
 constexpr size_t kLongestShortText = 32;
+constexpr size_t kWidestCharacter = 3;  // of these writers
 
 constexpr auto kReadUtf8 = [](ByteSpan text) {
   if (text[0] < 0x80) return Decoded{text[0], 1};
@@ -27,20 +28,32 @@ constexpr auto kWriteUtf8 = [](uint16_t unit, uint8_t* out) {
   return Cesu8Codec::store_unit(unit, out);
 };
 
+// Whether the output can be written as it is made. If the loop then gives up, the source is intact,
+// and whoever takes over writes the same bytes again.
+bool can_write_directly(const Request& request) {
+  const auto in = reinterpret_cast<uintptr_t>(request.in.data());
+  const auto out = reinterpret_cast<uintptr_t>(request.out.data());
+  const size_t most = request.in.size() * kWidestCharacter;
+  return most <= request.out.size() && (out + most <= in || in + request.in.size() <= out);
+}
+
 template <typename Read, typename Write>
 Run convert_all(const Request& request, Read read, Write write) {
-  // The buffers may overlap, and the source must stay as it is if this gives up.
-  uint8_t bytes[kLongestShortText * kWidestOrdinaryCharacter + LX_MAX_CHARACTER_BYTES];
-  const ByteSpan in = request.in;
-  Run run;
-  for (; run.read < in.size(); ++run.characters) {
-    const Decoded next = read(in.subspan(run.read));
+  uint8_t held_back[kLongestShortText * kWidestCharacter];
+  uint8_t* const bytes = can_write_directly(request) ? request.out.data() : held_back;
+  uint8_t* out = bytes;
+  const uint8_t* const end = request.in.data() + request.in.size();
+  size_t characters = 0;
+  for (const uint8_t* in = request.in.data(); in != end; ++characters) {
+    const Decoded next = read(ByteSpan(in, end));
     if (!is_ordinary(next.value)) return {};
-    const size_t width = write(next.value, bytes + run.written);
+    const size_t width = write(next.value, out);
     if (width == 0) return {};
-    run.read += next.width;
-    run.written += width;
+    in += next.width;
+    out += width;
   }
+  const Run run{request.in.size(), static_cast<size_t>(out - bytes), characters};
+  if (bytes != held_back) return run;
   if (run.written > request.out.size()) return {};
   copy_bytes(request.out.data(), {bytes, run.written});
   return run;
@@ -50,8 +63,10 @@ template <typename Read>
 Run convert_to_single_bytes(const Request& request, Read read) {
   const CharsetView set = request.to.set();
   return convert_all(request, read, [set, table = set.encode_table()](uint16_t unit, uint8_t* out) {
-    *out = table.single_byte(unit);
-    return *out != set.replacement_byte() || unit == set.unicode_of_byte(*out) ? 1 : 0;
+    const uint8_t byte = table.single_byte(unit);
+    if (byte == set.replacement_byte() && unit != set.unicode_of_byte(byte)) return 0;
+    *out = byte;
+    return 1;
   });
 }
 
@@ -66,15 +81,17 @@ template <typename Read>
   return convert_all(request, read, [=](uint16_t unit, uint8_t* out) -> size_t {
     const uint32_t code = unit < end_of_ascii ? unit : table.short_code(unit);
     if (code > 0xFFFF) {
-      store_big<uint32_t>(out, code << 8);
+      *out = code >> 16;
+      store_big<uint16_t>(out + 1, code);
       return 3;
     }
     if (code > 0xFF) {
       store_big<uint16_t>(out, code);
       return 2;
     }
+    if (code == 0) return 0;
     *out = code;
-    return code != 0 ? 1 : 0;
+    return 1;
   });
 }
 

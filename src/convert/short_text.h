@@ -8,7 +8,8 @@
 namespace tessel::convert {
 
 // Converts all of a short text whose characters are all ordinary (see runs.h), between the most
-// used forms. Of any other it reads and writes nothing.
+// used forms. Any other it leaves to the caller, with a run of nothing; the start of its output
+// may have been written.
 Run convert_short_text(const Request& request);
 
 }  // namespace tessel::convert

@@ -18,7 +18,7 @@ size_t copy_unconverted(void* destination, size_t capacity, const void* source, 
 bool is_main_unicode(Side side) { return side.is(Form::kUtf8) || side.is(Form::kBigUtf16); }
 
 // The most frequent pairs. They leave the shift states of the area alone.
-bool is_direct(Side to, Side from) {
+[[gnu::always_inline]] inline bool is_direct(Side to, Side from) {
   if (to == from) return to.is(Form::kUtf8);
   if (is_main_unicode(to)) return is_main_unicode(from) || from.is(Form::kSingleByte);
   return is_main_unicode(from) && to.is(Form::kSingleByte);

@@ -139,7 +139,7 @@ class EncodeTable {
   [[gnu::always_inline]] uint32_t short_code(uint16_t unit) const {
     const lxdum& block = blocks_[unit >> 8U];
     const size_t size = block.flags & (kBlockEntrySizeMask | kBlockSharedLead);
-    if (size - 2 > 1) return 0;
+    if (size != 2 && size != 3) return 0;
     const auto* data = record_at<uint8_t>(blocks_, block.offset);
     size_t index = unit & 0xFFU;
     if ((block.flags & kBlockCompressed) != 0) {
@@ -153,8 +153,8 @@ class EncodeTable {
       index = before + __builtin_popcountll(up_to_unit) - 1;
       data += kBlockBitmapSize;
     }
-    // The bytes in front of an entry belong to the table too.
-    return load_big<uint32_t>(data + (index + 1) * size - 4) & (size == 2 ? 0xFFFFU : 0xFFFFFFU);
+    if (size == 2) return load_big<uint16_t>(data + index * 2);
+    return data[index * 3] << 16 | load_big<uint16_t>(data + index * 3 + 1);
   }
 
  private:
