@@ -84,17 +84,18 @@ Progress utf8_lane(Units units, MutableByteSpan out, Progress done) {
 }
 
 template <typename Codec>
-Progress encode_by_table(CharsetView set, Units units, MutableByteSpan out) {
+Progress encode_by_table(CharsetView set, Units units, MutableByteSpan out,
+                         std::optional<TableLane>& table_lane) {
   const bool ascii = set.has(locale::kCharsetAsciiCompatible);
   if (units.size() < kBlock || !has_shuffle_and_popcount() ||
       set.has(locale::kCharsetWideTables | locale::kCharsetTabledUtf8)) {
     return encode_characters(Codec(set), units, out, kNoLane);
   }
-  TableLane table_lane(set.encode_table());
+  if (!table_lane) table_lane.emplace(set.encode_table());
   return encode_characters(Codec(set), units, out, [&](Progress done) {
     if (ascii) done = ascii_blocks(units, out, done);
     const Units next(units.at(done.units), sure_count(units, out, done, TableLane::kStretch));
-    const Progress encoded = table_lane.encode(next, out.data() + done.bytes);
+    const Progress encoded = table_lane->encode(next, out.data() + done.bytes);
     return Progress{done.bytes + encoded.bytes, done.units + encoded.units};
   });
 }
@@ -106,7 +107,8 @@ Progress encode_utf8(Units units, MutableByteSpan out) {
 
 }  // namespace
 
-Progress encode_batch(Side to, Units units, MutableByteSpan out) {
+Progress encode_batch(Side to, Units units, MutableByteSpan out,
+                      std::optional<TableLane>& table_lane) {
   const CharsetView set = to.set();
   switch (to.form()) {
     case Form::kSingleByte: return encode_bytes(set, units, out);
@@ -115,8 +117,8 @@ Progress encode_batch(Side to, Units units, MutableByteSpan out) {
     case Form::kUtf8:
     case Form::kUtf8Halves: return encode_utf8(units, out);
     case Form::kUtfe: return encode_characters(text::UtfeCodec(), units, out, kNoLane);
-    case Form::kTable: return encode_by_table<text::TableCodec>(set, units, out);
-    case Form::kGb18030: return encode_by_table<text::Gb18030Codec>(set, units, out);
+    case Form::kTable: return encode_by_table<text::TableCodec>(set, units, out, table_lane);
+    case Form::kGb18030: return encode_by_table<text::Gb18030Codec>(set, units, out, table_lane);
     default: return {};
   }
 }

@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "convert/batch.h"
+#include "convert/table_lane.h"
 
 namespace tessel::convert {
 namespace {
@@ -27,6 +28,7 @@ Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds) {
   if (to.is(Form::kCommonCode)) return run;
   alignas(16) BatchBuffer buffer;
   uint8_t discarded[kLargestBatch * kWidestOrdinaryCharacter];
+  std::optional<TableLane> table_lane;
   for (size_t size = first_size(after_exception);; size = next_size(size)) {
     const ByteSpan rest = in.subspan(run.read);
     const size_t wanted = std::min({size, limit - run.characters, room - run.written});
@@ -36,7 +38,7 @@ Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds) {
     const MutableByteSpan target =
         out != nullptr ? MutableByteSpan(out + run.written, room - run.written)
                        : MutableByteSpan(discarded, std::min(sizeof discarded, room - run.written));
-    const Progress encoded = encode_batch(to, batch.units, target);
+    const Progress encoded = encode_batch(to, batch.units, target, table_lane);
     const bool whole = encoded.units == batch.units.size();
     run.read += whole ? batch.read : decode_batch(from, rest, buffer, encoded.units).read;
     run.written += encoded.bytes;

@@ -36,7 +36,7 @@ bool TableLane::learn_block(size_t high_byte) {
     const uint64_t present = compressed ? load<uint64_t>(bitmap + word * 8) : UINT64_MAX;
     end += size * __builtin_popcountll(present);
     present_[group] = present;
-    ends_[group] = end;
+    ends_[group] = end + size;
     entry_sizes_[group] = size;
   }
   return true;
@@ -52,7 +52,7 @@ size_t TableLane::find_entries(Units units, size_t at, uint32_t* entries) const 
     const uint64_t from_unit = present_[group] >> (unit % kGroupSize);
     if ((from_unit & 1) == 0) break;
     const size_t size = entry_sizes_[group];
-    const uint8_t* end = table + ends_[group] - size * __builtin_popcountll(from_unit >> 1);
+    const uint8_t* end = table + ends_[group] - size * __builtin_popcountll(from_unit);
     // The bytes in front of an entry belong to the table too.
     entries[at] = load<uint32_t>(end - 4) & kEntryBytes[size];
   }

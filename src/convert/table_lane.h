@@ -34,7 +34,7 @@ class TableLane {
 
   // By group. The last two mean something only where the first is not 0.
   uint64_t present_[kGroups] = {};
-  uint32_t ends_[kGroups];  // of the group's entries, from the start of the table
+  uint32_t ends_[kGroups];  // of an entry after the group's last, from the start of the table
   uint8_t entry_sizes_[kGroups];
 };
 
