@@ -98,6 +98,8 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
          root[root[0xE3].offset / sizeof(TrieNode) + 0x81] = root[0xE3];
        }},
       {"decode array", "lx20340", [](auto& o) { at<lxdcs>(o).lxdcsps = 5000; }},
+      {"decode array that would be read as a trie", "lx20340",
+       [](auto& o) { at<lxdcs>(o).lxdcsfl |= kCharsetTabledUtf8; }},
       {"decompositions", "lx207d0",
        [](auto& o) {
          charset_item<NormalisationHead>(o, kNormalisationItem).first_level[1] = 32700;

@@ -1,6 +1,7 @@
 #include <iconv.h>
 
 #include "base/utf16.h"
+#include "locale/format/charset.h"
 #include "support/unicode_files.h"
 #include "text_fixture.h"
 
@@ -16,6 +17,23 @@ using Decoder = decltype(&lxcsm2ux);
 
 uint32_t decoded(Decoder decode, const Locale& set, std::string_view character) {
   return decode(set.charset(), ExactBuffer(character).data(), character.size());
+}
+
+// No such set is shipped: this one borrows tables that hold neither block.
+TEST(Codecs, TabledUtf8IsArithmeticOutsideItsTwoBlocks) {
+  const Locale locale(".EUC-JP");
+  const ExactBuffer copy(
+      {reinterpret_cast<const char*>(locale.charset()), locale.charset()->lxdcsoh.lxdohsiz});
+  auto* set = copy.as<lxdcs>();
+  set->lxdcsfl |= locale::kCharsetTabledUtf8;
+  const ExactBuffer out(3);
+  const auto encode = [&](uint32_t value) {
+    return out.text(lxcsu2mx(set, out.data(), value, LX_REPLACE_SINGLE_BYTE, locale.glo()));
+  };
+  EXPECT_EQ(encode(0xE9) + encode(0x4E00) + encode(0x3400) + encode(0xAC00), "é一??");
+  EXPECT_EQ(lxcsm2ux(set, "é", 2), 0xE9U);
+  EXPECT_EQ(lxcsm2ux(set, "一", 3), 0x4E00U);
+  EXPECT_EQ(lxcsm2ux(set, "가", 3), kReplacementCharacter);
 }
 
 TEST(Codecs, AgreeWithIconvOnEveryCodePoint) {

@@ -113,6 +113,7 @@ bool has_sound_decoding(CharsetView charset) {
   if (charset.has(kCharsetDecodeTrie | kCharsetWideTables)) {
     return is_sound_trie(charset, kDecodeItem, charset->lxdcsnm[kDecodeItem] * sizeof(TrieNode));
   }
+  if (charset.has(kCharsetTabledUtf8)) return false;  // its readers would walk the array as a trie
   const size_t rows = std::max(charset->lxdcspl - charset->lxdcspf + 1, 0);
   return charset.item<uint16_t>(kDecodeItem).size() >= rows * charset->lxdcsps;
 }
