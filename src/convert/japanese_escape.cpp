@@ -92,7 +92,7 @@ Encoded encode(CharsetView set, ShiftState state, lxu4char value) {
       select(kKatakana, out);
       out.put(pair->value & 0xFF);
     } else {
-      put_code(pair->value, out);
+      put_code(pair->value & 0xFFFF, out);  // the upper half is reserved
     }
     return out;
   }

@@ -147,7 +147,9 @@ using tessel::unicode::CharacterData;
 // The usual case calls nothing, and so needs no stack frame.
 ub2 lxu4Property(const lxuctx* context, ub4 code_point) {
   const lxdcs* database = CharacterData::loaded_database(context);
-  if (database == nullptr || code_point >= tessel::kFirstSupplementary) [[unlikely]] {
+  const bool is_plain_unit =
+      code_point < tessel::kFirstSupplementary && !tessel::is_surrogate(code_point);
+  if (database == nullptr || !is_plain_unit) [[unlikely]] {
     return tessel::unicode::any_property(context, code_point);
   }
   return tessel::locale::UnicodeDatabase(database).unit_property(code_point);

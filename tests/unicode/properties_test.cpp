@@ -3,7 +3,9 @@
 #include <map>
 
 #include "base/utf16.h"
+#include "locale/format/charset.h"
 #include "support/install_root.h"
+#include "support/private_data.h"
 #include "support/unicode_files.h"
 #include "unicode/context.h"
 
@@ -114,6 +116,10 @@ TEST(Properties, ClassesHoldTheirMembersOnly) {
   } kCases[] = {
       {LXU_CLASS_LETTER, U"aЖ\u02B0中", U"1_"},
       {LXU_CLASS_BASE_LETTER, U"aǅ", U"\u02B0"},
+      {LXU_CLASS_LOWER, U"aж", U"Aǅ"},
+      {LXU_CLASS_UPPER, U"A\U00010400", U"aǅ"},
+      {LXU_CLASS_TITLE, U"ǅ", U"A"},
+      {LXU_CLASS_PUNCTUATION, U"_-«", U"+$"},
       {LXU_CLASS_HEX_DIGIT, U"f\uFF46", U"g\uFF47"},
       {LXU_CLASS_CONTROL, U"\t\u2028\u200D", U" "},
       {LXU_CLASS_SEPARATOR, U" \u3000\u2029", U"\t"},
@@ -134,6 +140,20 @@ TEST(Properties, ClassesHoldTheirMembersOnly) {
     for (const ub4 c : each.others)
       EXPECT_EQ(lxu4TstClass(context, c, each.character_class), 0) << c;
   }
+}
+
+TEST(Properties, ALeafMayStandForAllThePairsThatBeginAlike) {
+  const DataFolder folder;
+  folder.edit<lxdcs>("lx207d0", [](lxdcs& set) {
+    auto* root = static_cast<locale::TrieNode*>(
+        const_cast<void*>(locale::CharsetView(&set).item_start(locale::kPropertyTrieItem)));
+    root[0xDA] = root[0xE0];  // a page of private use
+  });
+  PrivateArea area;
+  lxhnd* context = area.build(".AL32UTF8");
+  ASSERT_NE(lxuCvtToCtx(context, area.glo()), nullptr);
+  EXPECT_EQ(LXU_CATEGORY(lxu4Property(context, 0x90123)), LXU_CATEGORY_CO);
+  EXPECT_EQ(lxu4Property(context, 0xDA00), 0);
 }
 
 TEST(Properties, BlocksAndLargeNumbers) {

@@ -4,6 +4,7 @@
 
 #include "base/byte_order.h"
 #include "base/integers.h"
+#include "base/utf16.h"
 #include "locale/format/object.h"
 
 // Describes the 256 UTF-16 units that share a high byte in a Unicode-to-bytes table.
@@ -70,8 +71,7 @@ class ByteTrie {
   // The value of a UTF-16 unit or a packed surrogate pair in a trie over big-endian UTF-16.
   uint16_t find_unicode(uint32_t value) const {
     if (value > 0xFFFF) return find_pair(value);
-    const TrieNode& node = record_at<TrieNode>(root_, 0)[value >> 8U];
-    return node.offset != 0 && node.leaf != 0 ? leaf_value(node, static_cast<uint8_t>(value)) : 0;
+    return value_at(record_at<TrieNode>(root_, 0)[value >> 8U], static_cast<uint8_t>(value));
   }
 
   // The value of a unit that has one; for any other, some word of the trie. It does not branch.
@@ -80,12 +80,19 @@ class ByteTrie {
   }
 
  private:
+  uint16_t value_at(const TrieNode& node, uint8_t last_byte) const {
+    return node.offset != 0 && node.leaf != 0 ? leaf_value(node, last_byte) : 0;
+  }
+
   [[gnu::noinline]] uint16_t find_pair(uint32_t value) const {
-    const uint8_t bytes[4] = {static_cast<uint8_t>(value >> 24U),
-                              static_cast<uint8_t>(value >> 16U), static_cast<uint8_t>(value >> 8U),
-                              static_cast<uint8_t>(value)};
     // The levels for the third byte overlap and are right for low surrogates only.
-    return (bytes[2] & 0xFCU) == 0xDC ? find(bytes, 4) : 0;
+    if (!is_high_surrogate(value >> 16U) || !is_low_surrogate(value & 0xFFFFU)) return 0;
+    const TrieNode* node = record_at<TrieNode>(root_, 0) + (value >> 24U);
+    // A leaf above the third level serves all the pairs that begin alike.
+    for (unsigned shift = 16; shift != 0 && node->leaf == 0 && node->offset != 0; shift -= 8) {
+      node = record_at<TrieNode>(root_, node->offset) + ((value >> shift) & 0xFFU);
+    }
+    return value_at(*node, static_cast<uint8_t>(value));
   }
 
   const void* root_;

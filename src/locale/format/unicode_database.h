@@ -176,10 +176,11 @@ class UnicodeDatabase {
   // 0 for unassigned code points and lone surrogates.
   uint16_t property(uint32_t value) const {
     if (value < kByteValues) return set_->lxdcsupr[value];
-    return property_trie().find_unicode(value);
+    return is_surrogate(value) ? 0 : property_trie().find_unicode(value);
   }
-  // The same for a unit. Most scripts alternate between blanks, which are in the table of the first
-  // 256, and letters, which are in the trie: the choice is made without a branch to mispredict.
+  // The same for a unit that is no surrogate. Most scripts alternate between blanks, which are in
+  // the table of the first 256, and letters, which are in the trie: the choice is made without a
+  // branch to mispredict.
   uint16_t unit_property(uint16_t unit) const {
     const auto* root = static_cast<const TrieNode*>(set_.item_start(kPropertyTrieItem));
     const TrieNode& node = root[unit >> 8U];
