@@ -12,11 +12,6 @@ inline sb4 offset_of(const LdiDate& value) {
   return value.zone_hour * 3600 + value.zone_minute * 60;
 }
 
-// A value has one byte for each of the two fields, and takes no more from a zone.
-inline sb4 offset_of(const LdiTZInter& zone) {
-  return static_cast<sb1>(zone.hours) * 3600 + static_cast<sb1>(zone.minutes) * 60;
-}
-
 // Hours and minutes both get the sign of the offset; its seconds are dropped.
 inline void set_offset(LdiDate& value, sb4 offset) {
   value.zone_hour = static_cast<sb1>(offset / 3600);

@@ -56,7 +56,6 @@ inline Number operator%(View a, View b) { return Number::from_pair(lnxmod, a, b)
 inline Number operator-(View value) { return Number::from(lnxneg, value); }
 inline Number abs(View value) { return Number::from(lnxabs, value); }
 
-constexpr bool operator==(View a, View b) { return compare(a, b) == 0; }
 constexpr bool operator<(View a, View b) { return compare(a, b) < 0; }
 constexpr bool operator>(View a, View b) { return compare(a, b) > 0; }
 

@@ -91,10 +91,6 @@ class TerritoryView {
   UnitSpan item(size_t index) const {
     return item_records<uint16_t>(fixed_, fixed_->offsets, index);
   }
-  // With its NUL and the padding after it.
-  std::span<const char> name_item() const {
-    return item_records<char>(fixed_, fixed_->offsets, kTerritoryNameItem);
-  }
 
  private:
   const TerritoryObject* fixed_;

@@ -108,7 +108,6 @@ class UcaView {
     hints_ = hints.empty() ? nullptr : hints.data();
   }
 
-  const lxsortobj* object() const { return sort_; }
   bool has(uint32_t any_of_kinds) const { return (sort_->kind & any_of_kinds) != 0; }
   uint16_t variable_top() const { return sort_->further_values[kVariableTopField]; }
   uint8_t lowest_variable() const { return has(kUcaPrimaryOneIsVariable) ? 1 : 2; }

@@ -15,7 +15,6 @@ class ErrorWatch {
   explicit ErrorWatch(lwemenv* environment)
       : environment_(environment), depth_(lwemged(environment)) {}
 
-  uint32_t depth() const { return depth_; }
   bool grew() const { return lwemged(environment_) > depth_; }
 
   // Takes over the records of a callee, which marked its own first: that mark becomes ours, or is
