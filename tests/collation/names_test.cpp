@@ -76,6 +76,23 @@ TEST(PseudoIds, StandForVariantsOfTheHandlesSort) {
   }
 }
 
+TEST(PseudoIds, FollowTheCallersOptions) {
+  const std::tuple<const char*, ub4, const char*> cases[] = {
+      {"USING_NLS_COMP", 0, "GERMAN_CI"},
+      {"USING_NLS_COMP", LX_PSEUDO_COMP_IF_ANSI, "BINARY"},
+      {"USING_NLS_SORT_VAR1_CI", 0, "BINARY"},
+      {"USING_NLS_SORT_VAR1", LX_PSEUDO_VAR1_IS_OWN, "GERMAN_CI"},
+      {"USING_NLS_SORT_VAR1_AI", LX_PSEUDO_VAR1_IS_OWN, "GERMAN_AI"},
+      {"USING_NLS_SORT_VAR1_CS", LX_PSEUDO_VAR1_IS_OWN, "GERMAN"},
+      {"USING_NLS_SORT", 0x10, ""}};
+  const Sorting sorting("GERMAN_CI");
+  for (const auto& [pseudo, options, named] : cases) {
+    const lxcollid id =
+        lxGetEffectiveCollation(sorting.handle(), id_of(sorting, pseudo), options, sorting.glo());
+    EXPECT_EQ(id == 0 ? "" : name_of(sorting, id), named) << pseudo << ' ' << options;
+  }
+}
+
 TEST(CollationIds, ChooseTheSortOfACall) {
   const Locale locale(".AL32UTF8");
   const auto compare = [&](lxcollid id, size_t length) {

@@ -99,6 +99,23 @@ TEST(Counted, Gb18030LowersTheCharacterLimits) {
   });
 }
 
+TEST(Counted, Gb18030PiecesMayReportWhatRemainsInstead) {
+  Conversion c(kGb18030, kBig);
+  ub4 left = 0;
+  const auto convert = [&](std::string_view piece, ub4 room) {
+    left = piece.size();
+    const auto call = [&](ub1* out, const ub1* in) {
+      return lxgbcvp(out, c.to(), &room, nullptr, &in, c.from(), &left, nullptr, LXG_PIECE_MORE,
+                     LXG_REPORT_IN_STATUS, c.glo());
+    };
+    return c.call(piece, room, call).bytes;
+  };
+  EXPECT_EQ(convert("\xD6", 2), "");
+  EXPECT_EQ(convert("\xD0xy", 2), "\x4E\x2D");
+  EXPECT_EQ(left, 2U);
+  EXPECT_EQ(c.results().lxlocerr, LX_STATUS_OUTPUT_TOO_SMALL);
+}
+
 TEST(Counted, ACharacterLimitAloneBoundsWhatIsRead) {
   Conversion conversion(kUtf8, kNative);
   for (ub4 count = 1; count < 80; ++count) {

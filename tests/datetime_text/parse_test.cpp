@@ -120,6 +120,9 @@ TEST(Parse, ReadsTheElementsOfATime) {
                                  {"3600 02", "SSSSS MI", "error 1837"},
                                  {"3600 02", "SSSSS SS", "error 1838"},
                                  {"10", "MI HH25", "error 1840"},
+                                 {"10:20", "HH24:MI:SSXFF", "10:20:00"},
+                                 {"10:20:30", "HH24:MI:SSXFF", "10:20:30"},
+                                 {"10", "HH24:SS:MI", "error 1840"},
                                  {"10 01", "MI TZH", "error 1821"},
                                  {"1", "IW", "error 1866"}});
   DateTimeTexts german("GERMAN_GERMANY.ISO-8859-1");

@@ -74,6 +74,7 @@ TEST(KeywordLine, WhatIsWrittenReadsBack) {
       {"nls_list_separator=' 'nls_iso_currency='united kingdom'",
        "nls_iso_currency='UNITED KINGDOM' nls_list_separator=' '"},
       {"nls_dual_currency=€€€€", "nls_union_currency=€€€"},
+      {"nls_sort=UCA1400_CFRENCH_CI", "nls_sort='UCA1400_CFRENCH_S2_VS_BY_NY_EN_FN_HN_DN_MN'"},
   };
   const Locale locale(".AL32UTF8");
   for (const auto& [given, written] : cases) {

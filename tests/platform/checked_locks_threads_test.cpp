@@ -93,6 +93,16 @@ TEST(CheckedLocks, AWaitingWriterGoesBeforeNewReaders) {
   EXPECT_EQ(sltskrdestroy(context, &lock), 0);
 }
 
+TEST(CheckedLocks, APostWakesTheWaiterOfASemaphore) {
+  const Context context;
+  sltsks semaphore;
+  ASSERT_EQ(sltsksinit(context, &semaphore, 0), 0);
+  std::thread waiter([&] { EXPECT_EQ(sltskswait(context, &semaphore), 0); });
+  EXPECT_EQ(sltskspost(context, &semaphore), 0);
+  waiter.join();
+  EXPECT_EQ(sltsksdestroy(context, &semaphore), 0);
+}
+
 TEST(CheckedLocks, ASemaphoreWorksOrSaysThatMemoryRanOut) {
   const Context context;
   for_each_allocation_failure([&] {

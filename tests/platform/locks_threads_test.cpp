@@ -129,6 +129,26 @@ TEST(Condition, TimesOutOrIsSignalled) {
   sltsmxd(nullptr, &mutex);
 }
 
+TEST(Condition, AWaiterGivesUpItsMutexUntilItIsSignalled) {
+  sltsmx mutex;
+  sltspc condition;
+  sltsmxi(nullptr, &mutex);
+  sltspcinit(nullptr, &condition);
+  bool ready = false;
+  sltsmna(nullptr, &mutex);
+  std::thread helper([&] {
+    sltsmna(nullptr, &mutex);
+    ready = true;
+    EXPECT_EQ(sltspcsignal(nullptr, &condition), 0);
+    sltsmnr(nullptr, &mutex);
+  });
+  while (!ready) EXPECT_EQ(sltspcwait(nullptr, &condition, &mutex), 0);
+  sltsmnr(nullptr, &mutex);
+  helper.join();
+  sltspcdestroy(nullptr, &condition);
+  sltsmxd(nullptr, &mutex);
+}
+
 TEST(ReadWriteLock, ReadersNeverSeeHalfAWrite) {
   SltsPr lock;
   SltsPrInit(nullptr, &lock);

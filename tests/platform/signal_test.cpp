@@ -150,6 +150,24 @@ TEST_IN_FRESH_PROCESS(Faults, TheWalkEndsAtTheHandlerThatClaimsOne) {
   }
 }
 
+TEST_IN_FRESH_PROCESS(Faults, TheirInformationReachesExtendedAndFormerHandlers) {
+  struct sigaction former = {};
+  former.sa_flags = SA_SIGINFO;
+  former.sa_sigaction = [](int signal, siginfo_t* info, void*) {
+    if (info->si_signo == signal) trail.add('F');
+  };
+  sigaction(SIGXCPU, &former, nullptr);
+  const SslssExtendedFaultHandler extended = [](int signal, void* mark, void* info, void*,
+                                                int* pass_on) {
+    if (static_cast<siginfo_t*>(info)->si_signo == signal) mark_fault(signal, mark, pass_on);
+  };
+  add_handler(SIGXCPU, extended, 'x', SSLSS_EXTENDED);
+  for (int round = 0; round < 20; ++round) {
+    std::raise(SIGXCPU);
+    EXPECT_EQ(trail.take(), "xF");
+  }
+}
+
 TEST(Faults, OneThatNobodyClaimsEndsTheProcess) {
   EXPECT_CRASH((add_handler(SIGXCPU, mark_fault, 'a'), raise_from_kernel(SIGXCPU)), "");
 }

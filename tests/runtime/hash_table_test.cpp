@@ -88,6 +88,17 @@ TEST_F(HashTables, AllThreeAgreeWithAModel) {
   EXPECT_EQ(LhtArbDestroy(words, nullptr, nullptr), LHT_OK);
 }
 
+TEST_F(HashTables, YieldEachIntegerKeyOnce) {
+  LhtInt* table = LhtIntCreate(nullptr, nullptr, 0, nullptr, nullptr, nullptr, nullptr, nullptr);
+  for (const ub4 key : {0U, 7U, UINT32_MAX}) LhtIntInsert(table, key, nullptr);
+  LhtIter* iterator = LhtIntBeginIter(table);
+  std::vector<ub4> keys;
+  for (ub4 key = 0; LhtIntYield(table, &key, &value, iterator) == LHT_OK;) keys.push_back(key);
+  EXPECT_THAT(keys, testing::UnorderedElementsAre(0, 7, UINT32_MAX));
+  EXPECT_EQ(LhtIntEndIter(table, iterator), LHT_OK);
+  EXPECT_EQ(LhtIntDestroy(table, nullptr, nullptr), LHT_OK);
+}
+
 TEST_F(HashTables, YieldInTheOrderOfTheBuiltInHashAndHoldStillMeanwhile) {
   LhtStr* table = LhtStrCreate(nullptr, nullptr, 0, nullptr, nullptr, nullptr, nullptr, nullptr,
                                nullptr, nullptr);
