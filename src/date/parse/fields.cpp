@@ -3,6 +3,7 @@
 #include <tesselcore/calendar.h>
 #include <tesselcore/date_format.h>
 
+#include <utility>
 #include "date/context.h"
 
 namespace tessel::date {
@@ -28,114 +29,65 @@ Error Reference::convert() {
 
 Error Fields::store_partial_year(int code, int32_t value) {
   if (const Error error = reference_.fetch()) return error;
-  const int year = reference_.year();
-  const int modulus = code == LDX_ELEMENT_Y ? 10 : code == LDX_ELEMENT_YYY ? 1000 : 100;
-  const int in_place = year - year % modulus + value;
-  const bool takes_nearest = code == LDX_ELEMENT_RR || code == LDX_ELEMENT_RRRR;
-  year_ = takes_nearest ? nearest_year(value, year) : in_place;
-  has_short_year_ |= code == LDX_ELEMENT_YY || code == LDX_ELEMENT_RR || year_ != in_place;
+  values_.year = whole_year(code, value, reference_.year());
+  has_short_year_ |= code == LDX_ELEMENT_YY || code == LDX_ELEMENT_RR ||
+                     values_.year != year_in_place(code, value, reference_.year());
   return kOk;
 }
 
-// A field that was read must agree with what another element implies. One that was not takes that
-// value, or else the fallback.
-Error Fields::settle(Field& field, Field derived, int32_t fallback, ub4 defaulted_bit,
-                     Error conflict) {
-  if (field) return !derived || *derived == *field ? kOk : conflict;
-  if (!derived) defaulted_ |= defaulted_bit;
-  field = derived.value_or(fallback);
-  return kOk;
+// For a field that the text has neither given nor implied.
+void Fields::supply(ElementValues::Field& field, int32_t fallback, ub4 defaulted_bit) {
+  if (field) return;
+  field = fallback;
+  defaulted_ |= defaulted_bit;
 }
 
-Error Fields::resolve_year() {
-  if (year_ && is_bc_) year_ = -*year_;
-  const Field derived = day_number_ ? Field(civil_date(*day_number_).year) : std::nullopt;
-  if (const Error error =
-          settle(year_, derived, reference_.year(), LDX_DEFAULTED_YEAR, LDX_ERROR_YEAR_CONFLICT)) {
-    return error;
-  }
-  return is_valid_year(*year_) ? kOk : Error{LDX_ERROR_YEAR};
-}
+Error Fields::resolve_date() {
+  std::optional<CivilDate> counted;
+  if (values_.day_number) counted = civil_date(*values_.day_number);
+  if (const Error error = values_.settle_year(counted)) return error;
+  supply(values_.year, reference_.year(), LDX_DEFAULTED_YEAR);
+  if (!is_valid_year(*values_.year)) return LDX_ERROR_YEAR;
 
-Error Fields::resolve_month_and_day() {
-  Field month;
-  Field day;
-  if (day_of_year_ || day_number_) {
-    if (day_of_year_ && *day_of_year_ > days_in_year(*year_)) return LDX_ERROR_DAY_OF_YEAR;
-    const CivilDate derived =
-        day_of_year_ ? from_day_of_year(*year_, *day_of_year_) : civil_date(*day_number_);
-    month = derived.month;
-    day = derived.day;
-  }
-  if (const Error error = settle(month_, month, reference_.month(), LDX_DEFAULTED_MONTH,
-                                 LDX_ERROR_MONTH_CONFLICT)) {
-    return error;
-  }
-  return settle(day_, day, 1, LDX_DEFAULTED_DAY, LDX_ERROR_DAY_CONFLICT);
-}
+  if (const Error error = values_.settle_month_and_day(counted)) return error;
+  supply(values_.month, reference_.month(), LDX_DEFAULTED_MONTH);
+  supply(values_.day, 1, LDX_DEFAULTED_DAY);
 
-Error Fields::check_weekday() {
-  if (!weekday_) return kOk;
+  if (!values_.weekday) return kOk;
   if (const Error error = convert_to_gregorian()) return error;
-  const int actual =
-      weekday(day_number({*year_, *month_, *day_}), first_day_of_week(&handle_, glo_));
-  return actual == *weekday_ ? kOk : Error{LDX_ERROR_WEEKDAY_CONFLICT};
+  return values_.check_weekday(handle_, glo_);
 }
 
 Error Fields::resolve_time() {
-  if (hour_ && is_pm_) hour_ = *hour_ % 12 + 12 * *is_pm_;
-  Field hour;
-  Field minute;
-  Field second;
-  if (seconds_of_day_) {
-    const TimeOfDay derived = time_of_day(*seconds_of_day_);
-    hour = derived.hour;
-    minute = derived.minute;
-    second = derived.second;
-  }
-  if (const Error error = settle(hour_, hour, 0, LDX_DEFAULTED_HOUR, LDX_ERROR_HOUR_CONFLICT))
-    return error;
-  if (const Error error =
-          settle(minute_, minute, 0, LDX_DEFAULTED_MINUTE, LDX_ERROR_MINUTE_CONFLICT))
-    return error;
-  return settle(second_, second, 0, LDX_DEFAULTED_SECOND, LDX_ERROR_SECOND_CONFLICT);
+  if (values_.hour && values_.is_pm) values_.hour = *values_.hour % 12 + 12 * *values_.is_pm;
+  if (const Error error = values_.settle_time()) return error;
+  supply(values_.hour, 0, LDX_DEFAULTED_HOUR);
+  supply(values_.minute, 0, LDX_DEFAULTED_MINUTE);
+  supply(values_.second, 0, LDX_DEFAULTED_SECOND);
+  return kOk;
 }
 
 [[gnu::flatten]] Error Fields::resolve() {
-  is_gregorian_ = day_number_ || handle_.calendar == LX_CALENDAR_GREGORIAN;
-  const bool is_complete = day_number_ || (year_ && (month_ || day_of_year_));
-  if (const Error error = era_ && is_complete ? kOk : reference_.fetch()) return error;
-  if (!era_) era_ = reference_.era();
-  if (const Error error = resolve_year()) return error;
-  if (const Error error = resolve_month_and_day()) return error;
-  if (const Error error = check_weekday()) return error;
+  is_gregorian_ = values_.day_number || handle_.calendar == LX_CALENDAR_GREGORIAN;
+  const bool is_complete =
+      values_.day_number || (values_.year && (values_.month || values_.day_of_year));
+  if (const Error error = values_.era && is_complete ? kOk : reference_.fetch()) return error;
+  if (!values_.era) values_.era = reference_.era();
+  if (const Error error = resolve_date()) return error;
   return resolve_time();
 }
 
 Error Fields::convert_to_gregorian() {
-  if (is_gregorian_) return kOk;
-  ldxdate date = make_date({*year_, *month_, *day_});
-  if (lxeu2g(&handle_, &date, &date, &*era_, &glo_)) {
-    is_gregorian_ = true;
-    year_ = date.year;
-    month_ = date.month;
-    day_ = date.day;
-    return is_valid_year(date.year) ? kOk : Error{LDX_ERROR_YEAR};
-  }
-  switch (locale::status(glo_)) {
-    case LX_STATUS_BAD_CALENDAR_DAY: return LDX_ERROR_DAY;
-    case LX_STATUS_BAD_CALENDAR_MONTH: return LDX_ERROR_MONTH;
-    case LX_STATUS_BAD_CALENDAR_YEAR: return LDX_ERROR_YEAR_NOT_IN_CALENDAR;
-    case LX_STATUS_DATE_IN_NO_ERA: return LDX_ERROR_DATE_NOT_IN_ERA;
-    case LX_STATUS_UNKNOWN_ERA: return LDX_ERROR_ERA;
-    default: return LDX_ERROR_INTERNAL;
-  }
+  if (std::exchange(is_gregorian_, true)) return kOk;
+  return values_.convert_to_gregorian(handle_, *values_.era, glo_, LDX_ERROR_YEAR_NOT_IN_CALENDAR);
 }
 
 Error Fields::to_date(ldxdate& date) {
   if (const Error error = convert_to_gregorian()) return error;
-  if (*day_ > days_in_month(*year_, *month_)) return LDX_ERROR_DAY_NOT_IN_MONTH;
-  date = make_date(skip_reform_gap({*year_, *month_, *day_}), {*hour_, *minute_, *second_});
+  if (*values_.day > days_in_month(*values_.year, *values_.month))
+    return LDX_ERROR_DAY_NOT_IN_MONTH;
+  date = make_date(skip_reform_gap(values_.full_date()),
+                   {*values_.hour, *values_.minute, *values_.second});
   return kOk;
 }
 

@@ -1,12 +1,8 @@
 // What a text has said about a date, and the DATE that this comes to.
 #pragma once
 
-#include <tesselcore/date_format.h>
-
-#include <optional>
-
 #include "date/characters/alphabet.h"
-#include "date/value.h"
+#include "date/parse/element_values.h"
 
 namespace tessel::date {
 
@@ -55,64 +51,24 @@ class Fields {
   Error to_date(ldxdate& date);
 
  private:
-  using Field = std::optional<int32_t>;
-
   Error store_partial_year(int code, int32_t value);
-  Error resolve_year();
-  Error resolve_month_and_day();
-  Error check_weekday();
+  Error resolve_date();
   Error resolve_time();
   Error convert_to_gregorian();
-  Error settle(Field& field, Field derived, int32_t fallback, ub4 defaulted_bit, Error conflict);
+  void supply(ElementValues::Field& field, int32_t fallback, ub4 defaulted_bit);
 
   const lxhnd& handle_;
   lxglo& glo_;
   Reference& reference_;
-  Field year_, month_, day_, day_of_year_, day_number_, weekday_, era_;
-  Field hour_, minute_, second_, seconds_of_day_, is_pm_;
-  bool is_bc_ = false;
+  ElementValues values_;
   bool has_short_year_ = false;
   bool is_gregorian_ = false;  // year, month and day have been converted
   ub4 defaulted_ = 0;
 };
 
 inline Error Fields::store(int code, int32_t value, size_t characters) {
-  switch (code) {
-    case LDX_ELEMENT_Y:
-    case LDX_ELEMENT_YY:
-    case LDX_ELEMENT_YYY:
-    case LDX_ELEMENT_RR: return store_partial_year(code, value);
-    case LDX_ELEMENT_RRRR:
-      if (characters != 4 && value <= 99) return store_partial_year(code, value);
-      [[fallthrough]];
-    case LDX_ELEMENT_YYYY:
-    case LDX_ELEMENT_Y_YYY:
-    case LDX_ELEMENT_SYYYY:
-    case LDX_ELEMENT_SY_YYY:
-    case LDX_ELEMENT_NYYYY: year_ = value; break;
-    case LDX_ELEMENT_MM:
-    case LDX_ELEMENT_MONTH:
-    case LDX_ELEMENT_MON:
-    case LDX_ELEMENT_RM: month_ = value; break;
-    case LDX_ELEMENT_D:
-    case LDX_ELEMENT_DAY:
-    case LDX_ELEMENT_DY: weekday_ = value; break;
-    case LDX_ELEMENT_DD: day_ = value; break;
-    case LDX_ELEMENT_DDD: day_of_year_ = value; break;
-    case LDX_ELEMENT_J: day_number_ = value; break;
-    case LDX_ELEMENT_HH24:
-    case LDX_ELEMENT_HH12: hour_ = value; break;
-    case LDX_ELEMENT_MI: minute_ = value; break;
-    case LDX_ELEMENT_SS: second_ = value; break;
-    case LDX_ELEMENT_SSSSS: seconds_of_day_ = value; break;
-    case LDX_ELEMENT_AM:
-    case LDX_ELEMENT_AM_DOTTED: is_pm_ = value; break;
-    case LDX_ELEMENT_AD:
-    case LDX_ELEMENT_AD_DOTTED: is_bc_ = value != 0; break;
-    case LDX_ELEMENT_E:
-    case LDX_ELEMENT_EE: era_ = value; break;
-    default: break;
-  }
+  if (is_partial_year(code, value, characters)) return store_partial_year(code, value);
+  if (!values_.store(code, value) && code == LDX_ELEMENT_NYYYY) values_.year = value;
   return kOk;
 }
 

@@ -7,15 +7,6 @@
 #include "locale/area.h"
 
 namespace tessel::datetime {
-namespace {
-
-// A field that was read must agree with what another element implies; else it takes that value.
-bool agree(std::optional<int32_t>& field, int32_t implied) {
-  if (!field) field = implied;
-  return *field == implied;
-}
-
-}  // namespace
 
 // ---- The reference date -------------------------------------------------------------------------
 
@@ -30,10 +21,7 @@ Status Fields::fetch_reference() {
 
 Status Fields::store_short_year(int code, int32_t value) {
   if (const Status status = fetch_reference()) return status;
-  const int modulus = code == LDI_ELEMENT_Y ? 10 : code == LDI_ELEMENT_YYY ? 1000 : 100;
-  year_ = code == LDI_ELEMENT_RR || code == LDI_ELEMENT_RRRR
-              ? date::nearest_year(value, reference_year_)
-              : reference_year_ - reference_year_ % modulus + value;
+  values_.year = date::whole_year(code, value, reference_year_);
   return 0;
 }
 
@@ -42,13 +30,13 @@ Status Fields::store_short_year(int code, int32_t value) {
 Status Fields::lack_of_reference(Status for_field) {
   const Status status = fetch_reference();
   if (status == 0) return 0;
-  return era_ && request_.reference != nullptr ? status : for_field;
+  return values_.era && request_.reference != nullptr ? status : for_field;
 }
 
 // ---- Completing ---------------------------------------------------------------------------------
 
 [[gnu::flatten]] Status Fields::resolve() {
-  if (hour_ == 24 && (minute_.value_or(0) != 0 || second_.value_or(0) != 0)) {
+  if (values_.hour == 24 && (values_.minute.value_or(0) != 0 || values_.second.value_or(0) != 0)) {
     return LDI_ERROR_HOUR25;
   }
   if (const Status status = has_date(request_.type) ? resolve_date() : 0) return status;
@@ -57,87 +45,63 @@ Status Fields::lack_of_reference(Status for_field) {
 
 // Into the handle's calendar, where it is compared with the fields that were read.
 Status Fields::decode_day_number(std::optional<date::CivilDate>& decoded) {
-  ldxdate day = date::make_date(date::civil_date(*day_number_));
+  ldxdate day = date::make_date(date::civil_date(*values_.day_number));
   if (!date::is_valid_year(day.year)) return LDX_ERROR_YEAR;
   sb4 era;
-  if (!lxeg2u(&handle_, &day, &day, &era, &request_.glo)) return calendar_error();
+  if (!lxeg2u(&handle_, &day, &day, &era, &request_.glo)) {
+    return date::calendar_error(request_.glo, LDX_ERROR_YEAR);
+  }
   decoded = date::civil_date_of(day);
-  return agree(era_, era) ? 0 : LDX_ERROR_YEAR_CONFLICT;
+  return date::ElementValues::agree(values_.era, era) ? 0 : LDX_ERROR_YEAR_CONFLICT;
 }
 
 Status Fields::resolve_year(const std::optional<date::CivilDate>& decoded) {
-  if (year_ && is_bc_) year_ = -*year_;
-  if (decoded && !agree(year_, decoded->year)) return LDX_ERROR_YEAR_CONFLICT;
-  if (!year_) {
+  if (const Status status = values_.settle_year(decoded)) return status;
+  if (!values_.year) {
     if (const Status status = lack_of_reference(LDX_ERROR_YEAR)) return status;
-    year_ = reference_year_;
+    values_.year = reference_year_;
   }
-  return date::is_valid_year(*year_) ? 0 : LDX_ERROR_YEAR;
+  return date::is_valid_year(*values_.year) ? 0 : LDX_ERROR_YEAR;
 }
 
 Status Fields::resolve_date() {
   std::optional<date::CivilDate> decoded;
-  if (const Status status = day_number_ ? decode_day_number(decoded) : 0) return status;
+  if (const Status status = values_.day_number ? decode_day_number(decoded) : 0) return status;
   if (const Status status = resolve_year(decoded)) return status;
-  if (day_of_year_) {
-    if (*day_of_year_ > date::days_in_year(*year_)) return LDX_ERROR_DAY_OF_YEAR;
-    decoded = date::from_day_of_year(*year_, *day_of_year_);
-  }
-  if (decoded && !agree(month_, decoded->month)) return LDX_ERROR_MONTH_CONFLICT;
-  if (decoded && !agree(day_, decoded->day)) return LDX_ERROR_DAY_CONFLICT;
-  if (!month_) {
+  if (const Status status = values_.settle_month_and_day(decoded)) return status;
+  if (!values_.month) {
     if (const Status status = lack_of_reference(LDX_ERROR_MONTH)) return status;
-    month_ = reference_month_;
+    values_.month = reference_month_;
   }
-  if (!day_) day_ = 1;
+  if (!values_.day) values_.day = 1;
 
-  if (!weekday_) return 0;
+  if (!values_.weekday) return 0;
   if (const Status status = convert_to_gregorian()) return status;
-  const int actual = date::weekday(date::day_number({*year_, *month_, *day_}),
-                                   date::first_day_of_week(&handle_, request_.glo));
-  return actual == *weekday_ ? 0 : LDX_ERROR_WEEKDAY_CONFLICT;
+  return values_.check_weekday(handle_, request_.glo);
 }
 
 Status Fields::resolve_time() {
   // An hour of HH25 beyond 12 has no need of its meridian.
-  if (is_pm_ && hour_ && *hour_ <= 12) hour_ = *hour_ % 12 + 12 * *is_pm_;
-  if (!seconds_of_day_) return 0;
-  const date::TimeOfDay implied = date::time_of_day(*seconds_of_day_);
-  if (!agree(hour_, implied.hour)) return LDX_ERROR_HOUR_CONFLICT;
-  if (!agree(minute_, implied.minute)) return LDX_ERROR_MINUTE_CONFLICT;
-  return agree(second_, implied.second) ? 0 : LDX_ERROR_SECOND_CONFLICT;
+  if (values_.is_pm && values_.hour && *values_.hour <= 12)
+    values_.hour = *values_.hour % 12 + 12 * *values_.is_pm;
+  return values_.settle_time();
 }
 
 // ---- Building -----------------------------------------------------------------------------------
 
-Status Fields::calendar_error() const {
-  switch (locale::status(request_.glo)) {
-    case LX_STATUS_BAD_CALENDAR_DAY: return LDX_ERROR_DAY;
-    case LX_STATUS_BAD_CALENDAR_MONTH: return LDX_ERROR_MONTH;
-    case LX_STATUS_BAD_CALENDAR_YEAR: return LDX_ERROR_YEAR;
-    case LX_STATUS_DATE_IN_NO_ERA: return LDX_ERROR_DATE_NOT_IN_ERA;
-    case LX_STATUS_UNKNOWN_ERA: return LDX_ERROR_ERA;
-    default: return LDX_ERROR_INTERNAL;
-  }
-}
-
 Status Fields::convert_to_gregorian() {
   if (is_converted_ || handle_.calendar == LX_CALENDAR_GREGORIAN) return 0;
-  sb4 era = era_ ? *era_ : fetch_reference() == 0 ? reference_era_ : LX_NO_ERA;
-  ldxdate day = date::make_date({*year_, *month_, *day_});
-  if (!lxeu2g(&handle_, &day, &day, &era, &request_.glo)) return calendar_error();
   is_converted_ = true;
-  year_ = day.year;
-  month_ = day.month;
-  day_ = day.day;
-  return date::is_valid_year(day.year) ? 0 : LDX_ERROR_YEAR;
+  const sb4 era = values_.era ? *values_.era : fetch_reference() == 0 ? reference_era_ : LX_NO_ERA;
+  return values_.convert_to_gregorian(handle_, era, request_.glo, LDX_ERROR_YEAR);
 }
 
 Status Fields::build_date(LdiDate& value) {
   if (const Status status = convert_to_gregorian()) return status;
-  if (*month_ < 1 || *month_ > 12) return LDX_ERROR_MONTH;
-  if (*day_ > date::days_in_month(*year_, *month_)) return LDX_ERROR_DAY_NOT_IN_MONTH;
-  set_date(value, date::skip_reform_gap({*year_, *month_, *day_}));
+  if (*values_.month < 1 || *values_.month > 12) return LDX_ERROR_MONTH;
+  if (*values_.day > date::days_in_month(*values_.year, *values_.month))
+    return LDX_ERROR_DAY_NOT_IN_MONTH;
+  set_date(value, date::skip_reform_gap(values_.full_date()));
   return 0;
 }
 
@@ -164,7 +128,9 @@ Status Fields::build_zone(LdiDate& value) {
 
 [[gnu::flatten]] Status Fields::build(LdiDate& value) {
   if (const Status status = has_date(request_.type) ? build_date(value) : 0) return status;
-  set_time(value, {hour_.value_or(0), minute_.value_or(0), second_.value_or(0)}, nanoseconds_);
+  set_time(value,
+           {values_.hour.value_or(0), values_.minute.value_or(0), values_.second.value_or(0)},
+           nanoseconds_);
   value.type = request_.type;
   if (value.type == LDI_TIMESTAMP_LTZ) {
     zone_ = {};  // its zone is the session's, whatever the text says

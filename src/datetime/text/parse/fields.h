@@ -9,7 +9,7 @@
 
 #include <optional>
 
-#include "date/calendar_kernel.h"
+#include "date/parse/element_values.h"
 #include "datetime/text/local_time.h"
 #include "datetime/text/model/token.h"
 
@@ -56,8 +56,6 @@ class Fields {
   Status build(LdiDate& value);
 
  private:
-  using Field = std::optional<int32_t>;
-
   Status store_short_year(int code, int32_t value);
   Status lack_of_reference(Status for_field);
   Status decode_day_number(std::optional<date::CivilDate>& decoded);
@@ -65,7 +63,6 @@ class Fields {
   Status resolve_date();
   Status resolve_time();
   Status convert_to_gregorian();
-  Status calendar_error() const;
   Status build_date(LdiDate& value);
   Status build_zone(LdiDate& value);
   LdiTZInter session_zone() const;
@@ -73,10 +70,8 @@ class Fields {
   const lxhnd& handle_;
   const ParseRequest& request_;
 
-  Field year_, month_, day_, day_of_year_, day_number_, weekday_, era_;
-  Field hour_, minute_, second_, seconds_of_day_, is_pm_;
+  date::ElementValues values_;
   uint32_t nanoseconds_ = 0;
-  bool is_bc_ = false;
   bool is_converted_ = false;  // year, month and day are Gregorian by now
   ZoneFields zone_;
 
@@ -88,38 +83,11 @@ class Fields {
 };
 
 inline Status Fields::store(int code, int32_t value, size_t characters) {
-  switch (code) {
-    case LDI_ELEMENT_Y:
-    case LDI_ELEMENT_YY:
-    case LDI_ELEMENT_YYY:
-    case LDI_ELEMENT_RR: return store_short_year(code, value);
-    case LDI_ELEMENT_RRRR:
-      if (characters != 4 && value <= 99) return store_short_year(code, value);
-      [[fallthrough]];
-    case LDI_ELEMENT_YYYY: year_ = value; break;
-    case LDI_ELEMENT_MM: month_ = value; break;
-    case LDI_ELEMENT_DD: day_ = value; break;
-    case LDI_ELEMENT_DDD: day_of_year_ = value; break;
-    case LDI_ELEMENT_J: day_number_ = value; break;
-    case LDI_ELEMENT_D:
-    case LDI_ELEMENT_DAY:
-    case LDI_ELEMENT_DY: weekday_ = value; break;
-    case LDI_ELEMENT_AD:
-    case LDI_ELEMENT_AD_DOTTED: is_bc_ = value != 0; break;
-    case LDI_ELEMENT_E:
-    case LDI_ELEMENT_EE: era_ = value; break;
-    case LDI_ELEMENT_HH12:
-    case LDI_ELEMENT_HH24:
-    case LDI_ELEMENT_HH25: hour_ = value; break;
-    case LDI_ELEMENT_MI: minute_ = value; break;
-    case LDI_ELEMENT_SS: second_ = value; break;
-    case LDI_ELEMENT_SSSSS: seconds_of_day_ = value; break;
-    default:
-      if (kWholeYears.contains(code)) year_ = value;
-      if (kMonths.contains(code)) month_ = value;
-      if (kMeridians.contains(code)) is_pm_ = value;
-      if (kFractions.contains(code)) nanoseconds_ = value;
-  }
+  if (date::is_partial_year(code, value, characters)) return store_short_year(code, value);
+  if (values_.store(code, value)) return 0;
+  if (kFractions.contains(code)) nanoseconds_ = value;
+  if (code == LDI_ELEMENT_HH25) values_.hour = value;
+  if (code == LDI_ELEMENT_NYYYY) values_.year = value;
   return 0;
 }
 
