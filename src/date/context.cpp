@@ -6,6 +6,7 @@
 
 #include "date/format/compiler.h"
 #include "locale/objects.h"
+#include "text/item_text.h"
 #include "text/reader.h"
 
 namespace tessel::date {
@@ -19,8 +20,7 @@ enum class IfEmpty { kAccept, kFail };
 
 Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, ub4& size) {
   uint8_t buffer[sizeof context.handle->date_format];
-  lxhlinfo(context.handle, LX_ITEM_DATE_FORMAT, buffer, sizeof buffer, &global);
-  const ByteSpan format = text::before_nul(buffer, locale::terminator_width(*context.handle));
+  const ByteSpan format = text::item_text(*context.handle, LX_ITEM_DATE_FORMAT, buffer, global);
   if (format.empty() && if_empty == IfEmpty::kFail) return LDX_ERROR_INTERNAL;
   // A format that fails must not leave half a model, which would have no end.
   ldxfmt model[LDX_DEFAULT_FORMAT_SIZE] = {};

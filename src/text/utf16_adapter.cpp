@@ -6,6 +6,7 @@
 
 #include "base/byte_writer.h"
 #include "locale/objects.h"
+#include "text/item_text.h"
 #include "text/reader.h"
 
 namespace tessel::text {
@@ -17,8 +18,7 @@ using ItemText = uint8_t[400];
 std::optional<ByteSpan> item_in_set(const lxhnd& handle, ub4 item, const lxdcs* set,
                                     ItemText& converted, lxglo& glo) {
   uint8_t own[128];
-  lxhlinfo(&handle, item, own, sizeof own, &glo);
-  const ByteSpan text = before_nul(own, locale::terminator_width(handle));
+  const ByteSpan text = item_text(handle, item, own, glo);
   const auto result = convert_text(locale::charset_of(handle, glo), text, set, converted, glo);
   if (!result) return std::nullopt;
   return ByteSpan(converted, result->length);

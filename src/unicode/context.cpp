@@ -4,6 +4,7 @@
 #include <tesselcore/text.h>
 
 #include "base/scope_guard.h"
+#include "text/item_text.h"
 #include "text/reader.h"
 #include "unicode/character_data.h"
 
@@ -98,8 +99,7 @@ lxuctx* lxuCvtToCtx(lxhnd* handle, lxglo* glo) {
 ub4 lxuGetTxtHnd(const lxuctx* context, lxuchar* out, ub4 capacity, ub4 item) {
   if (capacity == 0) return 0;  // which to lxgt2u would mean "measure"
   alignas(lxuchar) ub1 bytes[kItemBytes + sizeof(lxuchar)];
-  lxhlinfo(context, item, bytes, sizeof bytes, context->glo);
-  const ByteSpan text = text::before_nul(bytes, locale::terminator_width(*context));
+  const ByteSpan text = text::item_text(*context, item, bytes, *context->glo);
   return lxgt2u(out, capacity, bytes, locale::charset_of(*context, *context->glo),
                 static_cast<ub4>(text.size()), 0, context->glo);
 }

@@ -93,4 +93,13 @@ class TextInput {
   uint16_t class_;
 };
 
+// For the fast parsers, in whose sets a blank is a single byte that no other character holds.
+inline ByteSpan without_outer_blanks(ByteSpan text, const text::Charset& charset) {
+  const uint16_t* classes = charset.tables().class_table();
+  const auto is_blank = [classes](uint8_t byte) { return (classes[byte] & LX_CLASS_SPACE) != 0; };
+  while (!text.empty() && is_blank(text.front())) text = text.subspan(1);
+  while (!text.empty() && is_blank(text.back())) text = text.first(text.size() - 1);
+  return text;
+}
+
 }  // namespace tessel::date

@@ -26,4 +26,14 @@ inline bool has_dotted_names(const lxhnd& handle) {
   return (handle.flags & LX_HANDLE_AMERICAN_DATES) != 0;
 }
 
+// Whether the date language is the one whose month abbreviations are tried before its full names.
+inline bool prefers_abbreviations(const lxhnd& handle) {
+  constexpr ub2 kItsSlot = 25;
+  return handle.date_language_slot == kItsSlot;
+}
+
+// What the size of a model's longest text allows, in bytes and columns alike.
+inline constexpr size_t kOrdinalSuffixWidth = 2;
+inline constexpr size_t kLongestEraName = 30;
+
 }  // namespace tessel::date

@@ -3,11 +3,18 @@
 // is none.
 #pragma once
 
-#include "base/bytes.h"
-
+#include "base/byte_writer.h"
 namespace tessel::date {
 
 inline constexpr size_t kItemHeadSize = 2;
+
+// Adds an element with its modifier, or a literal with its kind; nothing unless all of it fits.
+inline bool append_item(ByteWriter& model, size_t head, uint8_t modifier, ByteSpan text) {
+  if (model.room() < kItemHeadSize + text.size()) return false;
+  model.put(static_cast<uint8_t>(head));
+  model.put(modifier);
+  return model.append(text);
+}
 
 template <const auto& kTable, int kLiteral>
 class ModelItem {

@@ -4,6 +4,7 @@
 #include "base/bytes.h"
 #include "date/characters/input.h"
 #include "date/context.h"
+#include "date/format/spelling.h"
 
 using namespace tessel;
 using namespace tessel::date;
@@ -12,19 +13,7 @@ namespace {
 
 using Word = char[sizeof(ldxname::name)];
 
-// These give the capitals of the one-byte characters, or of the units below 256, before `stop`.
-
-std::string_view word_of_bytes(const Alphabet& alphabet, ByteSpan text, ub1 stop, Word& word) {
-  size_t length = 0;
-  for (TextInput input(alphabet, text); length < sizeof word; input.step()) {
-    const ByteSpan character = input.peek();
-    if (character.size() != 1 || character[0] == stop) break;
-    word[length++] = static_cast<char>(
-        *alphabet.charset().change_case(text::LetterCase::kUpper, character).data());
-  }
-  return {word, length};
-}
-
+// As leading_capitals(), for the units below 256.
 std::string_view word_of_units(ByteSpan text, ub1 stop, Word& word) {
   size_t length = 0;
   for (; length < sizeof word && text.size() >= 2; text = text.subspan(2)) {
@@ -51,8 +40,8 @@ const ldxname* ldxmfncom(ldxctx* context, const char* text, size_t length, const
   if (!bytes) return longest_prefix(word_of_units(byte_span(text, length), stop, buffer), rows);
   std::string_view word;
   run(*context, [&] {
-    word =
-        word_of_bytes(Alphabet(*handle, *context->global), byte_span(text, length), stop, buffer);
+    const Alphabet alphabet(*handle, *context->global);
+    word = leading_capitals({alphabet, byte_span(text, length)}, buffer, stop);
     return kOk;
   });
   return longest_prefix(word, rows);

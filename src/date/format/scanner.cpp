@@ -2,6 +2,7 @@
 
 #include "date/context.h"
 #include "date/format/spelling.h"
+#include "text/item_text.h"
 #include "text/utf16_adapter.h"
 
 namespace tessel::date {
@@ -78,20 +79,11 @@ ByteSpan ModelScanner::unread() const {
 
 Error ModelScanner::refuse_unquoted_multibyte() const {
   if (alphabet_.charset().is_single_byte() || is_utf16()) return kOk;
-  bool quoted = false;
-  for (TextInput input = input_; !input.at_end(); input.step()) {
-    if (input.basic() == '"') quoted = !quoted;
-    if (!quoted && input.peek().size() != 1) return LDX_ERROR_UNKNOWN_ELEMENT;
-  }
-  return kOk;
+  return has_unquoted_multibyte(input_) ? Error{LDX_ERROR_UNKNOWN_ELEMENT} : kOk;
 }
 
 Error ModelScanner::store(size_t first, uint8_t second, ByteSpan text) {
-  if (model_.room() < kItemHeadSize + text.size()) return LDX_ERROR_OUTPUT_TOO_SMALL;
-  model_.put(static_cast<uint8_t>(first));
-  model_.put(second);
-  model_.append(text);
-  return kOk;
+  return append_item(model_, first, second, text) ? kOk : Error{LDX_ERROR_OUTPUT_TOO_SMALL};
 }
 
 Error ModelScanner::next(ub4& code) {
@@ -186,9 +178,9 @@ Error ModelScanner::scan_element(ub4& code) {
 
 Error ModelScanner::start_expansion(ub4 item) {
   if (expansion_.active) return LDX_ERROR_UNKNOWN_ELEMENT;
-  lxhlinfo(context_.handle, item, expansion_.text, sizeof expansion_.text, context_.global);
-  const ByteSpan format = text::before_nul(byte_span(expansion_.text, sizeof expansion_.text),
-                                           alphabet_.charset().nul_width());
+  const ByteSpan format =
+      text::item_text(*context_.handle, item,
+                      mutable_byte_span(expansion_.text, sizeof expansion_.text), *context_.global);
   if (format.empty()) return LDX_ERROR_CONVERSION;
   expansion_.active = 1;
   expansion_.resume_text = as_text(unread()).data();

@@ -1,22 +1,20 @@
 // How wide the text of a model can become: as a number, and as a picture of zeros.
 #include <tesselcore/text_string.h>
 
+#include "date/characters/names.h"
 #include "date/format/describe.h"
 #include "date/twin.h"
+#include "text/item_text.h"
 #include "text/reader.h"
 
 namespace tessel::date {
 namespace {
 
-constexpr size_t kOrdinalSuffixWidth = 2;
-constexpr size_t kLongestEraName = 30;
-
 enum class Measure { kBytes, kColumns, kPicture, kPictureInCharacters };
 
 size_t length_of_item(const Alphabet& alphabet, ub4 item, Measure measure) {
   uint8_t buffer[100];
-  lxhlinfo(&alphabet.handle(), item, buffer, sizeof buffer, &alphabet.glo());
-  const ByteSpan name = text::before_nul(buffer, alphabet.charset().nul_width());
+  const ByteSpan name = text::item_text(alphabet.handle(), item, buffer, alphabet.glo());
   if (measure != Measure::kPictureInCharacters) return name.size();
   return text::measure(alphabet.charset().encoding(), name).characters;
 }

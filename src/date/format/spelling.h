@@ -4,10 +4,34 @@
 
 #include <tesselcore/date_format.h>
 
+#include <optional>
 #include "date/characters/input.h"
 #include "date/characters/output.h"
 
 namespace tessel::date {
+
+// Whether the text of a model has a multibyte character outside its quotes.
+inline bool has_unquoted_multibyte(TextInput input) {
+  for (bool quoted = false; !input.at_end(); input.step()) {
+    if (input.basic() == '"') quoted = !quoted;
+    if (!quoted && input.peek().size() != 1) return true;
+  }
+  return false;
+}
+
+// The capitals of the one-byte characters with which the input begins, as many as `word` holds.
+inline std::string_view leading_capitals(TextInput input, std::span<char> word,
+                                         std::optional<uint8_t> stop = {}) {
+  const text::Charset& charset = input.alphabet().charset();
+  size_t length = 0;
+  for (; length < word.size(); input.step()) {
+    const ByteSpan character = input.peek();
+    if (character.size() != 1 || character[0] == stop) break;
+    word[length++] =
+        static_cast<char>(*charset.change_case(text::LetterCase::kUpper, character).data());
+  }
+  return {word.data(), length};
+}
 
 // The case bits of the element at the input. The first two letters decide, even when the second
 // belongs to the next element.

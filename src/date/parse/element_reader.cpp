@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "date/context.h"
+#include "text/item_text.h"
 
 namespace tessel::date {
 
@@ -91,8 +92,7 @@ std::optional<int> ElementReader::item_by_capitals(ub4 first, int count) {
   TextInput after_longest = input_;
   for (int index = 0; index < count; ++index) {
     uint8_t buffer[100];
-    lxhlinfo(&handle_, first + index, buffer, sizeof buffer, &glo_);
-    TextInput name(alphabet, text::before_nul(buffer, alphabet.charset().nul_width()));
+    TextInput name(alphabet, text::item_text(handle_, first + index, buffer, glo_));
     TextInput after = input_;
     for (; !name.at_end() && capital(name) == capital(after); name.step()) after.step();
     if (!name.at_end() || after.rest().size() >= after_longest.rest().size()) continue;

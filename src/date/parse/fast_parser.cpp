@@ -100,18 +100,10 @@ class FastParser {
   const uint8_t* end_;
 };
 
-ByteSpan without_outer_blanks(const Alphabet& alphabet, ByteSpan text) {
-  const uint16_t* classes = alphabet.charset().tables().class_table();
-  while (!text.empty() && (classes[text.front()] & LX_CLASS_SPACE)) text = text.subspan(1);
-  while (!text.empty() && (classes[text.back()] & LX_CLASS_SPACE))
-    text = text.first(text.size() - 1);
-  return text;
-}
-
 Error parse_with_cache(ldxctx& context, ldxx_parse_context& cache, ByteSpan text,
                        const ldxfmt* model, const ldxdate& reference, ldxdate& date, ub1& path) {
   const Alphabet alphabet(*context.handle, *context.global);
-  text = without_outer_blanks(alphabet, text);
+  text = without_outer_blanks(text, alphabet.charset());
   context.format_exact = 0;
   Reference local_reference(reference, alphabet.handle(), alphabet.glo());
   Fields fields(alphabet.handle(), alphabet.glo(), local_reference);

@@ -6,9 +6,6 @@
 namespace tessel::date {
 namespace {
 
-// The date language, by its slot, whose month abbreviations are tried before its full names.
-constexpr ub2 kSlotPreferringAbbreviations = 25;
-
 // Whether the items from `item` on are at most a time of day, in descending order.
 bool is_time_part(Item item) {
   int finest_seen = 0;
@@ -51,8 +48,7 @@ const ldxfmt* find_short_year(const ldxfmt* model) {
   if (lenient) mode = (mode & ~LDX_PARSE_SHORT_YEAR) | LDX_PARSE_SEPARATED;
   context_.format_exact = 0;
   ItemReader reader(input, cache_, mode, context_.format_exact);
-  if (alphabet_.handle().date_language_slot == kSlotPreferringAbbreviations)
-    reader.prefer_abbreviations();
+  if (prefers_abbreviations(alphabet_.handle())) reader.prefer_abbreviations();
 
   for (Item item(model_); !item.is_end(); item = item.next()) {
     if (!input.at_end() && !reader.begin(item)) continue;

@@ -4,6 +4,7 @@
 #include <tesselcore/text.h>
 
 #include "base/integers.h"
+#include "text/item_text.h"
 #include "text/reader.h"
 
 namespace tessel::date {
@@ -79,9 +80,9 @@ size_t ElementWriter::widest(ub4 item, uint8_t style) const {
 
 Error ElementWriter::language_item(ub4 item, uint8_t style, size_t columns) {
   uint8_t work[kWorkSize];
-  lxhlinfo(&handle_, item, work, sizeof work, &glo_);
+  const ByteSpan found = text::item_text(handle_, item, work, glo_);
   if (const ub4 status = locale::status(glo_)) return error_of_status(status);
-  return name(text::before_nul(work, output_.alphabet().charset().nul_width()), style, columns);
+  return name(found, style, columns);
 }
 
 Error ElementWriter::calendar_item(ub4 item, int index, uint8_t style, size_t columns) {

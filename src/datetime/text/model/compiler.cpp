@@ -5,6 +5,7 @@
 #include "datetime/text/model/name_table.h"
 #include "datetime/text/model/token.h"
 #include "datetime/text/twin.h"
+#include "text/item_text.h"
 
 namespace tessel::datetime {
 namespace {
@@ -50,14 +51,6 @@ bool at_punctuation(const TextInput& input) {
   return !at_quote(input) && !at_blank(input) && !input.at_alphanumeric();
 }
 
-bool has_unquoted_multibyte(TextInput input) {
-  for (bool quoted = false; !input.at_end(); input.step()) {
-    if (at_quote(input)) quoted = !quoted;
-    if (!quoted && input.peek().size() != 1) return true;
-  }
-  return false;
-}
-
 class Compiler {
  public:
   // `check` is null for a model that only prints.
@@ -65,7 +58,7 @@ class Compiler {
       : alphabet_(alphabet), model_(model), check_(check) {}
 
   Status compile(ByteSpan text, ub4& length) {
-    if (has_unquoted_multibyte({alphabet_, text})) return LDX_ERROR_UNKNOWN_ELEMENT;
+    if (date::has_unquoted_multibyte({alphabet_, text})) return LDX_ERROR_UNKNOWN_ELEMENT;
     if (const Status status = scan({alphabet_, text})) return status;
     if (const Status status = store(LDI_ELEMENT_END, padding_)) return status;
     if (const Status status = check_ != nullptr ? check_->find_conflict() : 0) return status;
@@ -90,11 +83,7 @@ class Compiler {
 };
 
 Status Compiler::store(size_t code, uint8_t modifier, ByteSpan text) {
-  if (model_.room() < date::kItemHeadSize + text.size()) return LDX_ERROR_OUTPUT_TOO_SMALL;
-  model_.put(static_cast<uint8_t>(code));
-  model_.put(modifier);
-  model_.append(text);
-  return 0;
+  return date::append_item(model_, code, modifier, text) ? 0 : LDX_ERROR_OUTPUT_TOO_SMALL;
 }
 
 Status Compiler::scan(TextInput input) {
@@ -133,8 +122,7 @@ Status Compiler::scan_element(TextInput& input) {
 Status Compiler::expand(ub4 item) {
   if (is_expanding_) return LDX_ERROR_UNKNOWN_ELEMENT;
   uint8_t buffer[100];
-  lxhlinfo(&alphabet_.handle(), item, buffer, sizeof buffer, &alphabet_.glo());
-  const ByteSpan format = text::before_nul(buffer, alphabet_.charset().nul_width());
+  const ByteSpan format = text::item_text(alphabet_.handle(), item, buffer, alphabet_.glo());
   if (format.empty()) return LDX_ERROR_CONVERSION;
   is_expanding_ = true;
   const Status status = scan({alphabet_, format});

@@ -2,6 +2,7 @@
 
 #include "datetime/text/model/token.h"
 #include "datetime/text/twin.h"
+#include "text/item_text.h"
 #include "text/reader.h"
 
 namespace tessel::datetime {
@@ -16,8 +17,7 @@ Status compile_defaults(const lxhnd& handle, lxglo& glo, LdiDefFmts& defaults,
                                            {LX_ITEM_TIME_TZ_FORMAT, defaults.time_tz}};
   for (const auto& [item, slot] : slots) {
     uint8_t buffer[160];
-    lxhlinfo(&handle, item, buffer, sizeof buffer, &glo);
-    const auto format = as_text(text::before_nul(buffer, locale::terminator_width(handle)));
+    const std::string_view format = as_text(text::item_text(handle, item, buffer, glo));
     if (format.empty()) {
       return item == LX_ITEM_DATE_FORMAT ? without_date_format : Status{LDX_ERROR_INTERNAL};
     }

@@ -1,25 +1,13 @@
 #include "datetime/text/model/name_table.h"
+#include "date/format/spelling.h"
 
 namespace tessel::datetime {
 namespace {
 
-using Word = char[sizeof(LdiName::name)];
-
-// The capitals of the one-byte characters with which the input begins.
-std::string_view leading_capitals(date::TextInput input, Word& word) {
-  const text::Charset& charset = input.alphabet().charset();
-  size_t length = 0;
-  for (; length < sizeof word && input.peek().size() == 1; input.step()) {
-    word[length++] =
-        static_cast<char>(*charset.change_case(text::LetterCase::kUpper, input.peek()).data());
-  }
-  return {word, length};
-}
-
 const LdiName* find_in_rows(const date::TextInput& input, const LdiName* rows, const sb4* index,
                             bool is_ascii) {
-  Word buffer;
-  const std::string_view word = leading_capitals(input, buffer);
+  char buffer[sizeof rows->name];
+  const std::string_view word = date::leading_capitals(input, buffer);
   if (word.empty()) return nullptr;
   if (index != nullptr) {
     const char letter = is_ascii ? word[0] : date::kFromEbcdic[static_cast<uint8_t>(word[0])];

@@ -3,13 +3,12 @@
 #include "datetime/text/model/defaults.h"
 #include "datetime/text/model/token.h"
 #include "datetime/text/twin.h"
+#include "text/item_text.h"
 #include "text/reader.h"
 
 namespace tessel::datetime {
 namespace {
 
-constexpr size_t kOrdinalSuffixWidth = 2;
-constexpr size_t kLongestEraName = 30;
 // Ldispl has the length of seven digits in words for every fraction; this holds nine.
 constexpr size_t kLongFractionInWords = 100;
 
@@ -17,8 +16,7 @@ size_t longer_of_pair(const lxhnd& handle, lxglo& glo, ub4 first_item) {
   size_t longest = 0;
   for (const ub4 item : {first_item, first_item + 1}) {
     uint8_t buffer[100];
-    lxhlinfo(&handle, item, buffer, sizeof buffer, &glo);
-    longest = std::max(longest, text::before_nul(buffer, locale::terminator_width(handle)).size());
+    longest = std::max(longest, text::item_text(handle, item, buffer, glo).size());
   }
   return longest;
 }
@@ -43,7 +41,7 @@ size_t width_of_element(const lxhnd& handle, lxglo& glo, Token token, bool in_co
     case LDI_ELEMENT_AD_DOTTED:
       return date::has_dotted_names(handle) ? digits : longer_of_pair(handle, glo, LX_ITEM_AD);
     case LDI_ELEMENT_E:
-    case LDI_ELEMENT_EE: return kLongestEraName;
+    case LDI_ELEMENT_EE: return date::kLongestEraName;
     default: break;
   }
   if (!is_spelled) return digits;
@@ -58,7 +56,7 @@ size_t longest_text(const lxhnd& handle, lxglo& glo, const LdiFmt* model, bool i
       total += token.text().size();
     } else {
       total += width_of_element(handle, glo, token, in_columns);
-      if (token.has(LDI_MODIFIER_ORDINAL)) total += kOrdinalSuffixWidth;
+      if (token.has(LDI_MODIFIER_ORDINAL)) total += date::kOrdinalSuffixWidth;
     }
   }
   return total;

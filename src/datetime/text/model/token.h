@@ -8,6 +8,7 @@
 #include <tesselcore/date_format.h>
 #include <tesselcore/datetime_model.h>
 
+#include "date/format/element_set.h"
 #include "date/format/model_item.h"
 #include "datetime/types.h"
 
@@ -35,29 +36,7 @@ constexpr unsigned unsigned_width(const LdiAttributes& element) {
   return element.digits - (has_attribute(element, LDI_ATTRIBUTE_SIGNED) ? 1 : 0);
 }
 
-// A set of stored elements. No literal is in one.
-class ElementSet {
- public:
-  constexpr ElementSet() = default;
-  constexpr ElementSet(std::initializer_list<int> codes) {
-    for (const int code : codes) add(code);
-  }
-  static constexpr ElementSet range(int first, int last) {
-    ElementSet set;
-    for (int code = first; code <= last; ++code) set.add(code);
-    return set;
-  }
-
-  constexpr void add(int code) { bits_ |= uint64_t{1} << code; }
-  constexpr bool contains(unsigned code) const { return code < 64 && (bits_ >> code & 1) != 0; }
-  constexpr ElementSet operator|(ElementSet other) const {
-    other.bits_ |= bits_;
-    return other;
-  }
-
- private:
-  uint64_t bits_ = 0;
-};
+using date::ElementSet;
 
 inline constexpr ElementSet kOutputOnly = {LDI_ELEMENT_CC,   LDI_ELEMENT_SCC,   LDI_ELEMENT_I,
                                            LDI_ELEMENT_IY,   LDI_ELEMENT_IYY,   LDI_ELEMENT_IYYY,

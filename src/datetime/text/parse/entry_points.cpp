@@ -1,5 +1,6 @@
 // The forms of LdiDateFromString(), and the context that makes it fast.
 #include "base/owned_memory.h"
+#include "date/characters/input.h"
 #include "datetime/text/model/defaults.h"
 #include "datetime/text/parse/parser.h"
 #include "datetime/text/twin.h"
@@ -22,15 +23,6 @@ const LdiDate* clear_value(LdiDate* value, const LdiDate* reference, LdiDate& co
   if (reference == value) reference = &(copy = *reference);
   std::memset(value, 0, sizeof *value);
   return reference;
-}
-
-ByteSpan without_outer_blanks(ByteSpan text, const text::Charset& charset) {
-  while (!text.empty() && (charset.class_of(text.first(1)) & LX_CLASS_SPACE))
-    text = text.subspan(1);
-  while (!text.empty() && (charset.class_of(text.last(1)) & LX_CLASS_SPACE)) {
-    text = text.first(text.size() - 1);
-  }
-  return text;
 }
 
 Status parse_units(lxhnd& twin, ub1 refuse_ambiguous, std::span<const lxuchar> text,
@@ -131,7 +123,7 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
   LdiDate copy;
   reference = clear_value(value, reference, copy);
   const ParseRequest request = {*glo, type, refuse_ambiguous != 0, session, reference, zones};
-  const ByteSpan bytes = without_outer_blanks(byte_span(text, length), {*handle, *glo});
+  const ByteSpan bytes = date::without_outer_blanks(byte_span(text, length), {*handle, *glo});
   Status status = choose_model(*handle, *glo, type, defaults, model);
   if (status == 0)
     status = parse_plain_text(*handle, request, bytes, model, *context->names, *value);

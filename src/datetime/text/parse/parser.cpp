@@ -9,9 +9,6 @@
 namespace tessel::datetime {
 namespace {
 
-// The date language, by its slot, whose month abbreviations are tried before its full names.
-constexpr ub2 kSlotPreferringAbbreviations = 25;
-
 // One element of the model that is read as another.
 struct Rewrite {
   const LdiFmt* position = nullptr;
@@ -269,8 +266,7 @@ Status Pass::read_name(int code) {
   const bool is_month_name = code == LDI_ELEMENT_MONTH || code == LDI_ELEMENT_MON;
   const std::optional<int> value =
       is_month_name && reader_.is_lenient()
-          ? read_either_month_name(code == LDI_ELEMENT_MON &&
-                                   handle.date_language_slot == kSlotPreferringAbbreviations)
+          ? read_either_month_name(code == LDI_ELEMENT_MON && date::prefers_abbreviations(handle))
           : reader_.read_name(code);
   if (value) return fields_.store(code, *value, 0);
 
