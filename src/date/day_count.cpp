@@ -3,25 +3,14 @@
 #include <tesselcore/number.h>
 
 #include "date/calendar_kernel.h"
+#include "number/number.h"
 
-namespace {
-
-// Each with its length byte.
-constexpr lnxnum kSecondsInDay[] = {0x03, 0xC3, 0x09, 0x41};
-constexpr lnxnum kHalf[] = {0x02, 0xC0, 0x33};
-
-struct Number {
-  explicit Number(sb4 value) { lnxmin(&value, sizeof value, LNX_SIGNED, bytes, nullptr); }
-  lnxnum bytes[LNX_PREFIXED_SIZE];
-};
-
-}  // namespace
+using namespace tessel::number;
+using tessel::date::kSecondsPerDay;
 
 size_t ldxdyf(ldxctx*, const ldxdays* days, ub1* number) {
-  Number fraction(days->seconds);
-  lnxdiv(fraction.bytes, 0, kSecondsInDay, 0, fraction.bytes, nullptr);
-  size_t length;
-  lnxadd(Number(days->day).bytes, 0, fraction.bytes, 0, number, &length);
+  size_t length = 0;
+  write_copy({number, &length}, Number(days->day) + Number(days->seconds) / Number(kSecondsPerDay));
   return length;
 }
 
@@ -30,15 +19,13 @@ void ldxdyfl(ldxctx* context, const ldxdays* days, ub1* number) {
 }
 
 void ldxftd(ldxctx*, const ub1* number, size_t length, ldxdays* days) {
-  *days = {};
-  if (lnxsni(number, length, &days->day, sizeof days->day, LNX_SIGNED) == LNX_INT_OVERFLOW) return;
-  lnxnum seconds[LNX_PREFIXED_SIZE];
-  lnxsub(number, length, Number(days->day).bytes, 0, seconds, nullptr);
-  lnxmul(seconds, 0, kSecondsInDay, 0, seconds, nullptr);
-  const int sign = lnxsgn(number, length) < 0 ? -1 : 1;
-  (sign < 0 ? lnxsub : lnxadd)(seconds, 0, kHalf, 0, seconds, nullptr);
-  lnxsni(seconds, 0, &days->seconds, sizeof days->seconds, LNX_SIGNED);
-  if (days->seconds == sign * tessel::date::kSecondsPerDay) {
+  const View count(number, length);
+  *days = {clamped_integer_part<sb4>(count), 0};
+  if (!integer_part<sb4>(count)) return;
+  const Number seconds = (count - Number(days->day)) * Number(kSecondsPerDay);
+  days->seconds = clamped_integer_part<sb4>(Number::from(lnxrou, seconds, 0));
+  const int sign = count.negative() ? -1 : 1;
+  if (days->seconds == sign * kSecondsPerDay) {
     days->seconds = 0;
     if (days->day != INT32_MAX && days->day != INT32_MIN) days->day += sign;
   }

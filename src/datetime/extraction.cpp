@@ -4,10 +4,10 @@
 #include <tesselcore/interval_text.h>
 
 #include <bit>
-#include <cstdio>
-#include <cstdlib>
 
+#include "base/byte_writer.h"
 #include "base/bytes.h"
+#include "base/integers.h"
 #include "datetime/array_form.h"
 #include "datetime/numbers.h"
 #include "datetime/region.h"
@@ -65,9 +65,12 @@ Status find_name(ub2 region, const ltzfile* zones, ZoneText& text) {
 
 Status text_field(const LdiDate& value, LdiDateField field, const ltzfile* zones, ZoneText& text) {
   if (field == LDI_FIELD_ZONE_OFFSET) {
-    const bool negative = value.zone_hour != 0 ? value.zone_hour < 0 : value.zone_minute < 0;
-    std::snprintf(text, sizeof text, "%c%02d:%02d", negative ? '-' : '+', std::abs(value.zone_hour),
-                  std::abs(value.zone_minute));
+    ByteWriter offset(text);
+    offset.put(offset_sign(value.zone_hour, value.zone_minute));
+    offset.append_decimal(magnitude_of(value.zone_hour), 2);
+    offset.put(':');
+    offset.append_decimal(magnitude_of(value.zone_minute), 2);
+    offset.terminate();
     return 0;
   }
   if (value.region == 0) {

@@ -11,31 +11,14 @@ namespace tessel::datetime {
 using timezone::civil_date_of;
 using timezone::seconds_of;
 using timezone::seconds_of_day;
-
-inline void set_date(LdiDate& value, date::CivilDate day) {
-  value.year = static_cast<sb2>(day.year);
-  value.month = static_cast<ub1>(day.month);
-  value.day = static_cast<ub1>(day.day);
-}
-
-inline void set_time(LdiDate& value, date::TimeOfDay time, ub4 nanoseconds) {
-  value.hour = static_cast<ub1>(time.hour);
-  value.minute = static_cast<ub1>(time.minute);
-  value.second = static_cast<ub1>(time.second);
-  value.nanoseconds = nanoseconds;
-}
-
-inline date::TimeOfDay time_of(const LdiDate& value) {
-  return {value.hour, value.minute, value.second};
-}
+using timezone::set_date;
+using timezone::set_time;
+using timezone::time_of;
+using timezone::to_ldxdate;
 
 inline void copy_date(const LdiDate& from, LdiDate& to) { set_date(to, civil_date_of(from)); }
 inline void copy_time(const LdiDate& from, LdiDate& to) {
   set_time(to, time_of(from), from.nanoseconds);
-}
-
-inline ldxdate to_ldxdate(const LdiDate& value) {
-  return date::make_date(civil_date_of(value), time_of(value));
 }
 
 // The value without a minute marker, and at midnight if its type has no time.

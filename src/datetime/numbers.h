@@ -1,13 +1,12 @@
 // NUMBER results and operands of the date-time operations.
 #pragma once
 
-#include <optional>
-
 #include "datetime/types.h"
 #include "number/number.h"
 
 namespace tessel::datetime {
 
+using number::integer_part;
 using number::Number;
 
 // Without `length` the length byte is written first.
@@ -15,16 +14,6 @@ inline void write_number(number::View value, ub1* out, ub4* length) {
   size_t written = 0;
   number::write_copy({out, length != nullptr ? &written : nullptr}, value);
   if (length != nullptr) *length = static_cast<ub4>(written);
-}
-
-// Truncated toward zero; nothing when that does not fit.
-template <typename Integer>
-std::optional<Integer> integer_part(number::View value) {
-  Integer result = 0;
-  if (lnxsni(value.data(), value.size(), &result, sizeof result, LNX_SIGNED) == LNX_INT_OVERFLOW) {
-    return std::nullopt;
-  }
-  return result;
 }
 
 inline Number seconds_with_fraction(int64_t seconds, int64_t nanoseconds) {

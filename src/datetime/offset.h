@@ -13,6 +13,11 @@ inline sb4 offset_of(const LdiDate& value) {
 }
 
 // Hours and minutes both get the sign of the offset; its seconds are dropped.
+// As its text begins: the minutes decide when there are no hours.
+constexpr char offset_sign(int hours, int minutes) {
+  return (hours != 0 ? hours : minutes) < 0 ? '-' : '+';
+}
+
 inline void set_offset(LdiDate& value, sb4 offset) {
   value.zone_hour = static_cast<sb1>(offset / 3600);
   value.zone_minute = static_cast<sb1>(offset / 60 % 60);

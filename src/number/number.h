@@ -8,6 +8,7 @@
 
 #include <cstdint>
 
+#include <optional>
 #include "base/integers.h"
 #include "number/view.h"
 #include "number/writer.h"
@@ -58,5 +59,21 @@ inline Number abs(View value) { return Number::from(lnxabs, value); }
 
 constexpr bool operator<(View a, View b) { return compare(a, b) < 0; }
 constexpr bool operator>(View a, View b) { return compare(a, b) > 0; }
+
+// Truncated toward zero; the nearer limit of the type when that does not fit.
+template <std::signed_integral Integer>
+Integer clamped_integer_part(View value) {
+  Integer result = 0;
+  lnxsni(value.data(), value.size(), &result, sizeof result, LNX_SIGNED);
+  return result;
+}
+
+// Truncated toward zero; nothing when that does not fit.
+template <std::signed_integral Integer>
+std::optional<Integer> integer_part(View value) {
+  Integer result = 0;
+  const int status = lnxsni(value.data(), value.size(), &result, sizeof result, LNX_SIGNED);
+  return status != LNX_INT_OVERFLOW ? std::optional(result) : std::nullopt;
+}
 
 }  // namespace tessel::number

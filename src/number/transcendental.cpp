@@ -80,8 +80,7 @@ Number exponential(View x) {
   constexpr int kMillions = 3;
   if (x.exponent() >= kMillions) return x.negative() ? Number() : Number::infinity(false);
   const Number fraction = x % kOne;
-  int32_t whole = 0;
-  lnxsni(x.data(), x.size(), &whole, sizeof whole, LNX_SIGNED);
+  const auto whole = clamped_integer_part<int32_t>(x);
   const Number of_fraction = even_series(fraction).hyperbolic() + odd_series(fraction).hyperbolic();
   return of_fraction * integer_power(kE, whole);
 }

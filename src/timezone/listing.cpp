@@ -128,9 +128,7 @@ struct TransitionRow {
 static_assert(sizeof(TransitionRow) == 10);
 
 TransitionRow row_of(const Transition& transition) {
-  const LdiDate& time = transition.time;
-  const ldxdate instant =
-      date::make_date(civil_date_of(time), {time.hour, time.minute, time.second});
+  const ldxdate instant = to_ldxdate(transition.time);
   TransitionRow row{{},
                     static_cast<ub1>(transition.offset / 3600 + 20),
                     static_cast<ub1>(transition.offset / 60 % 60 + 60),

@@ -39,11 +39,8 @@ constexpr int64_t kOneDay = int64_t{1} << kDayShift;
 int64_t key_of_day_before(const LdiDate& time) {
   if (time.day > 1 && time.year != date::kReformYear) return time_key(&time) - kOneDay;
   const int32_t day_before = date::day_number(civil_date_of(time)) - 1;
-  const date::CivilDate civil = date::civil_date(std::max(day_before, date::kFirstDayNumber));
   LdiDate moved = time;
-  moved.year = static_cast<sb2>(civil.year);
-  moved.month = static_cast<ub1>(civil.month);
-  moved.day = static_cast<ub1>(civil.day);
+  set_date(moved, date::civil_date(std::max(day_before, date::kFirstDayNumber)));
   return time_key(&moved);
 }
 

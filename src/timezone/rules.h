@@ -1,24 +1,10 @@
 // Which of a zone's transitions is in force at a UTC instant, or at a reading of its wall clock.
 #pragma once
 
-#include "date/calendar_kernel.h"
+#include "timezone/date_fields.h"
 #include "timezone/image.h"
 
 namespace tessel::timezone {
-
-inline date::CivilDate civil_date_of(const LdiDate& time) {
-  return {time.year, time.month, time.day};
-}
-
-inline int32_t seconds_of_day(const LdiDate& time) {
-  return date::seconds_of_day({time.hour, time.minute, time.second});
-}
-
-// The date and time fields as a count of seconds.
-inline int64_t seconds_of(const LdiDate& time) {
-  return int64_t{date::day_number(civil_date_of(time))} * date::kSecondsPerDay +
-         seconds_of_day(time);
-}
 
 // The transitions whose rules could have shown a wall-clock time. They differ when it occurs twice.
 struct Placement {

@@ -22,11 +22,7 @@ int lnxnftg_int(const lnxnum* num, size_t length, const lnxfmt* format, void* ou
 
   const Number rounded = Number::from(lnxrou, *value, 0);
   const View whole = rounded;
-  if (has(*format, LNX_FORMAT_ROMAN)) {
-    int32_t integer = 0;
-    lnxsni(whole.data(), whole.size(), &integer, sizeof integer, LNX_SIGNED);
-    return writer.roman(integer);
-  }
+  if (has(*format, LNX_FORMAT_ROMAN)) return writer.roman(clamped_integer_part<int32_t>(whole));
   return whole.negative() ? writer.fail() : writer.hex(BigUnsigned(whole));
 }
 

@@ -1,4 +1,5 @@
 #include "datetime/text/fixed/fixed_text.h"
+#include "datetime/offset.h"
 
 namespace tessel::datetime {
 
@@ -9,7 +10,7 @@ void FixedWriter::append_fraction(int64_t nanoseconds, unsigned precision) {
 }
 
 void FixedWriter::append_offset(int hours, int minutes) {
-  put((hours != 0 ? hours : minutes) < 0 ? '-' : '+');
+  put(offset_sign(hours, minutes));
   append_digits(hours, 2);
   put(':');
   append_digits(minutes, 2);

@@ -172,7 +172,7 @@ Status Printer::write_zone_element(Token token) {
 }
 
 char Printer::offset_sign() const {
-  return (local_.zone_hour != 0 ? local_.zone_hour : local_.zone_minute) < 0 ? '-' : '+';
+  return datetime::offset_sign(local_.zone_hour, local_.zone_minute);
 }
 
 Status Printer::write_offset() {
