@@ -95,10 +95,6 @@ bool TokenReader::is_in_range(int code, const LdiAttributes& element, int32_t va
 
 // ---- Names --------------------------------------------------------------------------------------
 
-// The names have the codes that they have in the models of DATE.
-static_assert(+LDI_ELEMENT_MONTH == LDX_ELEMENT_MONTH && +LDI_ELEMENT_RM == LDX_ELEMENT_RM &&
-              +LDI_ELEMENT_EE == LDX_ELEMENT_EE);
-
 std::optional<int> TokenReader::read_name(int code) { return date::read_name_of(code, elements_); }
 
 Status TokenReader::check_calendar(int code) const {
