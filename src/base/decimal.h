@@ -26,13 +26,14 @@ constexpr size_t decimal_digit_count(uint64_t value) {
 // Writes the last `count` digits of `value`, with leading zeros if it has fewer.
 template <typename Character, typename Unsigned>
 constexpr void store_decimal(Character* place, Unsigned value, size_t count, unsigned zero = '0') {
-  for (size_t at = count; at-- > 0; value /= 10)
+  for (size_t at = count; at-- > 0; value /= 10) {
     place[at] = static_cast<Character>(zero + value % 10);
+  }
 }
 
 struct DigitRun {
-  // What a longer run stands for. One more digit cannot overflow it.
-  static constexpr uint64_t kLargest = 1'000'000'000'000'000'000;
+  static constexpr size_t kMostExact = 18;  // digits, not counting leading zeros
+  static constexpr uint64_t kLargest = 1'000'000'000'000'000'000;  // stands for all longer runs
 
   uint64_t value = 0;
   size_t count = 0;
@@ -40,15 +41,15 @@ struct DigitRun {
 
 // The digits that a text begins with; there may be none.
 constexpr DigitRun leading_digits(ByteSpan text, uint8_t zero = '0') {
-  const auto at_digit = [&](size_t at) {
-    return at < text.size() && static_cast<uint8_t>(text[at] - zero) <= 9;
-  };
   DigitRun run;
-  for (; at_digit(run.count); ++run.count) {
-    run.value = run.value * 10 + (text[run.count] - zero);
-    if (run.value > DigitRun::kLargest) [[unlikely]] {
-      while (at_digit(run.count)) ++run.count;
-      return {DigitRun::kLargest, run.count};
+  for (; run.count < text.size(); ++run.count) {
+    const unsigned digit = text[run.count] - unsigned{zero};
+    if (digit > 9) break;
+    run.value = run.value * 10 + digit;
+  }
+  if (run.count > DigitRun::kMostExact) [[unlikely]] {
+    for (const uint8_t excess : text.first(run.count - DigitRun::kMostExact)) {
+      if (excess != zero) run.value = DigitRun::kLargest;
     }
   }
   return run;

@@ -11,13 +11,6 @@
 
 namespace tessel::date {
 
-// Whether an element that was read from `characters` characters leaves out the century or more.
-constexpr bool is_partial_year(int code, int32_t value, size_t characters) {
-  if (code == LDX_ELEMENT_RRRR) return characters != 4 && value <= 99;
-  return code == LDX_ELEMENT_Y || code == LDX_ELEMENT_YY || code == LDX_ELEMENT_YYY ||
-         code == LDX_ELEMENT_RR;
-}
-
 // The reference year with the digits of a partial year in place of its last ones.
 constexpr int year_in_place(int code, int32_t value, int reference_year) {
   const int modulus = code == LDX_ELEMENT_Y ? 10 : code == LDX_ELEMENT_YYY ? 1000 : 100;
@@ -43,8 +36,13 @@ struct ElementValues {
     return *field == implied;
   }
 
-  // A year must be whole. Returns false for an element that gives none of these fields.
-  bool store(int code, int32_t value);
+  enum class Stored {
+    kYes,
+    kPartialYear,   // no: the year leaves out its century, or more
+    kOtherElement,  // no: it is not one of those that are numbered alike, or has no field
+  };
+  // Takes the value of an element that was read from `characters` characters.
+  Stored store(int code, int32_t value, size_t characters);
 
   // Gives the year its sign. `counted` is the date of the day number, if there is one.
   Error settle_year(const std::optional<CivilDate>& counted) {
@@ -83,10 +81,16 @@ struct ElementValues {
   bool is_bc = false;
 };
 
-inline bool ElementValues::store(int code, int32_t value) {
+inline ElementValues::Stored ElementValues::store(int code, int32_t value, size_t characters) {
   switch (code) {
-    case LDX_ELEMENT_YYYY:
+    case LDX_ELEMENT_Y:
+    case LDX_ELEMENT_YY:
+    case LDX_ELEMENT_YYY:
+    case LDX_ELEMENT_RR: return Stored::kPartialYear;
     case LDX_ELEMENT_RRRR:
+      if (characters != 4 && value <= 99) return Stored::kPartialYear;
+      [[fallthrough]];
+    case LDX_ELEMENT_YYYY:
     case LDX_ELEMENT_Y_YYY:
     case LDX_ELEMENT_SYYYY:
     case LDX_ELEMENT_SY_YYY: year = value; break;
@@ -111,9 +115,9 @@ inline bool ElementValues::store(int code, int32_t value) {
     case LDX_ELEMENT_AD_DOTTED: is_bc = value != 0; break;
     case LDX_ELEMENT_E:
     case LDX_ELEMENT_EE: era = value; break;
-    default: return false;
+    default: return Stored::kOtherElement;
   }
-  return true;
+  return Stored::kYes;
 }
 
 }  // namespace tessel::date

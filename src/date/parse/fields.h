@@ -67,8 +67,10 @@ class Fields {
 };
 
 inline Error Fields::store(int code, int32_t value, size_t characters) {
-  if (is_partial_year(code, value, characters)) return store_partial_year(code, value);
-  if (!values_.store(code, value) && code == LDX_ELEMENT_NYYYY) values_.year = value;
+  using Stored = ElementValues::Stored;
+  const Stored stored = values_.store(code, value, characters);
+  if (stored == Stored::kPartialYear) return store_partial_year(code, value);
+  if (stored == Stored::kOtherElement && code == LDX_ELEMENT_NYYYY) values_.year = value;
   return kOk;
 }
 

@@ -24,8 +24,8 @@ static_assert(+LDI_MODIFIER_ORDINAL == LDX_MODIFIER_ORDINAL &&
               +LDI_MODIFIER_PADDED == LDX_MODIFIER_FILL);
 
 // Its readers and its values are given these codes as they are.
-static_assert(+LDI_ELEMENT_YYYY == LDX_ELEMENT_YYYY && +LDI_ELEMENT_MONTH == LDX_ELEMENT_MONTH && +LDI_ELEMENT_RM == LDX_ELEMENT_RM &&
-              +LDI_ELEMENT_EE == LDX_ELEMENT_EE);
+static_assert(+LDI_ELEMENT_YYYY == LDX_ELEMENT_YYYY && +LDI_ELEMENT_MONTH == LDX_ELEMENT_MONTH &&
+              +LDI_ELEMENT_RM == LDX_ELEMENT_RM && +LDI_ELEMENT_EE == LDX_ELEMENT_EE);
 
 constexpr bool has_attribute(const LdiAttributes& element, uint8_t attribute) {
   return (element.flags & attribute) != 0;

@@ -83,8 +83,8 @@ Status Fields::resolve_date() {
 Status Fields::resolve_time() {
   // An hour of HH25 beyond 12 has no need of its meridian.
   if (values_.is_pm && values_.hour && *values_.hour <= 12) {
-values_.hour = *values_.hour % 12 + 12 * *values_.is_pm;
-}
+    values_.hour = *values_.hour % 12 + 12 * *values_.is_pm;
+  }
   return values_.settle_time();
 }
 
@@ -101,8 +101,8 @@ Status Fields::build_date(LdiDate& value) {
   if (const Status status = convert_to_gregorian()) return status;
   if (*values_.month < 1 || *values_.month > 12) return LDX_ERROR_MONTH;
   if (*values_.day > date::days_in_month(*values_.year, *values_.month)) {
-return LDX_ERROR_DAY_NOT_IN_MONTH;
-}
+    return LDX_ERROR_DAY_NOT_IN_MONTH;
+  }
   set_date(value, date::skip_reform_gap(values_.full_date()));
   return 0;
 }

@@ -83,8 +83,10 @@ class Fields {
 };
 
 inline Status Fields::store(int code, int32_t value, size_t characters) {
-  if (date::is_partial_year(code, value, characters)) return store_short_year(code, value);
-  if (values_.store(code, value)) return 0;
+  using Stored = date::ElementValues::Stored;
+  const Stored stored = values_.store(code, value, characters);
+  if (stored == Stored::kYes) return 0;
+  if (stored == Stored::kPartialYear) return store_short_year(code, value);
   if (kFractions.contains(code)) nanoseconds_ = value;
   if (code == LDI_ELEMENT_HH25) values_.hour = value;
   if (code == LDI_ELEMENT_NYYYY) values_.year = value;
