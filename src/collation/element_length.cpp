@@ -17,7 +17,7 @@ size_t length_of_element(const text::Charset& charset, const lxhnd& handle, cons
   size_t count = 0;
   text::AnyReader reader(charset.encoding(), text);
   for (size_t left = kLookahead; left != 0 && !reader.peek().empty(); --left) {
-    const size_t added = store_units(charset, reader.next(), units + count);
+    const size_t added = store_units(charset.to_unicode(reader.next()), units + count);
     std::fill_n(ends + count, added, reader.offset());
     count += added;
   }

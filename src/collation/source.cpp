@@ -17,8 +17,7 @@ Decoded decode_units(ByteSpan text) {
 }
 
 Decoded decode_character(const text::Charset& charset, bool shifted, ByteSpan text) {
-  const uint32_t width = charset.encoding(shifted).width(text);
-  return {width == 0 ? 0 : charset.to_unicode(text.first(width)), width};
+  return charset.decode(text.first(charset.encoding(shifted).width(text)));
 }
 
 // A boundary after a lone high surrogate is passed over, which is only cautious.
@@ -43,8 +42,7 @@ Decoded Source::decode(Form form, const text::Charset* charset, bool shifted, By
   if (!is_high_surrogate(first.value)) return first;
   // UTF8 and UTFE spell the two halves of a pair as two characters.
   const Decoded second = decode_character(*charset, shifted, text.subspan(first.width));
-  if (!is_low_surrogate(second.value)) return first;
-  return {pack_surrogates(first.value, second.value), first.width + second.width};
+  return join_halves(first, second, text::LastHalf::kLone);
 }
 
 size_t Source::find_boundary(Form form, ByteSpan before) {

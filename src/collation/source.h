@@ -16,21 +16,7 @@
 
 namespace tessel::collation {
 
-struct Decoded {
-  uint32_t value = 0;  // a UTF-16 unit, or a packed surrogate pair
-  uint32_t width = 0;  // 0: the text has ended
-};
-
-// Writes the one or two units of a value and returns their number.
-inline size_t store_units(uint32_t value, uint16_t* out) {
-  if (!is_packed_pair(value)) {
-    out[0] = value;
-    return 1;
-  }
-  out[0] = value >> 16;
-  out[1] = value & 0xFFFF;
-  return 2;
-}
+using text::Decoded;
 
 // The last character boundary at or before the end of some UTF-8. A lead byte takes the bytes that
 // it announces, whatever they are; so even in malformed text a place is a boundary if none of the
@@ -77,6 +63,7 @@ class Source {
     const uint8_t lead = *position_;
     if (lead < direct_bytes_) return {byte_values_[lead], 1};
     if (form_ == Form::kUtf8) {
+      // Not read_short_utf8(): stopping below the surrogates' lead byte spares a test of the value.
       if (lead - 0xC2U < 0x1E && left >= 2) return {text::Cesu8Codec::decode_two(position_), 2};
       if (lead - 0xE0U < 0x0D && left >= 3) return {text::Cesu8Codec::decode_three(position_), 3};
     }

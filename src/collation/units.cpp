@@ -36,8 +36,7 @@ size_t lxucom2u(lxuchar* out, size_t room, lxmcur* cursor, size_t* consumed, siz
   size_t written = 0;
   for (ByteSpan bytes; characters != 0 && !(bytes = reader.peek()).empty(); --characters) {
     const Source source(collator.charset, bytes, reader.shifted());
-    const Decoded character{collator.charset.to_unicode(bytes),
-                            static_cast<uint32_t>(bytes.size())};
+    const Decoded character = collator.charset.decode(bytes);
     uint16_t units[Folder::kRoom];
     const size_t count =
         Folder(collator, folding_of(flags, character)).units_of(source, character, units);
@@ -72,7 +71,7 @@ size_t lxucwm2u(lxuchar* out, size_t size, const lxwchar* in, const size_t* rema
       bytes = charset.change_case(text::LetterCase::kLower, bytes);
     }
     const uint32_t value = bytes.empty() ? kReplacementCharacter : charset.to_unicode(bytes);
-    if ((is_packed_pair(value) ? 2U : 1U) > size - written) break;
+    if (units_in(value) > size - written) break;
     const size_t units = store_units(value, out + written);
     if (value == 0 && (flags & LX_TEXT_NUL_ENDED) != 0) break;
     written += units;

@@ -22,10 +22,7 @@ inline bool is_ordinary(uint32_t value) {
   return value < 0xD800 || (value > 0xDFFF && value <= 0xFFFF && value != kReplacementCharacter);
 }
 
-struct Decoded {
-  uint32_t value;
-  size_t width;
-};
+using text::Decoded;
 
 inline constexpr Decoded kUndecided{kReplacementCharacter, 0};
 

@@ -83,7 +83,7 @@ Batch decode_characters(Encoding encoding, Codec codec, Quick quick, bool ascii,
       next = rest.size() >= 3 ? quick(rest.data()) : kUndecided;
       if (!is_ordinary(next.value)) [[unlikely]] {
         const size_t width = encoding.width(rest);
-        if (width != 0) next = {codec.decode(rest.first(width)), width};
+        if (width != 0) next = {codec.decode(rest.first(width)), static_cast<uint32_t>(width)};
         if (!is_ordinary(next.value)) break;
       }
     } else if (rest.size() >= kBlock && limit - count >= kBlock && rest[1] < 0x80) {
@@ -105,13 +105,9 @@ Decoded nothing_quick(const uint8_t* /*bytes*/) { return kUndecided; }
 
 // AL32UTF8 and UTF8 differ only in characters that are not ordinary.
 Batch decode_utf8(CharsetView set, ByteSpan in, uint8_t* buffer, size_t limit) {
-  using text::Cesu8Codec;
-  const auto quick = [](const uint8_t* bytes) {
-    if ((bytes[0] & 0xE0) == 0xC0) return Decoded{Cesu8Codec::decode_two(bytes), 2};
-    return (bytes[0] & 0xF0) == 0xE0 ? Decoded{Cesu8Codec::decode_three(bytes), 3} : kUndecided;
-  };
-  return decode_characters(text::TableEncoding(set.class_table()), Cesu8Codec(), quick, true, in,
-                           buffer, limit, decode_utf8_blocks(in, buffer, limit));
+  const auto quick = [](const uint8_t* bytes) { return text::read_short_utf8({bytes, 3}); };
+  return decode_characters(text::TableEncoding(set.class_table()), text::Cesu8Codec(), quick, true,
+                           in, buffer, limit, decode_utf8_blocks(in, buffer, limit));
 }
 
 // In GB18030 a digit is no trail byte of the table, so a four-byte character is left undecided.

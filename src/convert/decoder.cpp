@@ -1,9 +1,8 @@
 #include "convert/decoder.h"
 
-#include "convert/character_codec.h"
 #include "convert/iso2022.h"
 #include "convert/japanese_escape.h"
-#include "text/encoding.h"
+#include "text/codec.h"
 
 namespace tessel::convert {
 namespace {
@@ -23,7 +22,7 @@ size_t announced_width(Side from, ShiftState state, ByteSpan text) {
 
 lxu4char value_of(Side from, ByteSpan character) {
   const lxdcs* set = from.set().object();
-  if (!from.is(Form::kCommonCode)) return decode_character_of(set, character);
+  if (!from.is(Form::kCommonCode)) return text::decode_character(set, character);
   return locale::as_common_code(set).unicode_of(code_of(character));
 }
 
@@ -38,7 +37,7 @@ Element decode_single(Side from, ShiftState state, ByteSpan text) {
 // Whether the bytes of a cut character are the start of a low surrogate, as far as one can tell.
 bool may_begin_low_half(Side from, ByteSpan cut) {
   if (!from.is(Form::kUtf8Halves)) return true;
-  return cut[0] == 0xED && (cut.size() < 2 || (cut[1] & 0xF0) == 0xB0);
+  return cut.size() < 2 ? cut[0] == 0xED : utf8::begins_low_surrogate(cut.data());
 }
 
 Element join_low_half(Side from, Element high, ByteSpan after, Pairs pairs) {

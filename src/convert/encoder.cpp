@@ -1,9 +1,9 @@
 #include "convert/encoder.h"
 
-#include "convert/character_codec.h"
 #include "convert/iso2022.h"
 #include "convert/japanese_escape.h"
 #include "convert/reference.h"
+#include "text/codec.h"
 
 namespace tessel::convert {
 namespace {
@@ -20,7 +20,7 @@ Encoded encode_or_replace(Side to, ShiftState state, lxu4char value, uint8_t sou
     return Iso2022(to.set()).encode(state, value, source_width, redesignates, glo);
   }
   if (to.is(Form::kJapaneseEscape)) return japanese_escape::encode(to.set(), state, value);
-  const Spelling spelling = encode_character_of(to.set().object(), value, source_width);
+  const text::Spelling spelling = text::encode_character(to.set().object(), value, source_width);
   Encoded out = encode_verbatim(to, state, spelling.bytes);
   out.replaced = spelling.replaced;
   return out;

@@ -2,8 +2,7 @@
 
 #include <tesselcore/locale_text.h>
 
-#include "convert/character_codec.h"
-#include "text/encoding.h"
+#include "text/codec.h"
 
 namespace tessel::convert {
 namespace {
@@ -102,7 +101,7 @@ Element Iso2022::decode_character(ShiftState state, ByteSpan text, size_t start,
     for (const uint8_t byte : text.subspan(start, width)) intermediate.put(byte | kHighBit);
   }
   return {Element::kCharacter, static_cast<uint8_t>(start + width), state,
-          decode_character_of(set, intermediate.bytes())};
+          text::decode_character(set, intermediate.bytes())};
 }
 
 // A member with a prefix goes before one without. Members of different sets may look alike in the
@@ -179,7 +178,7 @@ Encoded Iso2022::encode(ShiftState state, lxu4char value, uint8_t source_width, 
     const lxdcs* set = lxhci2h(set_id, &glo);
     out.missing_set = set == nullptr;
     if (set == nullptr) return true;
-    const Spelling spelling = encode_character_of(set, value, source_width);
+    const text::Spelling spelling = text::encode_character(set, value, source_width);
     if (spelling.replaced && !or_replacement) return false;
     Encoded attempt(state);
     const size_t length = spell(spelling.bytes, set_id, redesignates, attempt);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "convert/character_codec.h"
+#include "text/codec.h"
 
 namespace tessel::convert::japanese_escape {
 namespace {
@@ -97,10 +97,10 @@ Encoded encode(CharsetView set, ShiftState state, lxu4char value) {
     return out;
   }
   constexpr uint8_t kWide = 2;
-  Spelling spelling = encode_character_of(set.object(), value, kWide);
+  text::Spelling spelling = text::encode_character(set.object(), value, kWide);
   // JIS X 0212 is read but never written.
   if (!is_seven_bit(code_of(spelling.bytes))) {
-    spelling = encode_character_of(set.object(), kReplacementCharacter, kWide);
+    spelling = text::encode_character(set.object(), kReplacementCharacter, kWide);
   }
   put_code(code_of(spelling.bytes), out);
   out.replaced = spelling.replaced;

@@ -1,9 +1,8 @@
 #include "convert/reference.h"
 
 #include "base/ascii.h"
-#include "convert/character_codec.h"
 #include "locale/area.h"
-#include "text/unicode_codecs.h"
+#include "text/codec.h"
 
 const ub1 lxgxml_esc_fmt_ascii[4] = {'&', '#', 'x', ';'};
 const ub1 lxgxml_esc_fmt_utf16[8] = {0, '&', 0, '#', 0, 'x', 0, ';'};
@@ -35,7 +34,7 @@ std::string_view symbols_of(CharsetView set, bool upper_case) {
 // Of a value that is no well-formed pair, only the upper half is used.
 uint32_t code_point_of(lxu4char value) {
   if (!is_packed_pair(value)) return value;
-  return text::is_surrogate_pair(value) ? unpack_code_point(value) : value >> 16;
+  return is_surrogate_pair(value) ? unpack_code_point(value) : value >> 16;
 }
 
 // `markers` is the four characters "&#x;".
@@ -95,10 +94,11 @@ size_t write_reference(CharsetView set, lxu4char value, uint8_t* out) {
   if (set.has(locale::kCharsetAsciiBased)) {
     return write_marked(lxgxml_esc_fmt_ascii, digits, value, out);
   }
-  const uint8_t markers[] = {lxgxml_ampersand_ebcdic,
-                             *encode_character_of(set.object(), lxgxml_number_ucs4, 1).bytes.data(),
-                             set.id() == LX_CHARSET_IBM930 ? lxgxml_x_ebcdic_spec : lxgxml_x_ebcdic,
-                             lxgxml_semicolon_ebcdic};
+  const uint8_t markers[] = {
+      lxgxml_ampersand_ebcdic,
+      *text::encode_character(set.object(), lxgxml_number_ucs4, 1).bytes.data(),
+      set.id() == LX_CHARSET_IBM930 ? lxgxml_x_ebcdic_spec : lxgxml_x_ebcdic,
+      lxgxml_semicolon_ebcdic};
   return write_marked(markers, digits, value, out);
 }
 

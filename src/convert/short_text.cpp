@@ -9,24 +9,12 @@
 namespace tessel::convert {
 namespace {
 
-using text::Cesu8Codec;
-
 constexpr size_t kLongestShortText = 32;
 constexpr size_t kWidestCharacter = 3;  // of these writers
 
-constexpr auto kReadUtf8 = [](ByteSpan text) {
-  if (text[0] < 0x80) return Decoded{text[0], 1};
-  if (text[0] < 0xE0) {
-    return text[0] >= 0xC0 && text.size() >= 2 ? Decoded{Cesu8Codec::decode_two(text.data()), 2}
-                                               : kUndecided;
-  }
-  return text[0] < 0xF0 && text.size() >= 3 ? Decoded{Cesu8Codec::decode_three(text.data()), 3}
-                                            : kUndecided;
-};
+constexpr auto kReadUtf8 = [](ByteSpan text) { return text::read_short_utf8(text); };
 
-constexpr auto kWriteUtf8 = [](uint16_t unit, uint8_t* out) {
-  return Cesu8Codec::store_unit(unit, out);
-};
+constexpr auto kWriteUtf8 = [](uint16_t unit, uint8_t* out) { return utf8::store_unit(unit, out); };
 
 // Whether the output can be written as it is made. If the loop then gives up, the source is intact,
 // and whoever takes over writes the same bytes again.

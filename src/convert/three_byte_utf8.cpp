@@ -1,6 +1,10 @@
 // Units to and from UTF-8 of one to three bytes: a transform of bits that checks nothing.
 #include <tesselcore/convert.h>
 
+#include "base/utf8.h"
+
+using namespace tessel;
+
 size_t lxgutf2ucs(lxuchar* destination, size_t capacity, const void* source, size_t length,
                   size_t* remaining) {
   const auto* in = static_cast<const ub1*>(source);
@@ -10,10 +14,8 @@ size_t lxgutf2ucs(lxuchar* destination, size_t capacity, const void* source, siz
     if (width > length) break;
     if (width == 1) {
       destination[written++] = in[0];
-    } else if (width == 2) {
-      destination[written++] = (in[0] & 0x1F) << 6 | (in[1] & 0x3F);
     } else {
-      destination[written++] = (in[0] & 0x0F) << 12 | (in[1] & 0x3F) << 6 | (in[2] & 0x3F);
+      destination[written++] = width == 2 ? utf8::bits_of_two(in) : utf8::bits_of_three(in);
     }
     in += width;
     length -= width;
@@ -27,20 +29,8 @@ size_t lxgucs2utf(void* destination, size_t capacity, const lxuchar* source, siz
   auto* out = static_cast<ub1*>(destination);
   size_t written = 0;
   for (; units != 0; --units, ++source) {
-    const lxuchar unit = *source;
-    const size_t width = unit < 0x80 ? 1 : unit < 0x800 ? 2 : 3;
-    if (width > capacity - written) break;
-    if (width == 1) {
-      out[written++] = unit;
-      continue;
-    }
-    if (width == 2) {
-      out[written++] = 0xC0 | unit >> 6;
-    } else {
-      out[written++] = 0xE0 | unit >> 12;
-      out[written++] = 0x80 | (unit >> 6 & 0x3F);
-    }
-    out[written++] = 0x80 | (unit & 0x3F);
+    if (utf8::width_of_unit(*source) > capacity - written) break;
+    written += utf8::store_unit(*source, out + written);
   }
   if (remaining != nullptr) *remaining = units;
   return written;

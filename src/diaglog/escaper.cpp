@@ -3,15 +3,15 @@
 #include <emmintrin.h>
 #include <tesselcore/convert.h>
 
+#include "base/utf8.h"
 #include "diaglog/context.h"
-#include "text/unicode_codecs.h"
 
 namespace tessel::diaglog {
 namespace {
 
 // `value` is a unit or a packed pair.
 constexpr bool xml_can_carry(uint32_t value) {
-  if (is_packed_pair(value)) return text::is_surrogate_pair(value);
+  if (is_packed_pair(value)) return is_surrogate_pair(value);
   if (value < ' ') return value == '\t' || value == '\n' || value == '\r';
   return !is_surrogate(value) && value <= kReplacementCharacter;
 }
@@ -41,7 +41,7 @@ class ConvertingOutput final : public Output {
     uint8_t converted[16 * kStep];  // each character may bring escape sequences with it
     while (!piece.empty()) {
       size_t step = std::min(piece.size(), kStep);
-      while (step < piece.size() && text::is_continuation(piece[step])) --step;
+      while (step < piece.size() && utf8::is_continuation(piece[step])) --step;
       const size_t length =
           lxgcnv(converted, charset_, sizeof converted, piece.data(), utf8_, step, glo_);
       target_.put({converted, length});
@@ -106,23 +106,23 @@ size_t Escaper::plain_prefix(ByteSpan text) const {
   return end;
 }
 
-Escaper::Decoded Escaper::decode(const text::AnyEncoding& encoding, ByteSpan text) const {
-  size_t width = encoding.width(text);
-  uint32_t value = width == 0 ? 0 : charset_.to_unicode(text.first(width));
-  if (!is_packed_pair(value) && is_high_surrogate(value)) {
+text::Decoded Escaper::decode(const text::AnyEncoding& encoding, ByteSpan text) const {
+  const auto first_of = [&](ByteSpan rest) {
+    return charset_.decode(rest.first(encoding.width(rest)));
+  };
+  text::Decoded character = first_of(text);
+  if (is_high_surrogate(character.value)) {
     // Some sets write the halves of a pair as two characters.
-    const ByteSpan second = text.subspan(width).first(encoding.width(text.subspan(width)));
-    const uint32_t low = second.empty() ? 0 : charset_.to_unicode(second);
-    value = is_packed_pair(low) ? 0 : pack_surrogates(value, low);
-    width += second.size();
+    character =
+        join_halves(character, first_of(text.subspan(character.width)), text::LastHalf::kLone);
   }
-  const bool is_undefined =
-      value == kReplacementCharacter && !same_bytes(text.first(width), replacement_);
-  if (xml_can_carry(value) && !is_undefined) return {width, value};
+  const bool is_undefined = character.value == kReplacementCharacter &&
+                            !same_bytes(text.first(character.width), replacement_);
+  if (xml_can_carry(character.value) && !is_undefined) return character;
 
   // What follows a stray lead byte may be sound, and may be markup: read it anew.
   const size_t unit = encoding.shifted() ? charset_.shift_bytes().width : charset_.nul_width();
-  return {std::min(unit, text.size()), 0};
+  return {0, static_cast<uint32_t>(std::min(unit, text.size()))};
 }
 
 void Escaper::write_with_care(ByteSpan text, Place place, Output& output) const {
@@ -136,7 +136,7 @@ void Escaper::write_with_care(ByteSpan text, Place place, Output& output) const 
   };
 
   while (at < text.size()) {
-    const Decoded character = decode(encoding, text.subspan(at));
+    const text::Decoded character = decode(encoding, text.subspan(at));
     if (character.value == 0) {
       catch_up_and_skip(character.width);
       write_replacement(encoding.shifted(), output);

@@ -18,13 +18,9 @@ class Escaper {
   void write(ByteSpan text, Place place, Output& output) const;
 
  private:
-  struct Decoded {
-    size_t width;
-    uint32_t value;  // 0 for what XML cannot carry
-  };
-
   size_t plain_prefix(ByteSpan text) const;
-  Decoded decode(const text::AnyEncoding& encoding, ByteSpan text) const;
+  // The value is 0 for what XML cannot carry.
+  text::Decoded decode(const text::AnyEncoding& encoding, ByteSpan text) const;
   void write_with_care(ByteSpan text, Place place, Output& output) const;
   void write_replacement(bool shifted, Output& output) const;
   ByteSpan entity_of(uint32_t value) const;

@@ -36,7 +36,7 @@ bool NativeText::copy(ByteSpan text) {
   if (!bytes_.append(as_text(text))) return false;
   if (!encoding_.shift_bytes().used) return true;
   text::Reader reader(encoding_, text);
-  while (!reader.next().empty()) continue;
+  reader.pass();
   return !reader.shifted() || bytes_.push_back(static_cast<char>(encoding_.shift_bytes().in));
 }
 

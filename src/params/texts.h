@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "base/owned_memory.h"
+#include "base/utf8.h"
 #include "params/context.h"
 #include "text/charset.h"
 #include "text/reader.h"
@@ -74,8 +75,8 @@ class Alphabet {
  private:
   // The set UTF8 writes a supplementary character as two of these, which have no class.
   bool is_surrogate(ByteSpan character) const {
-    return charset_.id() == LX_CHARSET_UTF8 && character.size() == 3 && character[0] == 0xED &&
-           character[1] >= 0xA0;
+    return charset_.id() == LX_CHARSET_UTF8 && character.size() == 3 &&
+           utf8::begins_surrogate(character.data());
   }
 
   text::Charset charset_;

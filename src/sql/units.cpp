@@ -121,7 +121,7 @@ size_t Units::last_width(ByteSpan text) const {
     return kUtf8PairWidth;
   }
   size_t start = text.size() - 1;
-  while (start > 0 && text::is_continuation(text[start])) --start;
+  while (start > 0 && utf8::is_continuation(text[start])) --start;
   return text.size() - start;
 }
 

@@ -9,6 +9,7 @@
 
 #include "base/byte_order.h"
 #include "base/character_code.h"
+#include "base/utf16.h"
 
 namespace tessel::text {
 
@@ -60,5 +61,21 @@ class Character {
   uint8_t bytes_[LX_MAX_CHARACTER_BYTES] = {};
   size_t size_ = 0;
 };
+
+// A character of a text by its Unicode value.
+struct Decoded {
+  uint32_t value = 0;  // a UTF-16 unit, or a packed surrogate pair
+  uint32_t width = 0;  // 0: there is none; the text has ended, or cuts it
+};
+
+// What a high surrogate is when no whole character follows it.
+enum class LastHalf : bool { kCut, kLone };
+
+// A high surrogate and the character after it: one pair, or else the surrogate by itself.
+constexpr Decoded join_halves(Decoded high, Decoded next, LastHalf last_half) {
+  if (next.width == 0) return last_half == LastHalf::kLone ? high : Decoded{};
+  if (!is_low_surrogate(next.value)) return high;
+  return {pack_surrogates(high.value, next.value), high.width + next.width};
+}
 
 }  // namespace tessel::text

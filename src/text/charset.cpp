@@ -1,5 +1,6 @@
 #include "text/charset.h"
 
+#include "locale/format/gb18030_ranges.h"
 #include "locale/format/unicode_database.h"
 #include "text/codec.h"
 
@@ -70,7 +71,7 @@ Character Charset::pad_character() const {
 uint16_t Charset::class_of_multibyte(ByteSpan character) const {
   if (character.empty()) return 0;
   if (kind_ == EncodingKind::kGb18030 && character.size() == 4) {
-    return tables().class_of_four_bytes(gb18030_index(character.data()));
+    return tables().class_of_four_bytes(locale::gb18030_index_of(character.data()));
   }
   if (kind_ == EncodingKind::kLittleUtf16) {
     return tables().class_of(in_table_order(character).data(), character.size());
@@ -145,7 +146,7 @@ Character Charset::change_form(ByteSpan character, bool to_multibyte, bool to_si
 }
 
 uint32_t Charset::to_unicode(ByteSpan character) const {
-  return with_codec(object_, [&](auto codec) { return codec.decode(character); });
+  return decode_character(object_, character);
 }
 
 Character Charset::from_unicode(uint32_t value) const {
@@ -155,12 +156,9 @@ Character Charset::from_unicode(uint32_t value) const {
 }
 
 Character Charset::from_unicode(uint32_t value, unsigned replacement, lxglo& glo) const {
-  const Character character = from_unicode(value);
-  if (!character.empty()) return character;
-  locale::note_replacement(glo);
-  return Character::written_by([&](uint8_t* out) {
-    return with_codec(object_, [&](auto codec) { return codec.replace(value, replacement, out); });
-  });
+  const Spelling spelling = encode_character(object_, value, replacement);
+  if (spelling.replaced) locale::note_replacement(glo);
+  return spelling.bytes;
 }
 
 }  // namespace tessel::text

@@ -112,6 +112,11 @@ class Charset {
   // As a codec's decode() and encode(); empty for a value that the set lacks.
   uint32_t to_unicode(ByteSpan character) const;
   Character from_unicode(uint32_t value) const;
+  // to_unicode() with the width, for what a Reader hands out: nothing for no character.
+  Decoded decode(ByteSpan character) const {
+    if (character.empty()) return {};
+    return {to_unicode(character), static_cast<uint32_t>(character.size())};
+  }
   // Never empty: a replacement (LX_REPLACE_*) is noted in the area.
   Character from_unicode(uint32_t value, unsigned replacement, lxglo& glo) const;
 

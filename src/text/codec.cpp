@@ -54,15 +54,8 @@ size_t TableCodec::encode_unusual(uint32_t value, uint8_t* out) const {
   return Cesu8Codec::store_unit(value, out);
 }
 
-uint32_t gb18030_index(const uint8_t* bytes) {
-  const bool sound = bytes[0] >= 0x81 && ascii::is_digit(bytes[1]) && bytes[2] >= 0x81 &&
-                     bytes[2] <= 0xFE && ascii::is_digit(bytes[3]);
-  if (!sound) return UINT32_MAX;
-  return ((bytes[0] * 10 + bytes[1]) * 126 + bytes[2]) * 10 + bytes[3] - locale::kGb18030LinearBase;
-}
-
 uint32_t Gb18030Codec::decode_four(const uint8_t* bytes) {
-  const uint32_t index = gb18030_index(bytes);
+  const uint32_t index = locale::gb18030_index_of(bytes);
   const uint32_t beyond_plane = index - locale::kGb18030SupplementaryIndex;
   if (beyond_plane <= kLastCodePoint - kFirstSupplementary) {
     return pack_code_point(kFirstSupplementary + beyond_plane);
@@ -83,6 +76,22 @@ size_t Gb18030Codec::encode_four(uint32_t value, uint8_t* out) {
     index = range->first_index + (value - range->first_code_point);
   }
   return store_code(out, locale::gb18030_code_of_index(index), 4);
+}
+
+uint32_t decode_character(locale::CharsetView set, ByteSpan character) {
+  return with_codec(set, [&](auto codec) { return codec.decode(character); });
+}
+
+Spelling encode_character(locale::CharsetView set, uint32_t value, unsigned choice) {
+  bool replaced = false;
+  const Character bytes = Character::written_by([&](uint8_t* out) {
+    return with_codec(set, [&](auto codec) {
+      const size_t width = codec.encode(value, out);
+      replaced = width == 0;
+      return replaced ? codec.replace(value, choice, out) : width;
+    });
+  });
+  return {bytes, replaced};
 }
 
 }  // namespace tessel::text

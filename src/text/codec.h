@@ -70,10 +70,6 @@ class TableCodec {
   locale::CharsetView set_;
 };
 
-// The linear index of a four-byte GB18030 character, counted from 81 30 81 30; all ones for
-// bytes that have none.
-uint32_t gb18030_index(const uint8_t* bytes);
-
 // Tables for one and two bytes, arithmetic for four.
 class Gb18030Codec : public TableCodec {
  public:
@@ -123,5 +119,14 @@ auto with_codec(locale::CharsetView set, Work&& work) {
   if (set.is_single_byte()) return work(SingleByteCodec(set));
   return work(TableCodec(set));
 }
+
+// For one character, with the codec chosen for it alone.
+uint32_t decode_character(locale::CharsetView set, ByteSpan character);
+
+struct Spelling {
+  Character bytes;
+  bool replaced;  // they are the set's replacement character, by `choice`
+};
+Spelling encode_character(locale::CharsetView set, uint32_t value, unsigned choice);
 
 }  // namespace tessel::text

@@ -22,6 +22,7 @@
 #include "base/byte_order.h"
 #include "base/bytes.h"
 #include "base/utf16.h"
+#include "locale/format/widths.h"
 
 namespace tessel::text {
 
@@ -87,7 +88,7 @@ class SingleByteEncoding : public EncodingBase<SingleByteEncoding> {
 class TableEncoding : public EncodingBase<TableEncoding> {
  public:
   explicit TableEncoding(const uint16_t* classes) : classes_(classes) {}
-  size_t announced_width(ByteSpan text) const { return (classes_[text[0]] & 3U) + 1; }
+  size_t announced_width(ByteSpan text) const { return locale::lead_length(classes_, text[0]); }
 
  private:
   const uint16_t* classes_;
@@ -102,14 +103,11 @@ class Utf8Encoding : public TableEncoding {
 // A lead byte followed by a digit begins a four-byte character.
 class Gb18030Encoding : public EncodingBase<Gb18030Encoding> {
  public:
-  explicit Gb18030Encoding(const uint16_t* classes) : table_(classes) {}
-  size_t announced_width(ByteSpan text) const {
-    const size_t width = table_.announced_width(text);
-    return width > 1 && text.size() > 1 && ascii::is_digit(text[1]) ? 4 : width;
-  }
+  explicit Gb18030Encoding(const uint16_t* classes) : classes_(classes) {}
+  size_t announced_width(ByteSpan text) const { return locale::gb18030_length(classes_, text); }
 
  private:
-  TableEncoding table_;
+  const uint16_t* classes_;
 };
 
 // A high surrogate takes the next unit with it, whatever that is.

@@ -59,6 +59,13 @@ class Reader {
     return character;
   }
 
+  // Passes up to `most` characters, and returns how many.
+  size_t pass(size_t most = SIZE_MAX) {
+    size_t count = 0;
+    while (count < most && !next().empty()) ++count;
+    return count;
+  }
+
   bool at_end() const { return offset_ == text_.size(); }
   bool at_nul() const { return encoding_.at_nul(rest()); }
   bool at_terminator() const { return ending_ == Ending::kNul && at_nul(); }
@@ -94,8 +101,7 @@ template <Encoding E>
 Extent measure(const E& encoding, ByteSpan text, Ending ending = Ending::kLength,
                size_t most = SIZE_MAX) {
   Reader reader(encoding, text, ending);
-  size_t count = 0;
-  while (count < most && !reader.next().empty()) ++count;
+  const size_t count = reader.pass(most);
   return {reader.offset(), count};
 }
 

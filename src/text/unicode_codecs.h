@@ -1,16 +1,12 @@
 // The codecs of the Unicode forms, which are arithmetic. codec.h says what a codec is.
 #pragma once
 
+#include "base/utf8.h"
+#include "text/character.h"
 #include "text/encoding.h"
 #include "text/utfe_tables.h"
 
 namespace tessel::text {
-
-constexpr bool is_continuation(uint8_t byte) { return (byte & 0xC0) == 0x80; }
-
-constexpr bool is_surrogate_pair(uint32_t value) {
-  return is_high_surrogate(value >> 16) && is_low_surrogate(value & 0xFFFF);
-}
 
 // What the forms share. `Form` writes any unit with store_unit(), and a pair with store_pair().
 template <typename Form>
@@ -21,6 +17,10 @@ struct UnicodeCodec {
   }
   static size_t replace(uint32_t, unsigned, uint8_t* out) {
     return Form::store_unit(kReplacementCharacter, out);
+  }
+  static size_t encode_or_replace(uint32_t value, uint8_t* out) {
+    const size_t width = encode(value, out);
+    return width != 0 ? width : Form::store_unit(kReplacementCharacter, out);
   }
   static size_t store_pair(uint32_t pair, uint8_t* out) {
     const size_t first = Form::store_unit(pair >> 16, out);
@@ -40,7 +40,7 @@ struct Cesu8Codec : UnicodeCodec<Cesu8Codec> {
       default: break;
     }
     if (character.size() < 6) return kReplacementCharacter;
-    return pack_surrogates(bits_of_three(bytes), bits_of_three(bytes + 3));
+    return pack_surrogates(utf8::bits_of_three(bytes), utf8::bits_of_three(bytes + 3));
   }
 
   // The six bytes of the surrogate pair that `text` begins with; empty when it has none.
@@ -51,35 +51,17 @@ struct Cesu8Codec : UnicodeCodec<Cesu8Codec> {
   }
 
   static uint32_t decode_two(const uint8_t* bytes) {
-    const uint32_t value = (bytes[0] & 0x1FU) << 6 | (bytes[1] & 0x3FU);
-    return is_continuation(bytes[1]) && value >= 0x80 ? value : kReplacementCharacter;
+    const uint32_t value = utf8::bits_of_two(bytes);
+    return utf8::is_continuation(bytes[1]) && value >= 0x80 ? value : kReplacementCharacter;
   }
   static uint32_t decode_three(const uint8_t* bytes) {
-    const uint32_t value = bits_of_three(bytes);
-    const bool sound = is_continuation(bytes[1]) && is_continuation(bytes[2]) && value >= 0x800;
+    const uint32_t value = utf8::bits_of_three(bytes);
+    const bool sound =
+        utf8::is_continuation(bytes[1]) && utf8::is_continuation(bytes[2]) && value >= 0x800;
     return sound ? value : kReplacementCharacter;
   }
 
-  static size_t store_unit(uint32_t unit, uint8_t* out) {
-    if (unit < 0x80) {
-      out[0] = unit;
-      return 1;
-    }
-    if (unit < 0x800) {
-      out[0] = 0xC0 | unit >> 6;
-      out[1] = 0x80 | (unit & 0x3F);
-      return 2;
-    }
-    out[0] = 0xE0 | unit >> 12;
-    out[1] = 0x80 | (unit >> 6 & 0x3F);
-    out[2] = 0x80 | (unit & 0x3F);
-    return 3;
-  }
-
- private:
-  static uint32_t bits_of_three(const uint8_t* bytes) {
-    return (bytes[0] & 0x0FU) << 12 | (bytes[1] & 0x3FU) << 6 | (bytes[2] & 0x3FU);
-  }
+  static size_t store_unit(uint32_t unit, uint8_t* out) { return utf8::store_unit(unit, out); }
 };
 
 // AL32UTF8: standard UTF-8.
@@ -100,7 +82,7 @@ struct Utf8Codec : UnicodeCodec<Utf8Codec> {
   }
 
   static size_t store_unit(uint32_t unit, uint8_t* out) {
-    return is_surrogate(unit) ? 0 : Cesu8Codec::store_unit(unit, out);
+    return is_surrogate(unit) ? 0 : utf8::store_unit(unit, out);
   }
   static size_t store_pair(uint32_t pair, uint8_t* out) {
     const uint32_t code_point = unpack_code_point(pair);
@@ -110,6 +92,18 @@ struct Utf8Codec : UnicodeCodec<Utf8Codec> {
     return 4;
   }
 };
+
+// The character of one to three bytes that a non-empty UTF-8 text begins with. The width is 0 for
+// anything else, which is left to the set's table of widths. Branching on the lead byte lets the
+// processor run ahead, which that table does not.
+template <typename Codec = Cesu8Codec>
+[[gnu::always_inline]] inline Decoded read_short_utf8(ByteSpan text) {
+  const uint8_t lead = text[0];
+  if (lead < 0x80) return {lead, 1};
+  if (lead >= 0xC2 && lead < 0xE0 && text.size() >= 2) return {Codec::decode(text.first(2)), 2};
+  if (lead >= 0xE0 && lead < 0xF0 && text.size() >= 3) return {Codec::decode(text.first(3)), 3};
+  return {kReplacementCharacter, 0};
+}
 
 // UTFE. In I8 a trail byte is 101xxxxx. As in UTF8, a supplementary character is its two
 // surrogates, here of four bytes each.

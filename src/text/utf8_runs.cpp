@@ -6,7 +6,7 @@
 #include <emmintrin.h>
 
 #include "base/padded_block.h"
-#include "text/unicode_codecs.h"
+#include "base/utf8.h"
 
 namespace tessel::text {
 namespace {
@@ -94,7 +94,7 @@ Utf8Run without_last_character(Utf8Run run, ByteSpan text) {
   if (run.bytes == 0 || text[run.bytes - 1] < 0x80) return run;
   do {
     --run.bytes;
-  } while (text::is_continuation(text[run.bytes]));
+  } while (utf8::is_continuation(text[run.bytes]));
   --run.characters;
   if (text[run.bytes] >= 0xF0) --run.four_byte_characters;
   return run;

@@ -14,8 +14,6 @@
 
 namespace tessel::unicode {
 
-constexpr bool is_pair_form(uint32_t code_point) { return (code_point & 0xFC00FC00) == 0xD800DC00; }
-
 // The form that the tables are keyed by. A value that is no code point stays as it is, and no table
 // holds it.
 constexpr uint32_t key_of(uint32_t code_point) {
@@ -23,7 +21,7 @@ constexpr uint32_t key_of(uint32_t code_point) {
 }
 
 constexpr uint32_t scalar_of(uint32_t code_point) {
-  return is_pair_form(code_point) ? unpack_code_point(code_point) : code_point;
+  return is_surrogate_pair(code_point) ? unpack_code_point(code_point) : code_point;
 }
 
 // The ideographs that count as wide, and as words, whatever the version of the data.

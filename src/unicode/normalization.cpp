@@ -48,8 +48,8 @@ ub4 lxu4Decomposition(const lxuctx* context, lxuchar* out, ub4 capacity, ub4 cod
   const CharacterData data(context);
   if (!data.has_database()) return LXU_DECOMPOSITION_NO_DATABASE;
   const uint32_t key = key_of(code_point);
-  lxuchar units[3] = {static_cast<lxuchar>(key >> 16), static_cast<lxuchar>(key)};
-  Units result = Units(units, 2).last(is_packed_pair(key) ? 2 : 1);
+  lxuchar units[3];
+  Units result(units, store_units(key, units));
 
   if (mode != LX_DECOMPOSE_NONE) {
     if (is_surrogate(key)) return LXU_DECOMPOSITION_OF_SURROGATE;

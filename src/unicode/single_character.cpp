@@ -15,7 +15,7 @@ ub4 lxu4GUb1AbstChar(const lxhnd* handle, const void* text) {
   if (character.empty())
     character = reader.rest().first(charset.nul_width());  // a NUL, or cut by one
   uint32_t value = charset.to_unicode(character);
-  if (is_packed_pair(value) && !unicode::is_pair_form(value)) {
+  if (is_packed_pair(value) && !is_surrogate_pair(value)) {
     character = character.first(2);
     value >>= 16;  // a lone high surrogate
   }

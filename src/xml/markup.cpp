@@ -37,13 +37,13 @@ bool is_supported(const lxdcs* set) {
 ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text,
                          bool nothing_follows) {
   const ByteSpan first = text.first(unit_width(charset, shifted, text));
-  if (first.size() < 2 || !charset.is_unicode() || !is_high_surrogate(charset.to_unicode(first))) {
-    return first;
-  }
+  if (first.size() < 2 || !charset.is_unicode()) return first;
+  const text::Decoded high = charset.decode(first);
+  if (!is_high_surrogate(high.value)) return first;
   const ByteSpan rest = text.subspan(first.size());
-  const ByteSpan second = rest.first(unit_width(charset, shifted, rest));
-  if (second.empty()) return nothing_follows ? first : ByteSpan();
-  return is_low_surrogate(charset.to_unicode(second)) ? text.first(2 * first.size()) : first;
+  const text::Decoded next = charset.decode(rest.first(unit_width(charset, shifted, rest)));
+  const auto last_half = nothing_follows ? text::LastHalf::kLone : text::LastHalf::kCut;
+  return text.first(join_halves(high, next, last_half).width);
 }
 
 Markup Markup::reference(const Charset& charset, uint32_t value) {

@@ -99,7 +99,7 @@ size_t Walker::refill(size_t least_units) {
       whole_runs = count;
       after_whole_runs = source_;
     }
-    if (count + (is_packed_pair(next.value) ? 2 : 1) > room) {
+    if (count + units_in(next.value) > room) {
       if (whole_runs != 0) {
         count = whole_runs;
         source_ = after_whole_runs;

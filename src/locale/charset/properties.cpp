@@ -1,17 +1,15 @@
 // What a character-set object knows about one character: its length and its properties.
 #include <tesselcore/charset.h>
 
-#include "base/ascii.h"
 #include "base/byte_order.h"
 #include "base/character_code.h"
+#include "base/utf8.h"
 #include "locale/format/charset.h"
 #include "locale/format/gb18030_ranges.h"
 #include "locale/objects.h"
 
 namespace tessel::locale {
 namespace {
-
-constexpr ub4 kFirstGb18030Linear = 0x81 * 12600 + '0' * 1260 + 0x81 * 10 + '0';
 
 // The set of common codes has its one table where the others have the directory of theirs.
 bool has_table(CharsetView charset, CharsetItem item) {
@@ -31,23 +29,11 @@ ub2 find_in_trie(CharsetView charset, CharsetItem item, const void* character) {
   return ByteTrie(charset.item_start(item)).find(static_cast<const uint8_t*>(character));
 }
 
-// The upper byte of a UTF-16 unit.
-bool begins_high_surrogate(uint8_t byte) { return is_high_surrogate(byte << 8); }
-bool begins_low_surrogate(uint8_t byte) { return is_low_surrogate(byte << 8); }
-
-// Of a surrogate in three bytes of UTF-8, the first two.
-bool is_utf8_high_surrogate(const uint8_t* bytes) {
-  return bytes[0] == 0xED && bytes[1] >> 4 == 0xA;
-}
-bool is_utf8_low_surrogate(const uint8_t* bytes) {
-  return bytes[0] == 0xED && bytes[1] >> 4 == 0xB;
-}
-
 // At least two bytes are available, and the first announces `length`.
 size_t length_with_surrogates(CharsetView charset, ByteSpan text, size_t length, bool by_lead) {
   if (charset.id() == LX_CHARSET_UTF8) {
-    const bool pair = is_utf8_high_surrogate(text.data()) &&
-                      (by_lead || (text.size() >= 5 && is_utf8_low_surrogate(&text[3])));
+    const bool pair = utf8::begins_high_surrogate(text.data()) &&
+                      (by_lead || (text.size() >= 5 && utf8::begins_low_surrogate(&text[3])));
     return pair ? 6 : length;
   }
   if (charset.id() == LX_CHARSET_AL16UTF16LE) {
@@ -130,9 +116,8 @@ size_t lxcsuti(const lxdcs* charset, void* out, const void* character, size_t le
 }
 
 size_t lxcgbgwt3(const ub2* classes, const void* text, size_t available) {
-  const auto* bytes = static_cast<const uint8_t*>(text);
-  const size_t length = (classes[bytes[0]] & LX_CLASS_TRAIL_BYTES) + 1;
-  return length > 1 && available > 1 && ascii::is_digit(bytes[1]) ? 4 : length;
+  // The first byte is read even when none is said to be there.
+  return gb18030_length(classes, byte_span(text, available > 1 ? 2 : 1));
 }
 
 size_t lxcgbgwt2(const lxdcs* charset, const void* text, size_t available) {
@@ -163,7 +148,7 @@ boolean lxcdone2(const void* text, size_t length, size_t available, const lxhnd*
 }
 
 void lxcgbunLinear(ub4 linear, void* out) {
-  store_big<uint32_t>(out, gb18030_code_of_index(linear - kFirstGb18030Linear));
+  store_big<uint32_t>(out, gb18030_code_of_index(linear - kGb18030LinearBase));
 }
 
 size_t lxBomDetect(const void* text, size_t length, ub2* id, lxglo* glo) {

@@ -18,6 +18,7 @@
 #include "base/utf16.h"
 #include "locale/format/charset_tables.h"
 #include "locale/format/object.h"
+#include "locale/format/widths.h"
 
 struct lxdcscase {
   uint8_t lxdcsusu[256];  // upper case by byte
@@ -203,16 +204,14 @@ class CharsetView {
 
   const uint16_t* class_table() const { return set_->lxdcssc; }
   uint16_t class_of_byte(uint8_t byte) const { return set_->lxdcssc[byte]; }
-  size_t lead_length(uint8_t byte) const {
-    return (class_of_byte(byte) & LX_CLASS_TRAIL_BYTES) + 1U;
-  }
+  size_t lead_length(uint8_t byte) const { return locale::lead_length(class_table(), byte); }
   ByteTrie class_trie() const { return ByteTrie(item_start(kClassTrieItem)); }  // multibyte sets
 
   // The class of a whole character of 1 to 4 bytes, other than a four-byte one of GB18030.
   uint16_t class_of(const uint8_t* bytes, size_t length) const {
     if (length == 1) return class_of_byte(bytes[0]);
     if (bytes[0] == 0) return class_of_byte(has(kCharsetUnits) ? bytes[1] : 0);
-    if (has(kCharsetUnits) && length == 4 && (bytes[2] & 0xFCU) != 0xDC) return 0;
+    if (has(kCharsetUnits) && length == 4 && !begins_low_surrogate(bytes[2])) return 0;
     return has_item(kClassTrieItem) ? class_trie().find(bytes, length) : 0;
   }
 

@@ -70,7 +70,7 @@ class ByteTrie {
 
   // The value of a UTF-16 unit or a packed surrogate pair in a trie over big-endian UTF-16.
   uint16_t find_unicode(uint32_t value) const {
-    if (value > 0xFFFF) return find_pair(value);
+    if (is_packed_pair(value)) return find_pair(value);
     return value_at(record_at<TrieNode>(root_, 0)[value >> 8U], static_cast<uint8_t>(value));
   }
 
@@ -86,7 +86,7 @@ class ByteTrie {
 
   [[gnu::noinline]] uint16_t find_pair(uint32_t value) const {
     // The levels for the third byte overlap and are right for low surrogates only.
-    if (!is_high_surrogate(value >> 16U) || !is_low_surrogate(value & 0xFFFFU)) return 0;
+    if (!is_surrogate_pair(value)) return 0;
     const TrieNode* node = record_at<TrieNode>(root_, 0) + (value >> 24U);
     // A leaf above the third level serves all the pairs that begin alike.
     for (unsigned shift = 16; shift != 0 && node->leaf == 0 && node->offset != 0; shift -= 8) {

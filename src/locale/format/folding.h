@@ -9,6 +9,7 @@
 // entries within the page area.
 #pragma once
 
+#include "base/utf16.h"
 #include "locale/format/named_object.h"
 
 namespace tessel::locale {
@@ -66,7 +67,7 @@ class FoldingView {
 
   // `value` is a unit or a packed surrogate pair. A lone surrogate is unchanged.
   Folded fold(uint32_t value) const {
-    if (value > 0xFFFF) return fold_pair(value);
+    if (is_packed_pair(value)) return fold_pair(value);
     const uint32_t found = entry(static_cast<uint16_t>(value));
     if ((found & kFoldMarkMask) == kFoldByPair) return {};
     if ((found & kFoldMarkMask) != kFoldToSequence) return Folded(found & 0xFFFFU);
@@ -77,7 +78,7 @@ class FoldingView {
  private:
   Folded fold_pair(uint32_t pair) const {
     const uint32_t found = entry(static_cast<uint16_t>(pair >> 16U));
-    if ((found & kFoldMarkMask) != kFoldByPair || (pair & 0xFC00U) != 0xDC00) return {};
+    if ((found & kFoldMarkMask) != kFoldByPair || !is_low_surrogate(pair & 0xFFFFU)) return {};
     return Folded(words(kFoldingPairItem)[(found & 0xFFFFU) + (pair & 0x3FFU)]);
   }
   const uint32_t* words(FoldingItem item) const {

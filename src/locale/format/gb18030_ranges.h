@@ -6,6 +6,8 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "base/ascii.h"
+
 namespace tessel::locale {
 
 struct Gb18030Range {
@@ -127,6 +129,14 @@ inline constexpr Gb18030Range lxcgbMaping[kGb18030Ranges] = {
     {0xFF5F, 0xFFDF, 0x9961, 0x99E1}, {0xFFE6, 0xFFFF, 0x99E2, 0x99FB},
 };
 // clang-format on
+
+// The linear index of four bytes; all ones for bytes that have none.
+constexpr uint32_t gb18030_index_of(const uint8_t* bytes) {
+  const bool sound = bytes[0] >= 0x81 && ascii::is_digit(bytes[1]) && bytes[2] >= 0x81 &&
+                     bytes[2] <= 0xFE && ascii::is_digit(bytes[3]);
+  if (!sound) return UINT32_MAX;
+  return ((bytes[0] * 10 + bytes[1]) * 126 + bytes[2]) * 10 + bytes[3] - kGb18030LinearBase;
+}
 
 // The four bytes with this linear index, as a big-endian number.
 constexpr uint32_t gb18030_code_of_index(uint32_t index) {

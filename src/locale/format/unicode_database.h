@@ -61,7 +61,7 @@ class DecompositionTable {
   // negated index of the compatibility mapping, the canonical one lying the limit further on.
   int entry(uint32_t value) const {
     unsigned shift = value > 0xFFFF ? 24 : 8;
-    if (is_high_surrogate_byte(value >> shift) != (value > 0xFFFF)) return kNone;
+    if (begins_high_surrogate(value >> shift) != is_packed_pair(value)) return kNone;
     int position = head_->first_level[value >> shift];
     while (shift != 0) {
       if (position < 0) return kNone;
@@ -102,8 +102,6 @@ class DecompositionTable {
   }
 
  private:
-  static bool is_high_surrogate_byte(uint32_t byte) { return (byte & 0xFCU) == 0xD8; }
-
   const NormalisationHead* head_;
   const int16_t* nodes_;
   const uint16_t* mappings_;

@@ -19,7 +19,7 @@ class DecompositionCheck {
 
   bool passes() const {
     for (unsigned byte = 0; byte < kByteValues; ++byte) {
-      if (!is_sound(head_.first_level[byte], is_high_surrogate(byte << 8) ? 3 : 1)) return false;
+      if (!is_sound(head_.first_level[byte], begins_high_surrogate(byte) ? 3 : 1)) return false;
     }
     return true;
   }

@@ -1,7 +1,6 @@
 // Takes the text of a bracket expression apart into list entries.
 #include <tesselcore/collation_match.h>
 
-#include "collation/element_length.h"
 #include "locale/collation_id.h"
 #include "regex/compile/passes.h"
 #include "regex/program.h"
@@ -109,7 +108,7 @@ class ListWriter {
     lxuchar units[2 * LXREG_MAX_PATTERN_BYTES];
     size_t count = 0;
     for (const Symbol symbol : item.text) {
-      count += collation::store_units(lexer_.charset(), lexer_.character_of(symbol), units + count);
+      count += store_units(lexer_.charset().to_unicode(lexer_.character_of(symbol)), units + count);
     }
     const lxsortobj* sort = locale::sort_of(lexer_.handle(), lexer_.glo());
     if (count != 0 && sort != nullptr &&

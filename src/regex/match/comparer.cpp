@@ -87,8 +87,7 @@ Advance Comparer::match_text(ByteSpan text, bool text_shifted, ByteSpan subject,
   Advance advance;
   if (charset_.is_shift_sensitive()) {
     text::AnyReader reader(charset_.encoding(shifted), subject);
-    size_t left = text::measure(charset_.encoding(text_shifted), text).characters;
-    while (left != 0 && !reader.next().empty()) --left;
+    reader.pass(text::measure(charset_.encoding(text_shifted), text).characters);
     advance = {reader.offset(), reader.shifted()};
   } else {
     const ByteSpan compared = text::prefix(subject, text.size());

@@ -88,7 +88,7 @@ Place Matcher::place_at(size_t offset) {
     const ByteSpan text = subject_.at(place.offset, kCharacterLookahead);
     text::AnyReader reader(charset().encoding(place.shifted),
                            text::prefix(text, offset - place.offset));
-    while (!reader.next().empty()) continue;
+    reader.pass();
     passed = reader.offset();
     place = {place.offset + passed, reader.shifted()};
   }

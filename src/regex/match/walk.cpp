@@ -212,7 +212,7 @@ Advance Matcher::match_capture(Stretch capture, Point point) {
     const size_t wanted = std::min(capture.end - from.offset, kPiece);
     text::AnyReader reader(charset().encoding(from.shifted),
                            text::prefix(captured_->at(from.offset, wanted), wanted));
-    while (!reader.next().empty()) continue;
+    reader.pass();
     if (reader.offset() == 0) return {};
     const ByteSpan here = subject_.at(point.position + total.length, wanted + kUnitLookahead);
     const Advance piece = comparer_.match_text(reader.passed(), from.shifted, here, total.shifted);

@@ -140,7 +140,7 @@ bool can_be_stepped(const Request& request, const Units& units, lxglo& glo) {
 }
 
 bool begins_with_lone_utf8_surrogate(ByteSpan escape) {
-  return escape.size() > 3 && escape[0] == 0xED && (escape[1] & 0xE0) == 0xA0 &&
+  return escape.size() > 3 && utf8::begins_surrogate(escape.data()) &&
          text::Cesu8Codec::leading_pair(escape).empty();
 }
 

@@ -38,7 +38,7 @@ std::optional<size_t> RegexpCall::offset_in_memory(ub8 position) {
   const text::Charset charset(handle(), glo_);
   if (charset.in_units() || charset.is_shift_sensitive()) {
     text::AnyReader reader(charset.encoding(), all);
-    for (ub8 passed = 1; passed < position && !reader.next().empty();) ++passed;
+    reader.pass(position - 1);
     if (reader.peek().empty()) return std::nullopt;
     return position == 1 ? 0 : reader.offset();
   }

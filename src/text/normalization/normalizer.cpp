@@ -22,11 +22,6 @@ constexpr uint32_t kLastSurrogate = 0xDFFF;
 // The half-width voicing marks are letters that decompose to marks.
 constexpr uint32_t kFirstVoicingLetter = 0xFF9E;
 
-struct Decoded {
-  uint32_t value = 0;  // a unit or a packed pair
-  uint32_t width = 0;  // 0: the end of the text, or a cut character
-};
-
 // UTF-16 a unit at a time: Form joins the pairs, and only real ones.
 struct UnitEncoding : EncodingBase<UnitEncoding> {
   size_t announced_width(ByteSpan) const { return sizeof(lxuchar); }
@@ -40,17 +35,15 @@ class Form {
   static constexpr size_t kUnitSize = std::is_same_v<Units, UnitEncoding> ? 2 : 1;
   static constexpr bool kHasBlocks = kIsUtf8 || kUnitSize == 2;
 
-  explicit Form(Units units, bool lone_at_end = false) : units_(units), lone_at_end_(lone_at_end) {}
+  explicit Form(Units units, LastHalf last_half = LastHalf::kCut)
+      : units_(units), last_half_(last_half) {}
 
   [[gnu::always_inline]] Decoded read(ByteSpan text) const {
     const Decoded first = read_unit(text);
     return is_high_surrogate(first.value) ? join(first, text.subspan(first.width)) : first;
   }
 
-  static size_t write(uint32_t value, uint8_t* out) {
-    const size_t width = Codec::encode(value, out);
-    return width != 0 ? width : Codec::replace(value, LX_REPLACE_BY_VALUE, out);
-  }
+  static size_t write(uint32_t value, uint8_t* out) { return Codec::encode_or_replace(value, out); }
   static Character character(uint32_t value) {
     return Character::written_by([&](uint8_t* out) { return write(value, out); });
   }
@@ -84,25 +77,19 @@ class Form {
   }
 
   [[gnu::always_inline]] Decoded read_unit(ByteSpan text) const {
-    // Branching on the lead byte lets the processor run ahead, which a table of widths does not.
     if (kIsUtf8 && text.size() >= 3) {
-      if (text[0] < 0x80) return {text[0], 1};
-      if (text[0] >= 0xC2 && text[0] < 0xE0) return {Codec::decode(text.first(2)), 2};
-      if (text[0] >= 0xE0 && text[0] < 0xF0) return {Codec::decode(text.first(3)), 3};
+      if (const Decoded quick = read_short_utf8<Codec>(text); quick.width != 0) return quick;
     }
     const auto width = static_cast<uint32_t>(units_.width(text));
     return width == 0 ? Decoded{} : Decoded{Codec::decode(text.first(width)), width};
   }
 
   Decoded join(Decoded high, ByteSpan rest) const {
-    const Decoded low = read_unit(rest);
-    if (low.width == 0) return lone_at_end_ ? high : Decoded{};
-    if (!is_low_surrogate(low.value)) return high;
-    return {pack_surrogates(high.value, low.value), high.width + low.width};
+    return join_halves(high, read_unit(rest), last_half_);
   }
 
   Units units_;
-  bool lone_at_end_;
+  LastHalf last_half_;
 };
 
 // Only these have a combining class, and in the basic plane only these and jamo compose backwards.
@@ -383,7 +370,7 @@ class Composer {
         }
       }
       held_class = class_of(database_, next.value);
-      held_units += is_packed_pair(next.value) ? 2 : 1;
+      held_units += units_in(next.value);
       if (held_class == 0 || held_units > most_held_) break;
       held_bytes_ += form_.write(next.value, held_ + held_bytes_);
     }
@@ -442,7 +429,7 @@ auto Normalizer::with_form(Work&& work) const {
     case UnicodeForm::kBigUtf16: return work(Form<BigUtf16Codec, UnitEncoding>({}));
     case UnicodeForm::kMachineUtf16: break;
   }
-  return work(Form<LittleUtf16Codec, UnitEncoding>({}, /*lone_at_end=*/true));
+  return work(Form<LittleUtf16Codec, UnitEncoding>({}, LastHalf::kLone));
 }
 
 NormalizerProgress Normalizer::decompose(ByteSpan text, TextWriter& out,

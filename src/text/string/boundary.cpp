@@ -4,8 +4,8 @@
 
 #include <optional>
 
+#include "base/utf8.h"
 #include "text/outcome.h"
-#include "text/unicode_codecs.h"
 
 namespace tessel::text {
 namespace {
@@ -33,7 +33,7 @@ Extent walk(const Charset& charset, ByteSpan text) {
 
 size_t whole_utf8_length(ByteSpan text) {
   size_t end = text.size();
-  while (end > 0 && is_continuation(text[end - 1])) --end;
+  while (end > 0 && utf8::is_continuation(text[end - 1])) --end;
   if (end == 0) return 0;
   const size_t lead = end - 1;
   const size_t announced = std::min(std::countl_one(text[lead]), 4);

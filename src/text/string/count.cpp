@@ -129,7 +129,7 @@ size_t lxoSkip(lxmcur* cursor, size_t count, ub4 flags, lxglo* glo) {
   if (!bytes) return 0;
   if (charset.is_shift_sensitive()) {
     AnyReader reader = reader_at(*cursor, charset, *bytes);
-    pass_characters(reader, count);
+    reader.pass(count);
     cursor->shifted = reader.shifted();
   }
   cursor->position += *bytes;

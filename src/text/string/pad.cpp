@@ -89,7 +89,7 @@ class Padder {
       return note_bytes_read(glo_, whole);
     }
     AnyReader reader = reader_at(out_, charset_, length, Ending::kNul);
-    while (!reader.peek().empty()) reader.next();
+    reader.pass();
     const size_t passed = catch_up(out_, reader);
     return note_bytes_read(glo_, passed - std::min(passed, turn_to_writing()));
   }

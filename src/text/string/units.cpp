@@ -7,36 +7,25 @@
 namespace tessel::text {
 namespace {
 
-struct CodePoint {
-  uint32_t value = 0;
-  size_t width = 0;  // 0: there is none
-};
-
 // Three-byte surrogates are seen as such in AL32UTF8 too.
-uint32_t value_of(const Charset& charset, ByteSpan character) {
-  const bool cesu8 = charset.kind() == EncodingKind::kUtf8 && character.size() < 4;
-  return cesu8 ? Cesu8Codec::decode(character) : charset.to_unicode(character);
+Decoded decode(const Charset& charset, ByteSpan character) {
+  if (charset.kind() != EncodingKind::kUtf8 || character.size() >= 4)
+    return charset.decode(character);
+  return {Cesu8Codec::decode(character), static_cast<uint32_t>(character.size())};
 }
 
-CodePoint peek_code_point(const Charset& charset, const AnyReader& reader) {
-  const ByteSpan first = reader.peek();
-  if (first.empty()) return {};
-  const uint32_t value = value_of(charset, first);
-  if (!is_high_surrogate(value)) return {value, first.size()};
+Decoded peek_code_point(const Charset& charset, const AnyReader& reader) {
+  const Decoded first = decode(charset, reader.peek());
+  if (!is_high_surrogate(first.value)) return first;
   AnyReader ahead = reader;
-  ahead.advance(first);
-  const ByteSpan second = ahead.peek();
-  if (second.empty()) return {};
-  const uint32_t low = value_of(charset, second);
-  if (!is_low_surrogate(low)) return {value, first.size()};
-  return {pack_surrogates(value, low), first.size() + second.size()};
+  ahead.advance(first.width);
+  return join_halves(first, decode(charset, ahead.peek()), LastHalf::kCut);
 }
 
 // Passes code points for as long as `wanted` holds for their value.
 template <typename Predicate>
 void pass_while(const Charset& charset, AnyReader& reader, Predicate wanted) {
-  for (CodePoint next;
-       (next = peek_code_point(charset, reader)).width != 0 && wanted(next.value);) {
+  for (Decoded next; (next = peek_code_point(charset, reader)).width != 0 && wanted(next.value);) {
     reader.advance(next.width);
   }
 }
@@ -67,12 +56,6 @@ Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, bool u
   }
 }
 
-size_t pass_characters(AnyReader& reader, size_t most) {
-  size_t count = 0;
-  while (count < most && !reader.next().empty()) ++count;
-  return count;
-}
-
 size_t pass_utf16_units(const Charset& charset, AnyReader& reader, size_t most) {
   const bool by_width = charset.kind() == EncodingKind::kUtf8;
   size_t count = 0;
@@ -97,7 +80,7 @@ size_t pass_code_points(const Charset& charset, AnyReader& reader, size_t most) 
 
 size_t CompleteCharacters::pass(AnyReader& reader, size_t most) const {
   size_t count = 0;
-  for (CodePoint base; count < most && (base = peek_code_point(charset_, reader)).width != 0;
+  for (Decoded base; count < most && (base = peek_code_point(charset_, reader)).width != 0;
        ++count) {
     reader.advance(base.width);
     pass_jamo_after(base.value, reader);

@@ -13,9 +13,6 @@ Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, bool u
 
 // Each of these moves the reader over at most `most` units, and returns how many it passed.
 
-// Characters as the set delimits them.
-size_t pass_characters(AnyReader& reader, size_t most);
-
 // UTF-16 units: a supplementary character is two, and is not passed for one.
 size_t pass_utf16_units(const Charset& charset, AnyReader& reader, size_t most);
 

@@ -2,8 +2,8 @@
 // a last byte and a character by itself, the text is walked.
 #include <tesselcore/text_validation.h>
 
+#include "base/utf8.h"
 #include "text/charset.h"
-#include "text/unicode_codecs.h"
 
 using namespace tessel;
 using namespace tessel::text;
@@ -33,11 +33,11 @@ ub4 in_utf8(ByteSpan text, size_t position) {
   if (const size_t width = utf8_lead_width(text[position]); width != 0) {
     return width == 1 ? LX_BYTE_SINGLE : LX_BYTE_FIRST;
   }
-  if (!is_continuation(text[position])) return LX_BYTE_UNKNOWN;
+  if (!utf8::is_continuation(text[position])) return LX_BYTE_UNKNOWN;
   if (position + 1 < text.size() && utf8_lead_width(text[position + 1]) != 0) return LX_BYTE_LAST;
   // The search for the lead goes two bytes back at most, and never to the first of the text.
   for (size_t back = 1; back <= 2 && back < position; ++back) {
-    if (is_continuation(text[position - back])) continue;
+    if (utf8::is_continuation(text[position - back])) continue;
     const size_t width = utf8_lead_width(text[position - back]);
     if (width <= back) break;
     return width == back + 1 ? LX_BYTE_LAST : LX_BYTE_MIDDLE;

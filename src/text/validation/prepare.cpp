@@ -106,10 +106,8 @@ class Preparation {
 
   ub4 encode(TextWriter& writer) const {
     for (const uint32_t value : values()) {
-      const Character character = Character::written_by([&](uint8_t* out) {
-        const size_t width = Utf8Codec::encode(value, out);
-        return width != 0 ? width : Utf8Codec::replace(value, LX_REPLACE_BY_VALUE, out);
-      });
+      const Character character = Character::written_by(
+          [&](uint8_t* out) { return Utf8Codec::encode_or_replace(value, out); });
       if (!writer.put(character)) return LX_STATUS_OUTPUT_TOO_SMALL;
     }
     return LX_STATUS_OK;

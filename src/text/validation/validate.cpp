@@ -85,7 +85,7 @@ Verdict judge_by_round_trip(const Charset& charset, ByteSpan text) {
     if (value == kReplacementCharacter || charset.from_unicode(value).empty()) {
       return {.bytes = reader.offset(), .units = units, .unmappable = true};
     }
-    units += is_packed_pair(value) ? 2 : 1;
+    units += units_in(value);
   }
   return {reader.offset(), units, !reader.at_end()};
 }

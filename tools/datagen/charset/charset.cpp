@@ -74,7 +74,7 @@ uint8_t max_width_of(const CharsetEntry& entry, const CodePage& page) {
 void check_lead_bytes(const CharsetDraft& draft) {
   if (draft.is_unicode() || draft.entry.source_kind == "jis") return;
   for (const Mapping& mapping : draft.page.by_code) {
-    const size_t length = code_length(mapping.code);
+    const size_t length = code_width(mapping.code);
     if (length == 1 && draft.has(locale::kCharsetShiftSensitive)) continue;
     if (draft.page.trail_bytes[first_byte(mapping.code)] + 1U != length) {
       fail("its option \"leads\" does not fit the code " + hex(mapping.code, 2));

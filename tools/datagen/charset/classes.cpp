@@ -177,7 +177,7 @@ void add_classes(CharsetDraft& draft, const CaseDifferences& differences) {
              multibyte_class(draft, mapping.code_point) | differences.choice_of(mapping.code));
   }
   for (unsigned lead = 0; lead < locale::kByteValues; ++lead) {
-    const unsigned unit_trails = is_high_surrogate(lead << 8) ? 3 : 1;
+    const unsigned unit_trails = begins_high_surrogate(lead) ? 3 : 1;
     draft.fixed.lxdcssc[lead] |= units ? unit_trails : draft.page.trail_bytes[lead];
   }
   if (draft.page.max_width() > 1) draft.set_trie(locale::kClassTrieItem, trie);
@@ -191,7 +191,7 @@ void add_basic_codes(CharsetDraft& draft) {
     const char32_t c = draft.page.code_point_of(byte);
     if (c < ' ' || c > '~') continue;
     const uint32_t code = draft.page.code_of(c == ' ' ? kIdeographicSpace : c + kFullWidthOffset);
-    if (code == CodePage::kNoCode || code_length(code) == 1) continue;
+    if (code == CodePage::kNoCode || code_width(code) == 1) continue;
     if (codes.empty()) {
       draft.fixed.lxdcs2l = byte;
       codes.resize(byte);

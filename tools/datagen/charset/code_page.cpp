@@ -14,7 +14,7 @@
 #include "support/icu.h"
 #include "support/sources.h"
 #include "support/strings.h"
-#include "text/utfe_tables.h"
+#include "text/unicode_codecs.h"
 
 namespace tessel::datagen {
 namespace {
@@ -134,35 +134,22 @@ void add_corrections(std::string_view corrections, CodePage& page) {
   }
 }
 
-uint32_t utf8_code(char32_t c) {
-  const auto trail = [c](unsigned shift) { return 0x80 | ((c >> shift) & 0x3F); };
-  if (c < 0x80) return c;
-  if (c < 0x800) return (0xC0 | c >> 6) << 8 | trail(0);
-  if (c < 0x10000) return (0xE0 | c >> 12) << 16 | trail(6) << 8 | trail(0);
-  return (0xF0 | c >> 18) << 24 | trail(12) << 16 | trail(6) << 8 | trail(0);
-}
-
-uint32_t utf_ebcdic_code(char32_t c) {
-  if (c < 0xA0) return text::lxcsi2e[c];
-  const unsigned trails = c < 0x400 ? 1 : c < 0x4000 ? 2 : 3;
-  const uint8_t lead_mark = 0xFF << (7 - trails);
-  uint32_t code = text::lxcsi2e[lead_mark | c >> (5 * trails)];
-  for (unsigned left = trails; left-- > 0;) {
-    code = code << 8 | text::lxcsi2e[0xA0 | ((c >> (5 * left)) & 0x1F)];
-  }
-  return code;
+template <typename Codec>
+uint32_t code_in(char32_t code_point) {
+  return code_of(text::Character::written_by(
+      [&](uint8_t* out) { return Codec::encode_or_replace(pack_code_point(code_point), out); }));
 }
 
 void list_unicode_form(uint16_t id, CodePage& page) {
   const bool supplementary = id == LX_CHARSET_AL32UTF8 || id == LX_CHARSET_AL16UTF16;
-  const auto encode = id == LX_CHARSET_AL16UTF16 ? +[](char32_t c) { return pack_code_point(c); }
-                      : id == LX_CHARSET_UTFE    ? utf_ebcdic_code
-                                                 : utf8_code;
+  const auto encode = id == LX_CHARSET_AL16UTF16 ? code_in<text::BigUtf16Codec>
+                      : id == LX_CHARSET_UTFE    ? code_in<text::UtfeCodec>
+                                                 : code_in<text::Utf8Codec>;
   for (const char32_t code_point : assigned_code_points()) {
     if (code_point >= kFirstSupplementary && !supplementary) break;
     const uint32_t code = encode(code_point);
     add_both_ways(page, {code, code_point});
-    if (id != LX_CHARSET_AL16UTF16) page.trail_bytes[first_byte(code)] = code_length(code) - 1;
+    if (id != LX_CHARSET_AL16UTF16) page.trail_bytes[first_byte(code)] = code_width(code) - 1;
   }
   // Some of these lead only to planes that have no characters yet.
   if (id == LX_CHARSET_AL32UTF8) read_lead_bytes("F0-F4:4", page);
@@ -234,7 +221,7 @@ std::string CodePage::encode(std::u32string_view text) const {
   for (const char32_t code_point : text) {
     const uint32_t code = code_of(code_point);
     if (code == kNoCode) fail("the character set lacks U+" + ascii_upper(hex(code_point, 4)));
-    for (size_t left = code_length(code); left-- > 0;)
+    for (size_t left = code_width(code); left-- > 0;)
       bytes += static_cast<char>(code >> (8 * left));
   }
   return bytes;

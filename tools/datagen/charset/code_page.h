@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/character_code.h"
 #include "catalogue.h"
 
 namespace tessel::datagen {
@@ -17,18 +18,14 @@ struct Mapping {
   char32_t code_point;
 };
 
-constexpr size_t code_length(uint32_t code) {
-  return code < 0x100 ? 1 : code < 0x10000 ? 2 : code < 0x1000000 ? 3 : 4;
-}
-
-constexpr uint8_t first_byte(uint32_t code) { return code >> (8 * (code_length(code) - 1)); }
+constexpr uint8_t first_byte(uint32_t code) { return code >> (8 * (code_width(code) - 1)); }
 
 struct CodePage {
   static constexpr uint32_t kNoCode = 0xFFFFFFFF;
 
   uint32_t code_of(char32_t code_point) const;  // or kNoCode
   char32_t code_point_of(uint32_t code) const;  // or U+FFFD
-  size_t max_width() const { return code_length(by_code.back().code); }
+  size_t max_width() const { return code_width(by_code.back().code); }
   std::string encode(std::u32string_view text) const;
 
   std::vector<Mapping> by_code;            // how codes are read

@@ -65,7 +65,7 @@ void add_decode_trie(CharsetDraft& draft, Mappings mappings) {
                        .last_filled = last_bytes.highest,
                        .wide_values = draft.has(locale::kCharsetWideTables)});
   for (const Mapping& mapping : mappings) {
-    builder.set(mapping.code, code_length(mapping.code), mapping.code_point);
+    builder.set(mapping.code, code_width(mapping.code), mapping.code_point);
   }
   const Trie trie = builder.finish();
   draft.fixed.lxdcsfl |= locale::kCharsetDecodeTrie;
@@ -114,7 +114,7 @@ lxdum add_multibyte_block(EncodeTableWriter& writer, Mappings mappings) {
   size_t width = 2;
   bool lead_shared = true;
   for (const Mapping& mapping : mappings) {
-    const size_t length = code_length(mapping.code);
+    const size_t length = code_width(mapping.code);
     width = std::max(width, length);
     if (length == 4 && descriptor.lead == 0) descriptor.lead = first_byte(mapping.code);
     lead_shared &= length <= 2 || mapping.code >> 24 == descriptor.lead;

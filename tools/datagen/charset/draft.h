@@ -16,7 +16,7 @@ struct CharsetDraft {
   bool is_unicode() const { return entry.source_kind == "unicode"; }
   // In UTF-16 a code below 256 is two bytes long too.
   size_t length_of(uint32_t code) const {
-    return has(locale::kCharsetUnits) ? (code > 0xFFFF ? 4 : 2) : code_length(code);
+    return has(locale::kCharsetUnits) ? (code > 0xFFFF ? 4 : 2) : code_width(code);
   }
 
   void set_count(locale::CharsetItem item, size_t count) {
