@@ -142,4 +142,29 @@ Error ElementWriter::era(int era, NameForm form) {
       form == NameForm::kFull ? LX_CALENDAR_ERA_NAME : LX_CALENDAR_ERA_ABBREVIATION, era, 0, 0);
 }
 
+Error ElementWriter::word(int code, const Moment& moment, uint8_t style) {
+  const CivilDate& local = moment.local;
+  const auto days_after_sunday = [&] {
+    return date::weekday(day_number(moment.gregorian), kSunday) - 1;
+  };
+  const ub4 meridian = moment.time.hour < 12 ? LX_ITEM_AM : LX_ITEM_PM;
+  const ub4 ad_or_bc = local.year >= 0 ? LX_ITEM_AD : LX_ITEM_BC;
+  switch (code) {
+    case LDX_ELEMENT_YEAR: return year_in_words(local.year, false, style);
+    case LDX_ELEMENT_SYEAR: return year_in_words(local.year, true, style);
+    case LDX_ELEMENT_MONTH: return month(local.month, NameForm::kFull, style);
+    case LDX_ELEMENT_MON: return month(local.month, NameForm::kAbbreviated, style);
+    case LDX_ELEMENT_RM: return roman_month(local.month, style);
+    case LDX_ELEMENT_DAY: return weekday(days_after_sunday(), NameForm::kFull, style);
+    case LDX_ELEMENT_DY: return weekday(days_after_sunday(), NameForm::kAbbreviated, style);
+    case LDX_ELEMENT_AM: return indicator(meridian, false, style);
+    case LDX_ELEMENT_AM_DOTTED: return indicator(meridian, true, style);
+    case LDX_ELEMENT_AD: return indicator(ad_or_bc, false, style);
+    case LDX_ELEMENT_AD_DOTTED: return indicator(ad_or_bc, true, style);
+    case LDX_ELEMENT_E: return era(moment.era, NameForm::kAbbreviated);
+    case LDX_ELEMENT_EE: return era(moment.era, NameForm::kFull);
+    default: return LDX_ERROR_INTERNAL;
+  }
+}
+
 }  // namespace tessel::date

@@ -14,6 +14,7 @@
 #include "base/decimal.h"
 #include "date/characters/names.h"
 #include "date/characters/output.h"
+#include "date/print/moment.h"
 #include "date/value.h"
 
 namespace tessel::date {
@@ -47,6 +48,15 @@ class ElementWriter {
     return fitted(!is_too_wide && output_.append_digits(magnitude, width));
   }
 
+  // An element that is a name or a word: from YEAR to RM, E or EE.
+  Error word(int code, const Moment& moment, uint8_t style);
+
+  // A text in the handle's set. Under LDX_MODIFIER_FILL, blanks fill it up to `columns`.
+  Error name(ByteSpan text, uint8_t style, size_t columns = 0);
+
+ private:
+  static Error fitted(bool all) { return all ? kOk : Error{LDX_ERROR_OUTPUT_TOO_SMALL}; }
+  Error any_number(int32_t value, NumberField field, uint8_t style);
   // A month of the handle's calendar, from 1.
   Error month(int month, NameForm form, uint8_t style);
   Error roman_month(int month, uint8_t style);
@@ -57,12 +67,6 @@ class ElementWriter {
   // An era of the handle's calendar, as the calendar has it.
   Error era(int era, NameForm form);
 
-  // A text in the handle's set. Under LDX_MODIFIER_FILL, blanks fill it up to `columns`.
-  Error name(ByteSpan text, uint8_t style, size_t columns = 0);
-
- private:
-  static Error fitted(bool all) { return all ? kOk : Error{LDX_ERROR_OUTPUT_TOO_SMALL}; }
-  Error any_number(int32_t value, NumberField field, uint8_t style);
   Error language_item(ub4 item, uint8_t style, size_t columns);
   Error calendar_item(ub4 item, int index, uint8_t style, size_t columns);
   size_t widest(ub4 item, uint8_t style) const;

@@ -3,12 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "date/context.h"
 #include "datetime/text/local_time.h"
 
 namespace tessel::datetime {
-
-using date::NameForm;
 
 Status Printer::prepare(const LdiDate& value, const LdiTZInter* session) {
   if (const Status status = to_local_time(value, session, zones_, local_, abbreviation_)) {
@@ -16,17 +13,17 @@ Status Printer::prepare(const LdiDate& value, const LdiTZInter* session) {
   }
   parts_ = parts_of(local_.type);
   if (value.type == LDI_TIMESTAMP) set_zone(local_, {});
-  calendar_ = {local_.year, local_.month, local_.day};
+  moment_ = {civil_date_of(local_), civil_date_of(local_), LX_NO_ERA, time_of(local_)};
 
   const date::Alphabet& alphabet = output_.alphabet();
   if (!has_date(value.type) || alphabet.handle().calendar == LX_CALENDAR_GREGORIAN) return 0;
-  ldxdate converted = date::make_date(calendar_);
-  if (!lxeg2u(&alphabet.handle(), &converted, &converted, &era_, &alphabet.glo())) {
+  ldxdate converted = date::make_date(moment_.local);
+  if (!lxeg2u(&alphabet.handle(), &converted, &converted, &moment_.era, &alphabet.glo())) {
     return locale::status(alphabet.glo()) == LX_STATUS_DATE_IN_NO_ERA
                ? LDX_ERROR_YEAR_NOT_IN_CALENDAR
                : LDX_ERROR_CONVERSION;
   }
-  calendar_ = date::civil_date_of(converted);
+  moment_.local = date::civil_date_of(converted);
   return 0;
 }
 
@@ -64,85 +61,30 @@ inline Status Printer::write_number(Token token, int32_t value, char plus_sign) 
                         token.modifier());
 }
 
-// ---- The date -----------------------------------------------------------------------------------
+// ---- The date and the time ----------------------------------------------------------------------
+
+// The elements that DATE has too.
+Status Printer::write_common_element(Token token) {
+  const int code = token.code();
+  if (has_attribute(token.element(), LDI_ATTRIBUTE_TEXT)) {
+    return writer_.word(code, moment_, token.modifier());
+  }
+  return write_number(token, moment_.number(code, output_.alphabet()));
+}
 
 Status Printer::write_date_element(Token token) {
-  const auto [year, month, day] = calendar_;
-  const uint8_t style = token.modifier();
   switch (token.code()) {
-    case LDI_ELEMENT_Y: return write_number(token, year % 10);
-    case LDI_ELEMENT_YY:
-    case LDI_ELEMENT_RR: return write_number(token, year % 100);
-    case LDI_ELEMENT_YYY: return write_number(token, year % 1000);
-    case LDI_ELEMENT_YYYY:
-    case LDI_ELEMENT_RRRR:
-    case LDI_ELEMENT_Y_YYY:
-    case LDI_ELEMENT_SYYYY:
-    case LDI_ELEMENT_SY_YYY: return write_number(token, year);
-    case LDI_ELEMENT_NYYYY: return write_number(token, year, 0);
-    case LDI_ELEMENT_YEAR: return writer_.year_in_words(year, false, style);
-    case LDI_ELEMENT_SYEAR: return writer_.year_in_words(year, true, style);
-    case LDI_ELEMENT_I: return write_number(token, date::iso_year(calendar_) % 10);
-    case LDI_ELEMENT_IY: return write_number(token, date::iso_year(calendar_) % 100);
-    case LDI_ELEMENT_IYY: return write_number(token, date::iso_year(calendar_) % 1000);
-    case LDI_ELEMENT_IYYY: return write_number(token, date::iso_year(calendar_));
-    case LDI_ELEMENT_AD:
-    case LDI_ELEMENT_AD_DOTTED:
-      return writer_.indicator(year >= 0 ? LX_ITEM_AD : LX_ITEM_BC,
-                               token.code() == LDI_ELEMENT_AD_DOTTED, style);
-    case LDI_ELEMENT_E: return writer_.era(era_, NameForm::kAbbreviated);
-    case LDI_ELEMENT_EE: return writer_.era(era_, NameForm::kFull);
-    case LDI_ELEMENT_Q: return write_number(token, (month + 2) / 3);
-    case LDI_ELEMENT_MM: return write_number(token, month);
-    case LDI_ELEMENT_MONTH: return writer_.month(month, NameForm::kFull, style);
-    case LDI_ELEMENT_MON: return writer_.month(month, NameForm::kAbbreviated, style);
-    case LDI_ELEMENT_RM: return writer_.roman_month(month, style);
-    case LDI_ELEMENT_W: return write_number(token, (day + 6) / 7);
-    case LDI_ELEMENT_DD: return write_number(token, day);
     case LDI_ELEMENT_FX: return 0;
-    default: return write_counted_element(token);
+    case LDI_ELEMENT_FM: return LDX_ERROR_UNKNOWN_ELEMENT;
+    case LDI_ELEMENT_NYYYY: return write_number(token, moment_.local.year, 0);
+    default: return write_common_element(token);
   }
 }
-
-// The elements that are the same under every calendar.
-Status Printer::write_counted_element(Token token) {
-  const date::CivilDate gregorian = {local_.year, local_.month, local_.day};
-  const int32_t number = date::day_number(gregorian);
-  const int after_sunday = date::weekday(number, date::kSunday) - 1;
-  const date::Alphabet& alphabet = output_.alphabet();
-  switch (token.code()) {
-    case LDI_ELEMENT_CC:
-    case LDI_ELEMENT_SCC: return write_number(token, date::century(gregorian.year));
-    case LDI_ELEMENT_WW: return write_number(token, (date::day_of_year(gregorian) + 6) / 7);
-    case LDI_ELEMENT_IW: return write_number(token, date::iso_week(gregorian));
-    case LDI_ELEMENT_DDD: return write_number(token, date::day_of_year(gregorian));
-    case LDI_ELEMENT_J: return write_number(token, number);
-    case LDI_ELEMENT_D:
-      return write_number(token, date::weekday(number, date::first_day_of_week(&alphabet.handle(),
-                                                                               alphabet.glo())));
-    case LDI_ELEMENT_DAY: return writer_.weekday(after_sunday, NameForm::kFull, token.modifier());
-    case LDI_ELEMENT_DY:
-      return writer_.weekday(after_sunday, NameForm::kAbbreviated, token.modifier());
-    default: return LDX_ERROR_UNKNOWN_ELEMENT;
-  }
-}
-
-// ---- The time -----------------------------------------------------------------------------------
 
 Status Printer::write_time_element(Token token) {
-  const int hour = local_.hour;
+  if (token.code() < LDI_ELEMENT_HH25) return write_common_element(token);
   switch (token.code()) {
-    case LDI_ELEMENT_HH12: return write_number(token, (hour + 11) % 12 + 1);
-    case LDI_ELEMENT_HH24: return write_number(token, hour);
-    case LDI_ELEMENT_HH25: return write_number(token, hour == 0 ? 24 : hour);
-    case LDI_ELEMENT_MI: return write_number(token, local_.minute);
-    case LDI_ELEMENT_SS: return write_number(token, local_.second);
-    case LDI_ELEMENT_SSSSS:
-      return write_number(token, date::seconds_of_day({hour, local_.minute, local_.second}));
-    case LDI_ELEMENT_AM:
-    case LDI_ELEMENT_AM_DOTTED:
-      return writer_.indicator(hour < 12 ? LX_ITEM_AM : LX_ITEM_PM,
-                               token.code() == LDI_ELEMENT_AM_DOTTED, token.modifier());
+    case LDI_ELEMENT_HH25: return write_number(token, local_.hour == 0 ? 24 : local_.hour);
     case LDI_ELEMENT_X:
       return precision_ == 0 ? 0
                              : writer_.literal({output_.alphabet().handle().numeric_characters, 1});

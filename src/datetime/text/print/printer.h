@@ -22,8 +22,8 @@ class Printer {
  private:
   // These fail as the element writer does; print() turns that into this module's numbers.
   Status write_element(Token token);
+  Status write_common_element(Token token);
   Status write_date_element(Token token);
-  Status write_counted_element(Token token);
   Status write_time_element(Token token);
   Status write_fraction(unsigned digits, uint8_t style);
   Status write_zone_element(Token token);
@@ -40,10 +40,9 @@ class Printer {
   unsigned precision_;
   const ltzfile* zones_;
 
-  LdiDate local_;               // with the Gregorian date, on which all counting is done
-  unsigned parts_ = 0;          // of its type
-  date::CivilDate calendar_{};  // the same day in the handle's calendar
-  sb4 era_ = LX_NO_ERA;
+  LdiDate local_;
+  unsigned parts_ = 0;   // of its type
+  date::Moment moment_;  // the same, for the elements that DATE has too
   const char* abbreviation_ = "";
 };
 
