@@ -179,14 +179,16 @@ class UnicodeDatabase {
   // The same for a unit that is no surrogate. Most scripts alternate between blanks, which are in
   // the table of the first 256, and letters, which are in the trie: the choice is made without a
   // branch to mispredict.
-  uint16_t unit_property(uint16_t unit) const {
+  uint16_t unit_property(uint32_t unit) const {
     const auto* root = static_cast<const TrieNode*>(set_.item_start(kPropertyTrieItem));
     const TrieNode& node = root[unit >> 8U];
     if (node.offset == 0 || node.leaf == 0) [[unlikely]] {
       return unit < kByteValues ? set_->lxdcsupr[unit] : 0;
     }
-    const uint16_t* const pages[] = {set_->lxdcsupr, record_at<uint16_t>(root, node.offset)};
-    return pages[unit >= kByteValues][unit & 0xFFU];
+    const uint32_t in_trie = record_at<uint16_t>(root, node.offset)[unit & 0xFFU];
+    const uint32_t in_table = set_->lxdcsupr[unit & 0xFFU];
+    const uint32_t low = -uint32_t{unit < kByteValues};  // all ones, or zero
+    return static_cast<uint16_t>((in_table & low) | (in_trie & ~low));
   }
   ByteTrie property_trie() const { return ByteTrie(set_.item_start(kPropertyTrieItem)); }
 
