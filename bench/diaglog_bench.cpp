@@ -14,6 +14,7 @@
 #include <optional>
 
 #include "support/compare.h"
+#include "support/temporary_folder.h"
 
 namespace tessel::bench {
 namespace {
@@ -37,18 +38,6 @@ constexpr char kPattern[] = R"(<MESSAGE>
 constexpr ub4 kSegmentKib = 16384;
 constexpr size_t kMessagesInSegment = kSegmentKib * 1024 / 420;
 
-class Folder {
- public:
-  explicit Folder(const std::string& parent) : path_(parent + "/diaglog-XXXXXX") {
-    if (mkdtemp(path_.data()) == nullptr) throw std::runtime_error("no folder in " + parent);
-  }
-  ~Folder() { std::filesystem::remove_all(path_); }
-  const std::string& path() const { return path_; }
-
- private:
-  std::string path_;
-};
-
 // Reports the time on the wall until it goes: processor time would hide the waits for the disk.
 class Stopwatch {
  public:
@@ -64,7 +53,7 @@ class Stopwatch {
 };
 
 void log_ours(benchmark::State& state, const std::string& parent, ub4 buffer_size) {
-  const Folder folder(parent);
+  const test::TemporaryFolder folder(parent);
   ub4 error = 0;
   ldmctx* context =
       zirInit(&error, "UTF-8", nullptr, nullptr, nullptr, nullptr, buffer_size, nullptr);
@@ -85,7 +74,7 @@ void log_ours(benchmark::State& state, const std::string& parent, ub4 buffer_siz
 }
 
 void log_peer(benchmark::State& state, const std::string& parent) {
-  const Folder folder(parent);
+  const test::TemporaryFolder folder(parent);
   std::optional<spdlog::logger> log;
   size_t count = 0;
   const Stopwatch stopwatch(state);

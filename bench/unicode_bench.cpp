@@ -12,6 +12,7 @@
 #include "support/compare.h"
 #include "support/locale.h"
 #include "support/real_text.h"
+#include "support/texts.h"
 
 namespace tessel::bench {
 namespace {
@@ -27,10 +28,6 @@ std::u16string in_utf16(const std::string& utf8) {
   return {text.getBuffer(), static_cast<size_t>(text.length())};
 }
 
-const lxuchar* units(const std::u16string& text) {
-  return reinterpret_cast<const lxuchar*>(text.data());
-}
-
 int icu_normalize(const UNormalizer2* (*form)(UErrorCode*), const std::u16string& text) {
   UErrorCode error = U_ZERO_ERROR;
   return unorm2_normalize(form(&error), text.data(), text.size(), output, kRoom, &error);
@@ -43,13 +40,15 @@ void compare_normalization(const lxuctx* context, const std::string& in,
       "decompose UTF-16" + in, "unorm2_normalize", 1.5,
       [=] {
         sb4 position = 0;
-        return lxuDecomposition(context, kOutputUnits, kRoom, units(text), text.size(), &position,
-                                LX_DECOMPOSE_CANONICAL);
+        return lxuDecomposition(context, kOutputUnits, kRoom, test::units_of(text), text.size(),
+                                &position, LX_DECOMPOSE_CANONICAL);
       },
       [=] { return icu_normalize(unorm2_getNFDInstance, text); });
   compare(
       "compose UTF-16" + in, "unorm2_normalize", 1.5,
-      [=] { return lxuComposition(context, kOutputUnits, units(decomposed), decomposed.size()); },
+      [=] {
+        return lxuComposition(context, kOutputUnits, test::units_of(decomposed), decomposed.size());
+      },
       [=] { return icu_normalize(unorm2_getNFCInstance, decomposed); });
 }
 
@@ -66,7 +65,9 @@ void compare_properties(const lxuctx* context, const std::string& in, const std:
           sum_of([](char16_t unit) { return u_charType(unit); }));
   compare(
       "upper case of UTF-16" + in, "u_strToUpper", 1,
-      [=] { return lxuCnvCase(context, kOutputUnits, units(text), text.size(), LXU_CASE_UPPER); },
+      [=] {
+        return lxuCnvCase(context, kOutputUnits, test::units_of(text), text.size(), LXU_CASE_UPPER);
+      },
       [=] {
         UErrorCode error = U_ZERO_ERROR;
         return u_strToUpper(output, kRoom, text.data(), text.size(), "", &error);

@@ -6,19 +6,12 @@
 #include <vector>
 
 #include "support/fuzz_input.h"
+#include "support/scanning.h"
 
 namespace tessel::test {
 namespace {
 
 constexpr size_t kTargets = 6;
-
-int scan_stream(FILE* stream, const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const int result = slmxdoscan(stream, format, arguments);
-  va_end(arguments);
-  return result;
-}
 
 // The result, and all that was stored. A target holds the whole text, or any number.
 template <typename Engine>
@@ -33,7 +26,7 @@ std::pair<int, std::string> outcome(size_t text_size, Engine engine) {
 }
 
 ExactBuffer terminated(std::string_view text) {
-  return ExactBuffer(std::string(text.substr(0, text.find('\0'))) + '\0');
+  return ExactBuffer::terminated(text.substr(0, text.find('\0')));
 }
 
 }  // namespace

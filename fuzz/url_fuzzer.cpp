@@ -10,14 +10,13 @@
 namespace tessel::test {
 namespace {
 
-ExactBuffer terminated(std::string_view text) { return ExactBuffer(std::string(text) + '\0'); }
-
 void work_on_references(FuzzInput& input) {
   const ub4 style = input.byte() % 5;
   // Padding brings the limits within reach of a short input.
   const std::string padding(input.byte() * 8, 'p');
-  const ExactBuffer base_text = terminated(std::string(input.counted()) + padding + "/");
-  const ExactBuffer text = terminated(std::string(input.rest()) + padding);
+  const ExactBuffer base_text =
+      ExactBuffer::terminated(std::string(input.counted()) + padding + "/");
+  const ExactBuffer text = ExactBuffer::terminated(std::string(input.rest()) + padding);
   const ExactBuffer base_work(LPU_TEXT_SIZE);
   const ExactBuffer work(LPU_TEXT_SIZE);
   const ExactBuffer path(LPU_TEXT_SIZE);
@@ -40,7 +39,7 @@ void work_on_references(FuzzInput& input) {
 void read_no_proxy_list(FuzzInput& input) {
   ub4 error = 0;
   lputerm(lpuinitc(&error, "http_proxy", "//proxy", "http_no_proxy",
-                   terminated(input.rest()).chars(), nullptr));
+                   ExactBuffer::terminated(input.rest()).chars(), nullptr));
   FUZZ_CHECK(error == LPU_OK || error == LPU_ERROR_BAD_PROXY);
 }
 

@@ -4,6 +4,7 @@
 #include <tesselcore/collation_wide.h>
 
 #include "sorting.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 namespace {
@@ -168,10 +169,6 @@ TEST(CursorComparers, KeepOneForALeadingMatch) {
   }
 }
 
-const lxuchar* units(const std::u16string& text) {
-  return reinterpret_cast<const lxuchar*>(text.c_str());
-}
-
 TEST(Utf16Comparison, TakesItsOwnFlagsAndTheContextsSort) {
   const std::tuple<const char*, std::u16string, std::u16string, ub4, int> cases[] = {
       {"BINARY", u"é", u"E", LXU_COLLATE_IGNORE_ACCENTS, 0},
@@ -190,16 +187,17 @@ TEST(Utf16Comparison, TakesItsOwnFlagsAndTheContextsSort) {
   for (const auto& [sort, a, b, flags, expected] : cases) {
     const Sorting sorting(sort, "US7ASCII");
     const lxuctx* context = lxuCvtToCtx(sorting.handle(), sorting.glo());
-    EXPECT_EQ(sign(lxuCmpStr(context, units(a), a.size(), units(b), LXU_TERMINATED, flags)),
+    EXPECT_EQ(sign(lxuCmpStr(context, units_of(a), a.size(), units_of(b), LXU_TERMINATED, flags)),
               expected)
         << sort;
-    EXPECT_EQ(sign(lxuCmpStr(context, units(b), b.size(), units(a), a.size(), flags)), -expected)
+    EXPECT_EQ(sign(lxuCmpStr(context, units_of(b), b.size(), units_of(a), a.size(), flags)),
+              -expected)
         << sort;
   }
   const Sorting binary("BINARY");
-  EXPECT_EQ(
-      lxuCmpStr(lxuCvtToCtx(binary.handle(), binary.glo()), units(u"a"), 1, units(u"z"), 1, 0),
-      -25);
+  EXPECT_EQ(lxuCmpStr(lxuCvtToCtx(binary.handle(), binary.glo()), units_of(u"a"), 1, units_of(u"z"),
+                      1, 0),
+            -25);
 }
 
 TEST(WideComparison, IsLinguisticOnlyWhenAsked) {

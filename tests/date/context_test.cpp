@@ -3,15 +3,10 @@
 
 #include "support/dates.h"
 #include "support/host_allocator.h"
+#include "support/locale.h"
 
 namespace tessel::test {
 namespace {
-
-size_t shared_references() {
-  size_t state[3];
-  slxlstore(state);
-  return state[2];
-}
 
 std::string print_by_default(ldxctx& context) {
   const ldxdate date = date_of("2024-03-01");

@@ -2,13 +2,10 @@
 #include <tesselcore/calendar.h>
 
 #include "support/dates.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 namespace {
-
-const lxuchar* units_of(std::u16string_view text) {
-  return reinterpret_cast<const lxuchar*>(text.data());
-}
 
 // The ...u forms do not depend on the handle's set.
 class UnitForms : public testing::TestWithParam<const char*> {

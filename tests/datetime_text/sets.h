@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "support/datetime_texts.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 
@@ -15,10 +16,6 @@ void in_every_kind_of_set(Check check) {
     DateTimeTexts texts(std::string("AMERICAN_AMERICA.") + set);
     check(texts);
   }
-}
-
-inline const lxuchar* units_of(std::u16string_view text) {
-  return reinterpret_cast<const lxuchar*>(text.data());
 }
 
 inline std::u16string wide_text(const lxuchar* units, size_t count) {

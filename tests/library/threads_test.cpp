@@ -1,20 +1,14 @@
 #include <tesselcore/threads.h>
 
-#include <functional>
-#include <thread>
 #include <vector>
 
 #include "library/tour.h"
 #include "support/fresh_process.h"
+#include "support/threads.h"
 #include "support/zones.h"
 
 namespace tessel::test {
 namespace {
-
-void in_eight_threads(const std::function<void()>& work) {
-  std::vector<std::jthread> threads;
-  for (int count = 0; count < 8; ++count) threads.emplace_back(work);
-}
 
 void take_tours(lpmctx* program, const ltzfile* zones) {
   for (int count = 0; count < 5; ++count) {
@@ -27,14 +21,14 @@ void take_tours(lpmctx* program, const ltzfile* zones) {
 TEST_IN_FRESH_PROCESS(Threads, ShareTheRuntimeAndTheData) {
   lpmctx* program = lpminit();
   const ltzfile* zones = installed_zones();
-  in_eight_threads([&] { take_tours(program, zones); });
+  in_threads(8, [&] { take_tours(program, zones); });
   EXPECT_EQ(lpmterm(program), 0);
 }
 
 TEST_IN_FRESH_PROCESS(Threads, HaveTheirOwnInRunMode2) {
   slts_runmode = SLTS_RUN_PER_THREAD;
   const ltzfile* zones = installed_zones();
-  in_eight_threads([&] {
+  in_threads(8, [&] {
     lpmctx* program = lpminit();
     take_tours(program, zones);
     EXPECT_EQ(lpmshut(), 0);

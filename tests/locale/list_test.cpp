@@ -5,16 +5,11 @@
 #include <cstring>
 #include <vector>
 
+#include "support/locale.h"
 #include "support/private_data.h"
 
 namespace tessel::test {
 namespace {
-
-size_t shared_references() {
-  size_t state[3];
-  slxlstore(state);
-  return state[2];
-}
 
 std::string item_of(const lxhnd* handle, ub4 item, lxglo* glo) {
   char text[100];

@@ -4,26 +4,20 @@
 
 #include <barrier>
 #include <set>
-#include <thread>
 #include <vector>
 
 #include "support/locale.h"
+#include "support/threads.h"
 
 namespace tessel::test {
 namespace {
 
 constexpr size_t kThreads = 6;
 
-template <typename Work>
-void in_threads(Work work) {
-  std::vector<std::jthread> threads;
-  for (size_t i = 0; i < kThreads; ++i) threads.emplace_back(work, i);
-}
-
 TEST(ListThreads, AllGetTheSameObjects) {
   std::barrier together(kThreads);
   std::vector<std::vector<const lxdcs*>> seen(kThreads);
-  in_threads([&](size_t thread) {
+  in_threads(kThreads, [&](size_t thread) {
     together.arrive_and_wait();
     const Locale locale("GERMAN_GERMANY.AL32UTF8");
     together.arrive_and_wait();
@@ -44,7 +38,7 @@ TEST(ListThreads, AllGetTheSameObjects) {
 }
 
 TEST(ListThreads, TheListComesAndGoesWhileOthersUseIt) {
-  in_threads([](size_t) {
+  in_threads(kThreads, [] {
     for (int round = 0; round < 50; ++round)
       EXPECT_EQ(Locale("FRENCH").item(LX_ITEM_DAY), "dimanche");
   });
@@ -55,7 +49,7 @@ TEST(ListThreads, InRunMode2EachThreadHasItsOwn) {
   slts_runmode = SLTS_RUN_PER_THREAD;
   std::barrier together(kThreads);
   std::vector<const void*> lists(kThreads);
-  in_threads([&](size_t thread) {
+  in_threads(kThreads, [&](size_t thread) {
     // Looking for packed data would start a core runtime for the thread, which nothing ends.
     lfvinit(LFV_MODE_FILE_SYSTEM);
     EXPECT_FALSE(lxlsaved());

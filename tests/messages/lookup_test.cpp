@@ -1,17 +1,12 @@
 #include <filesystem>
 
 #include "catalogue.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 namespace {
 
 using namespace std::string_literals;
-
-std::string repeated(const std::string& text, size_t count) {
-  std::string result;
-  while (count-- != 0) result += text;
-  return result;
-}
 
 class LookupTest : public testing::Test {
  protected:
@@ -95,13 +90,10 @@ class Utf16LookupTest : public LookupTest {
  protected:
   ~Utf16LookupTest() override { lmsatrm(&handle); }
 
-  static const lxuchar* units(const char16_t* text) {
-    return reinterpret_cast<const lxuchar*>(text);
-  }
   void open() {
     const std::u16string directory(folder.path().begin(), folder.path().end());
-    lxumsicmt(&handle, units(directory.c_str()), units(u"shop"), units(u"abc"), german.handle(),
-              nullptr, nullptr, nullptr, 0, nullptr);
+    lxumsicmt(&handle, units_of(directory.c_str()), units_of(u"shop"), units_of(u"abc"),
+              german.handle(), nullptr, nullptr, nullptr, 0, nullptr);
   }
   std::u16string text(ub4 number, size_t size = 1000) {
     const ExactBuffer out(size);

@@ -6,15 +6,10 @@
 
 #include "reference.h"
 #include "support/locale.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 namespace {
-
-std::string repeat(std::string_view piece, int times) {
-  std::string text;
-  for (int i = 0; i < times; ++i) text += piece;
-  return text;
-}
 
 TEST(ModelCompiler, FillsTheDescriptor) {
   const struct {
@@ -35,7 +30,7 @@ TEST(ModelCompiler, FillsTheDescriptor) {
       {"FMrn", 0x6080, "00 00 0F 00 00 00 00"},
       {"EDate", 0x400B0, "00 00 08 00 00 00 00"},
       {"", 0x50080, "00 00 01 00 00 00 00"},
-      {repeat("9,", 31) + "9", 0x50080, "20 00 40 00 00 01 02"},
+      {repeated("9,", 31) + "9", 0x50080, "20 00 40 00 00 01 02"},
   };
   for (const auto& [model, flags, fields] : cases) {
     const ExactBuffer text(model);
@@ -80,9 +75,9 @@ TEST(ModelCompiler, RefusesWhatContradicts) {
                                 "9FM",
                                 "date9",
                                 "9 9",
-                                repeat("9,", 32) + "9",
-                                repeat("9", 257),
-                                "9" + repeat(",", 40)};
+                                repeated("9,", 32) + "9",
+                                repeated("9", 257),
+                                "9" + repeated(",", 40)};
   const Locale locale;
   for (const std::string& model : models) {
     const ExactBuffer text(model);
@@ -203,14 +198,14 @@ TEST_P(Models, LayOutNumbersAndDoublesAlike) {
 TEST_P(Models, WhereNumbersAndDoublesDiffer) {
   EXPECT_EQ(write_number("-0.001", "9.99"), "  .00");
   EXPECT_EQ(write_double(-0.001, "9.99"), " -.00");
-  EXPECT_EQ(write_number("9223372036854775808", "FM" + repeat("X", 20)), "8000000000000000");
-  EXPECT_EQ(write_double(0x1p63, repeat("X", 20)), repeat("#", 21));
+  EXPECT_EQ(write_number("9223372036854775808", "FM" + repeated("X", 20)), "8000000000000000");
+  EXPECT_EQ(write_double(0x1p63, repeated("X", 20)), repeated("#", 21));
   EXPECT_EQ(write_number(kLargest, "9EEEE"), "#######");
   EXPECT_EQ(write_double(1e300, "9EEEE"), " 1E+300");
   EXPECT_EQ(write_double(1, "999", 3), "###");
   EXPECT_EQ(write_double(NAN, "9"), "##");
 
-  const lnxfmt hex = compile(repeat("X", 9));
+  const lnxfmt hex = compile(repeated("X", 9));
   const ExactBuffer out(hex.width * unit);
   const auto write_float = [&](float x) {
     return locale.decode(out.text(slfpf2fs(nullptr, out.data(), static_cast<int>(out.size()), &hex,
@@ -220,7 +215,7 @@ TEST_P(Models, WhereNumbersAndDoublesDiffer) {
   EXPECT_EQ(write_float(0x1p31F), "##########");
 
   const lnxfmt grouped = compile("9,9");
-  const ExactBuffer text(locale.encode("1" + repeat(",", 40) + "5"));
+  const ExactBuffer text(locale.encode("1" + repeated(",", 40) + "5"));
   lnxnum value[LNX_PREFIXED_SIZE];
   EXPECT_EQ(lnxfcn(text.data(), text.size(), &grouped, value, nullptr, locale.handle()), 0U);
   const ExactBuffer canonical(LFP_FLOAT_SIZE);
@@ -296,7 +291,7 @@ TEST_P(Models, UseTheHandlesOwnSymbols) {
 
 TEST_P(Models, RefuseTextsBeyondTheirBuffers) {
   const lnxfmt format = compile("9EEEEMI");
-  const ExactBuffer text(locale.encode("1E" + repeat("0", 2048 / unit - 4) + "1-"));
+  const ExactBuffer text(locale.encode("1E" + repeated("0", 2048 / unit - 4) + "1-"));
   double value = 0;
   EXPECT_EQ(
       slfpfs2d(nullptr, &value, text.data(), text.size(), &format, locale.handle(), locale.glo()),

@@ -3,6 +3,7 @@
 
 #include "reference.h"
 #include "support/locale.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 namespace {
@@ -11,8 +12,6 @@ namespace {
 ExactBuffer units(std::u16string_view text) {
   return ExactBuffer({reinterpret_cast<const char*>(text.data()), 2 * text.size()});
 }
-
-const lxuchar* terminated(const char16_t* text) { return reinterpret_cast<const lxuchar*>(text); }
 
 class Utf16Forms : public testing::Test {
  protected:
@@ -32,9 +31,9 @@ TEST_F(Utf16Forms, ReadExactlyTheGivenUnits) {
   EXPECT_EQ(result.text(), "12.5");
   EXPECT_EQ(consumed, 4U);
   EXPECT_EQ(lnxscnu(text.as<lxuchar>(), 4, context), 4U);
-  EXPECT_EQ(lnxscnu(terminated(u"7 €"), 0, context), 2U);
-  EXPECT_EQ(lnxscnu(terminated(u""), 0, context), 0U);
-  EXPECT_EQ(lnxscnu(terminated(std::u16string(256, u'1').c_str()), 0, context), 0U);
+  EXPECT_EQ(lnxscnu(units_of(u"7 €"), 0, context), 2U);
+  EXPECT_EQ(lnxscnu(units_of(u""), 0, context), 0U);
+  EXPECT_EQ(lnxscnu(units_of(std::u16string(256, u'1').c_str()), 0, context), 0U);
 }
 
 TEST_F(Utf16Forms, WritePlainTextWithinTheField) {
@@ -51,16 +50,16 @@ TEST_F(Utf16Forms, WritePlainTextWithinTheField) {
 TEST_F(Utf16Forms, GoThereAndBackByAModel) {
   lnxfmt format;
   ASSERT_EQ(lnxpflu(units(u"FM9G999D9L").as<lxuchar>(), 10, &format, context), 0);
-  EXPECT_EQ(lnxgfsu(terminated(u"FM9G999D9L"), context), format.width);
+  EXPECT_EQ(lnxgfsu(units_of(u"FM9G999D9L"), context), format.width);
   EXPECT_EQ(written(lnxnftu(bytes_of(value), value.size(), &format, out.as<lxuchar>(), context)),
             u"1.234,5€");
   NumberResult back;
   EXPECT_EQ(lnxfcnu(out.as<lxuchar>(), 8, &format, back.data(), &back.length, context), 8U);
   EXPECT_EQ(back.bytes(), value);
-  EXPECT_EQ(written(lnxnfnu(bytes_of(value), value.size(), terminated(u"XXXX"), out.as<lxuchar>(),
+  EXPECT_EQ(written(lnxnfnu(bytes_of(value), value.size(), units_of(u"XXXX"), out.as<lxuchar>(),
                             context)),
             u"  4D3");
-  EXPECT_EQ(lnxpflu(terminated(u"9"), 0, &format, nullptr), LNX_NO_CONTEXT);
+  EXPECT_EQ(lnxpflu(units_of(u"9"), 0, &format, nullptr), LNX_NO_CONTEXT);
 }
 
 TEST_F(Utf16Forms, ConvertABufferWithRoomForItsTerminator) {

@@ -6,15 +6,10 @@
 #include "fixtures.h"
 #include "support/fresh_process.h"
 #include "support/host_allocator.h"
+#include "support/threads.h"
 
 namespace tessel::test {
 namespace {
-
-template <typename Work>
-void in_four_threads(Work work) {
-  std::vector<std::jthread> threads;
-  for (int count = 0; count < 4; ++count) threads.emplace_back(work);
-}
 
 TEST_IN_FRESH_PROCESS(ThreadContext, LivesAsLongAsItsReferences) {
   for_each_allocation_failure([] { return sltster(sltsini()) == 0; });
@@ -31,7 +26,7 @@ TEST_IN_FRESH_PROCESS(ThreadContext, LivesAsLongAsItsReferences) {
 
 TEST(ThreadContext, ThreadsMayRaceToMakeAndFreeIt) {
   int total = 0;
-  in_four_threads([&] {
+  in_threads(4, [&] {
     for (int round = 0; round < 2000; ++round) {
       const Context context;
       sltspla(context);
@@ -74,7 +69,7 @@ TEST(Locks, SetUpsLeaveNothingBehindWithoutMemory) {
 TEST(Mutex, AFirstUseMutexIsMadeOnce) {
   static SltsFirstUseMutex mutex;
   int total = 0;
-  in_four_threads([&] {
+  in_threads(4, [&] {
     for (int round = 0; round < 1000; ++round) {
       if (sltsimt(&mutex) != 0) sltsima(&mutex);
       ++total;
@@ -155,7 +150,7 @@ TEST(ReadWriteLock, ReadersNeverSeeHalfAWrite) {
   EXPECT_EQ(SltsPrUnlock(nullptr, &lock), SLTS_NOT_OWNER);
   int first = 0;
   int second = 0;
-  in_four_threads([&] {
+  in_threads(4, [&] {
     for (int round = 0; round < 300; ++round) {
       SltsPrWrite(nullptr, &lock);
       ++first;

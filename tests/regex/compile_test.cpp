@@ -3,17 +3,12 @@
 #include <tesselcore/regex_program.h>
 
 #include "support/patterns.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 namespace {
 
 using namespace std::string_literals;
-
-std::string repeated(std::string_view text, size_t count) {
-  std::string result;
-  while (count-- > 0) result += text;
-  return result;
-}
 
 std::string dump(Pattern& pattern) {
   testing::internal::CaptureStdout();

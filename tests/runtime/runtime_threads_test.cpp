@@ -4,19 +4,19 @@
 
 #include <atomic>
 #include <random>
-#include <thread>
 #include <vector>
 
 #include "support/heap_model.h"
 #include "support/running.h"
+#include "support/threads.h"
 
 namespace tessel::test {
 namespace {
 
+// The threads are numbered from 1, as errors are.
 template <typename Work>
-void in_threads(Work work) {
-  std::vector<std::jthread> threads;
-  for (ub4 number = 1; number <= 4; ++number) threads.emplace_back(work, number);
+void in_four_threads(Work work) {
+  test::in_threads(4, [&](size_t index) { work(static_cast<ub4>(index) + 1); });
 }
 
 using Threads = Running;
@@ -25,7 +25,7 @@ TEST_F(Threads, ShareHeaps) {
   for (const lmmmodel* model : {lmmgetstmfp(), lmmgetfsmfp()}) {
     lmmhp* heap = nullptr;
     ASSERT_EQ(lmmhpinit(memory, &heap, lmmtophp(memory), 0, 0, "", 0, model), 0);
-    in_threads([&](ub4 number) {
+    in_four_threads([&](ub4 number) {
       HeapModel blocks(memory, number == 1 ? lmmtophp(memory) : heap);
       std::mt19937 random(number);
       for (int step = 0; step < 5000; ++step) {
@@ -40,7 +40,7 @@ TEST_F(Threads, ShareHeaps) {
 TEST_F(Threads, ShareAHashTable) {
   LhtInt* table =
       LhtIntCreate(nullptr, nullptr, 1, memory, lmmtophp(memory), nullptr, nullptr, nullptr);
-  in_threads([&](ub4 number) {
+  in_four_threads([&](ub4 number) {
     std::mt19937 random(number);
     std::vector<bool> present(200);
     for (int step = 0; step < 5000; ++step) {
@@ -63,7 +63,7 @@ TEST_F(Threads, SeeOnlyTheirOwnErrors) {
   lektini(&stack, nullptr, nullptr, nullptr);
   lekfacility* net = lektfaa(&stack, nullptr, "SHOP", "NET", "internal", "fatal");
   record(99);
-  in_threads([&](ub4 number) {
+  in_four_threads([&](ub4 number) {
     const std::string code = std::to_string(number);
     for (int round = 0; round < 300; ++round) {
       record(number);
@@ -94,7 +94,7 @@ TEST_F(Threads, LoadPackagesRunProgramsAndShareAFormatter) {
   const lpmdescriptor row{"busy", 4, "", 0, "", 0, entry, LPM_DESCRIPTOR_LINKED};
   ASSERT_EQ(lpmapd(program, &row, 1, nullptr, nullptr), 0);
   lsfctx* formatter = lsfini(lpmloadpkg(program, "lsf"), nullptr);
-  in_threads([&](ub4 number) {
+  in_four_threads([&](ub4 number) {
     char* arguments[4] = {};
     for (int round = 0; round < 200; ++round) {
       ASSERT_NE(lpmloadpkg(program, "busy"), nullptr);

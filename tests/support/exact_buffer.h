@@ -28,6 +28,11 @@ class ExactBuffer {
     std::copy(content.begin(), content.end(), chars());
   }
 
+  // The same with a zero byte after it.
+  static ExactBuffer terminated(std::string_view content) {
+    return ExactBuffer(std::string(content) + '\0');
+  }
+
   uint8_t* data() const { return bytes_.get(); }
   char* chars() const { return as<char>(); }
   template <typename T>

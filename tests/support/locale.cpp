@@ -2,6 +2,7 @@
 
 #include <tesselcore/convert.h>
 
+#include <tesselcore/locale_area.h>
 #include <stdexcept>
 
 namespace tessel::test {
@@ -68,6 +69,12 @@ std::string Locale::convert(std::string_view text, const lxdcs* from, const lxdc
   std::string out(4 * text.size() + 16, '\0');
   out.resize(lxgcnv(out.data(), to, out.size(), text.data(), from, text.size(), &scratch));
   return out;
+}
+
+size_t shared_references() {
+  size_t state[3];
+  slxlstore(state);
+  return state[2];
 }
 
 }  // namespace tessel::test

@@ -52,4 +52,7 @@ class Locale {
   mutable lxhnd handle_{};
 };
 
+// How many references the shared object list has.
+size_t shared_references();
+
 }  // namespace tessel::test

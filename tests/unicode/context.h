@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "support/locale.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 
@@ -18,9 +19,6 @@ class Context : public Locale {
   }
   operator lxuctx*() const { return handle(); }
 };
-
-inline const lxuchar* units(const char16_t* text) { return reinterpret_cast<const lxuchar*>(text); }
-inline const lxuchar* units(const std::u16string& text) { return units(text.c_str()); }
 
 // Room for the functions that write or change a text.
 class UnitBuffer {

@@ -69,7 +69,7 @@ TEST(Utf16Normalization, Conforms) {
     const std::u16string text = to_utf16(source);
     sb4 position = 0;
     const sb4 length =
-        lxuDecomposition(context, first, 200, units(text), text.size(), &position, mode);
+        lxuDecomposition(context, first, 200, units_of(text), text.size(), &position, mode);
     return position == LX_DECOMPOSE_DONE && first.first(length) == to_utf16(decomposition) &&
            second.first(lxuComposition(context, second, first, length)) == to_utf16(composition);
   });
@@ -150,8 +150,9 @@ TEST(Utf16Normalization, OrdersMarksWithAndWithoutPairs) {
   const Context context;
   const std::u16string text = u"a\u0301\u0316\U0001D165";
   UnitBuffer out;
-  EXPECT_EQ(out.first(lxuCanonicalize(context, out, units(text), 5)), u"a\u0316\u0301\U0001D165");
-  EXPECT_EQ(lxuCanonicalize(context, out, units(text), 0), 0U);
+  EXPECT_EQ(out.first(lxuCanonicalize(context, out, units_of(text), 5)),
+            u"a\u0316\u0301\U0001D165");
+  EXPECT_EQ(lxuCanonicalize(context, out, units_of(text), 0), 0U);
   lxcsco(context, out, 5, 3);
   EXPECT_EQ(out.first(5), u"a\U0001D165\u0316\u0301");
 }
@@ -162,7 +163,7 @@ TEST(Utf16Normalization, AlwaysAdvancesThroughALongRunAndCanKeepHangul) {
   UnitBuffer out;
   std::u16string result;
   for (sb4 position = 0, calls = 0; position >= 0 && calls < 9; ++calls) {
-    result += out.first(lxuDecomposition(context, out, 2, units(text), 5, &position,
+    result += out.first(lxuDecomposition(context, out, 2, units_of(text), 5, &position,
                                          LX_DECOMPOSE_CANONICAL | LXU_KEEP_HANGUL));
   }
   EXPECT_EQ(result, text);

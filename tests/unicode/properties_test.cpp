@@ -39,7 +39,7 @@ TEST(Context, AnUnboundHandleKnowsNothing) {
   sb4 position = 0;
   EXPECT_EQ(lxu4Property(plain.handle(), 'A'), 0);
   EXPECT_EQ(lxu4Decomposition(plain.handle(), out, 5, 0xE9, 8), LXU_DECOMPOSITION_NO_DATABASE);
-  EXPECT_EQ(lxuDecomposition(plain.handle(), out, 100, units(u"é"), 1, &position, 8), -1);
+  EXPECT_EQ(lxuDecomposition(plain.handle(), out, 100, units_of(u"é"), 1, &position, 8), -1);
   EXPECT_EQ(out.terminated(), u"é");
 }
 
@@ -48,9 +48,9 @@ TEST(Context, ReadsChangesAndMatchesItemsInUtf16) {
     const Context context(std::string("GERMAN_GERMANY") + set);
     UnitBuffer out;
     EXPECT_EQ(out.first(lxuGetTxtHnd(context, out, 60, LX_ITEM_MONTH + 2)), u"märz") << set;
-    EXPECT_EQ(lxuMatItemHnd(context, units(u"MÄRZ"), 4, LX_ITEM_MONTH, LX_ITEM_MONTH + 11),
+    EXPECT_EQ(lxuMatItemHnd(context, units_of(u"MÄRZ"), 4, LX_ITEM_MONTH, LX_ITEM_MONTH + 11),
               LX_ITEM_MONTH + 2U);
-    EXPECT_TRUE(lxuModTxtHnd(context, units(u"¥"), 1, LX_ITEM_CURRENCY, 0));
+    EXPECT_TRUE(lxuModTxtHnd(context, units_of(u"¥"), 1, LX_ITEM_CURRENCY, 0));
     EXPECT_EQ(out.first(lxuGetTxtHnd(context, out, 60, LX_ITEM_CURRENCY)), u"¥");
   }
 }
@@ -100,8 +100,8 @@ TEST(Properties, ColumnsFollowEastAsianWidth) {
     for (char32_t value = std::max(first, U'\1'); value <= last; ++value) {
       if (LXU_CATEGORY(lxu4Property(western, value)) == LXU_CATEGORY_CN) continue;
       const std::u16string text = to_utf16({&value, 1});
-      if (lxuCntElementGivenCodepoint(western, units(text), 2, LXU_COLUMNS) != 1U + wide ||
-          lxuCntElementGivenCodepoint(japanese, units(text), 2, LXU_COLUMNS) !=
+      if (lxuCntElementGivenCodepoint(western, units_of(text), 2, LXU_COLUMNS) != 1U + wide ||
+          lxuCntElementGivenCodepoint(japanese, units_of(text), 2, LXU_COLUMNS) !=
               1U + (wide || fields[1] == "A")) {
         FAIL() << std::hex << static_cast<ub4>(value);
       }

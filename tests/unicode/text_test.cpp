@@ -10,16 +10,16 @@ using namespace std::string_literals;
 
 // Where a search ended, in units; -1 for nothing.
 ptrdiff_t place(const std::u16string& text, const lxuchar* found) {
-  return found == nullptr ? -1 : found - units(text);
+  return found == nullptr ? -1 : found - units_of(text);
 }
 
 TEST(Strings, AreNeverCutInsideAPair) {
   const Context context;
   UnitBuffer out;
-  EXPECT_EQ(lxuCpStr(context, out, units(u"ab😀"), 3), 2U);
+  EXPECT_EQ(lxuCpStr(context, out, units_of(u"ab😀"), 3), 2U);
   EXPECT_EQ(out.terminated(), u"ab");
-  EXPECT_EQ(lxuAddToStr(context, out, units(u"😀😀"), 3, LXU_AT_START), 2U);
-  EXPECT_EQ(lxuAddToStr(context, out, units(u"cd"), 1, LXU_AT_END), 1U);
+  EXPECT_EQ(lxuAddToStr(context, out, units_of(u"😀😀"), 3, LXU_AT_START), 2U);
+  EXPECT_EQ(lxuAddToStr(context, out, units_of(u"cd"), 1, LXU_AT_END), 1U);
   EXPECT_EQ(lxuRmFromStr(context, out, 1), 0U);
   EXPECT_EQ(out.terminated(), u"😀abc");
   EXPECT_EQ(lxuRmFromStr(context, out, 3), 3U);
@@ -34,7 +34,7 @@ TEST(Strings, CopyOneCharacter) {
       {u"", 0}};
   for (const auto& [text, length] : kCases) {
     UnitBuffer out;
-    EXPECT_EQ(out.first(lxuCpChar(context, out, units(text), 0)), text.substr(0, length));
+    EXPECT_EQ(out.first(lxuCpChar(context, out, units_of(text), 0)), text.substr(0, length));
   }
 }
 
@@ -45,10 +45,11 @@ TEST(Strings, Compare) {
   EXPECT_EQ(lxuCpCplrStr(context, out, "ab\xE9", 9), 4U);
   EXPECT_EQ(lxuCmpCplrStrBin(context, out, "ab\xE9", 9), 0);
   EXPECT_EQ(lxuCmpCplrStrBin(context, out, "ab", 9), 1);
-  EXPECT_EQ(lxuCmpCplrStrBin(context, units(u"ab"), "abc", 9), -1);
-  EXPECT_EQ(lxuCmpBinStr(context, units(u"A𐐀"), units(u"a𐐨"), 9, LXU_IGNORE_CASE), 0);
-  EXPECT_EQ(lxuCmpBinStr(context, units(u"A"), units(u"a"), 9, LXU_IGNORE_CASE | 1), 'A' - 'a');
-  EXPECT_EQ(lxuCmpBinStr(context, units(u"ab"), units(u"AC"), 1, LXU_IGNORE_CASE), 0);
+  EXPECT_EQ(lxuCmpCplrStrBin(context, units_of(u"ab"), "abc", 9), -1);
+  EXPECT_EQ(lxuCmpBinStr(context, units_of(u"A𐐀"), units_of(u"a𐐨"), 9, LXU_IGNORE_CASE), 0);
+  EXPECT_EQ(lxuCmpBinStr(context, units_of(u"A"), units_of(u"a"), 9, LXU_IGNORE_CASE | 1),
+            'A' - 'a');
+  EXPECT_EQ(lxuCmpBinStr(context, units_of(u"ab"), units_of(u"AC"), 1, LXU_IGNORE_CASE), 0);
 }
 
 TEST(Strings, TrimAndCheck) {
@@ -58,14 +59,14 @@ TEST(Strings, TrimAndCheck) {
   EXPECT_EQ(lxuTrimStr(context, text, LXU_AT_END), 2U);
   EXPECT_EQ(text.terminated(), u"\ta");
 
-  EXPECT_TRUE(lxuVlmIdentifier(context, units(u"я$1#_𐐀"), 9));
+  EXPECT_TRUE(lxuVlmIdentifier(context, units_of(u"я$1#_𐐀"), 9));
   for (const char16_t* bad : {u"1a", u"_a", u"a-", u"ab𐐀", u""}) {
-    EXPECT_FALSE(lxuVlmIdentifier(context, units(bad), 3));
+    EXPECT_FALSE(lxuVlmIdentifier(context, units_of(bad), 3));
   }
   const std::pair<std::u16string, int> kFirstInvalid[] = {
       {u"a😀", -1}, {u"\u0301a", 0}, {u"ab\xDC00", 2}, {u"a\uFFFE", 1}, {u"", 0}};
   for (const auto& [each, index] : kFirstInvalid) {
-    EXPECT_EQ(place(each, lxuVldStr(context, units(each), LXU_TERMINATED)), index);
+    EXPECT_EQ(place(each, lxuVldStr(context, units_of(each), LXU_TERMINATED)), index);
   }
 }
 
@@ -80,13 +81,13 @@ TEST(Measure, CountsBothWays) {
                 {u"\u1161\u1100", LXU_CHARACTERS, 1, 1},
                 {u"一a一", LXU_COLUMNS, 3, 2}};
   for (const auto& each : kCases) {
-    EXPECT_EQ(lxuCntCodepointGivenElement(context, units(each.text), each.elements, each.mode),
+    EXPECT_EQ(lxuCntCodepointGivenElement(context, units_of(each.text), each.elements, each.mode),
               each.length);
-    EXPECT_EQ(lxuCntElementGivenCodepoint(context, units(each.text), each.length, each.mode),
+    EXPECT_EQ(lxuCntElementGivenCodepoint(context, units_of(each.text), each.length, each.mode),
               each.elements);
   }
-  EXPECT_EQ(lxuCntElementGivenCodepoint(context, units(u"😀"), 1, LXU_CODE_POINTS), 0U);
-  EXPECT_EQ(lxuCntCodepointGivenElement(context, units(u"一一"), 3, LXU_COLUMNS), 1U);
+  EXPECT_EQ(lxuCntElementGivenCodepoint(context, units_of(u"😀"), 1, LXU_CODE_POINTS), 0U);
+  EXPECT_EQ(lxuCntCodepointGivenElement(context, units_of(u"一一"), 3, LXU_COLUMNS), 1U);
 }
 
 TEST(Measure, PadsWithWholeCharacters) {
@@ -103,7 +104,7 @@ TEST(Measure, PadsWithWholeCharacters) {
                 {u"long", u"-", 2, 0, u"long", 4}};
   for (const auto& each : kCases) {
     UnitBuffer text(each.text);
-    EXPECT_EQ(lxuPadStr(context, text, units(each.pad), each.target, each.flags), each.result);
+    EXPECT_EQ(lxuPadStr(context, text, units_of(each.pad), each.target, each.flags), each.result);
     EXPECT_EQ(text.terminated(), each.padded);
   }
 }
@@ -112,18 +113,19 @@ TEST(Search, FindsTheRequestedOccurrence) {
   const Context context;
   const std::u16string text = u"aaaA𐐀z𐐨";
   const auto pattern = [&](const char16_t* sought, ub4 occurrence, ub4 flags) {
-    return place(text, lxuSchPattern(context, units(text), LXU_TERMINATED, units(sought),
+    return place(text, lxuSchPattern(context, units_of(text), LXU_TERMINATED, units_of(sought),
                                      LXU_TERMINATED, occurrence, flags));
   };
   EXPECT_EQ(pattern(u"aa", 2, 0), 1);
   EXPECT_EQ(pattern(u"aa", 3, 0), -1);
   EXPECT_EQ(pattern(u"aa", 1, LXU_BACKWARDS | LXU_IGNORE_CASE), 2);
   EXPECT_EQ(pattern(u"a𐐨", 1, LXU_IGNORE_CASE), 3);
-  EXPECT_EQ(place(text, lxu4SchChar(context, units(text), U'𐐨', 2, LXU_IGNORE_CASE)), 7);
-  EXPECT_EQ(place(text, lxu4SchChar(context, units(text), 'a', 1, LXU_BACKWARDS)), 2);
-  EXPECT_EQ(place(text, lxuSchSet(context, units(text), 9, units(u"z𐐨"), 3, 0)), 6);
-  EXPECT_EQ(place(text, lxuSchSet(context, units(text), 9, units(u"a𐐀"), 3, LXU_BACKWARDS)), 4);
-  EXPECT_EQ(place(text, lxuSchSet(context, units(text), 5, units(u"𐐀"), 2, 0)), -1);
+  EXPECT_EQ(place(text, lxu4SchChar(context, units_of(text), U'𐐨', 2, LXU_IGNORE_CASE)), 7);
+  EXPECT_EQ(place(text, lxu4SchChar(context, units_of(text), 'a', 1, LXU_BACKWARDS)), 2);
+  EXPECT_EQ(place(text, lxuSchSet(context, units_of(text), 9, units_of(u"z𐐨"), 3, 0)), 6);
+  EXPECT_EQ(place(text, lxuSchSet(context, units_of(text), 9, units_of(u"a𐐀"), 3, LXU_BACKWARDS)),
+            4);
+  EXPECT_EQ(place(text, lxuSchSet(context, units_of(text), 5, units_of(u"𐐀"), 2, 0)), -1);
 }
 
 TEST(Boundaries, DivideAText) {
@@ -145,7 +147,7 @@ TEST(Boundaries, DivideAText) {
   };
   for (const auto& each : kCases) {
     std::vector<ptrdiff_t> places;
-    while (const lxuchar* found = lxuSchBoundary(context, units(each.text), LXU_TERMINATED,
+    while (const lxuchar* found = lxuSchBoundary(context, units_of(each.text), LXU_TERMINATED,
                                                  places.size() + 1, each.flags)) {
       places.push_back(place(each.text, found));
     }
@@ -170,11 +172,12 @@ TEST(Case, ConvertsWholeTexts) {
   };
   for (const auto& each : kCases) {
     UnitBuffer out;
-    EXPECT_EQ(out.first(lxuCnvCase(context, out, units(each.text), each.text.size(), each.flags)),
-              each.expected);
+    EXPECT_EQ(
+        out.first(lxuCnvCase(context, out, units_of(each.text), each.text.size(), each.flags)),
+        each.expected);
   }
   UnitBuffer out;
-  EXPECT_EQ(out.first(lxuCnvCaseSimple(context, out, units(u"A"), 1, LXU_CASE_FOLD)), u"\0"s);
+  EXPECT_EQ(out.first(lxuCnvCaseSimple(context, out, units_of(u"A"), 1, LXU_CASE_FOLD)), u"\0"s);
   EXPECT_EQ(lxu4CnvCase(context, U'É', LXU_CASE_FOLD), U'e');
   EXPECT_FALSE(lxUseSimpleCasing(context, LX_COLL_BINARY, context.glo()));
 }
@@ -195,7 +198,7 @@ TEST(Case, FollowsTheSpecialCasesOfTheSort) {
     Context context(".ISO-8859-9");
     context.set(LX_ITEM_SORT, each.sort);
     UnitBuffer out;
-    EXPECT_EQ(out.first(lxuCnvCase(context, out, units(each.text), each.text.size(),
+    EXPECT_EQ(out.first(lxuCnvCase(context, out, units_of(each.text), each.text.size(),
                                    each.flags | LXU_CASE_LINGUISTIC)),
               each.expected);
     EXPECT_FALSE(lxUseSimpleCasing(context, context.handle()->sort_slot, context.glo()));
@@ -209,7 +212,7 @@ TEST(Case, FoldsAsCaseFoldingTxtSays) {
     if (fields[1] != "C" && fields[1] != "F") continue;
     const std::u16string text = to_utf16(code_points(fields[0]));
     UnitBuffer out;
-    ASSERT_EQ(out.first(lxuCnvCase(context, out, units(text), text.size(), LXU_CASE_CASELESS)),
+    ASSERT_EQ(out.first(lxuCnvCase(context, out, units_of(text), text.size(), LXU_CASE_CASELESS)),
               to_utf16(code_points(fields[2])));
   }
 }
@@ -268,12 +271,12 @@ TEST(Numerals, OfOtherScriptsAndBadOnes) {
   };
   for (const auto& each : kCases) {
     sb8 value = 7;
-    EXPECT_EQ(lxuCnvNumStrToLong(context, &value, units(each.text), LXU_TERMINATED, each.flags),
+    EXPECT_EQ(lxuCnvNumStrToLong(context, &value, units_of(each.text), LXU_TERMINATED, each.flags),
               each.status);
     EXPECT_EQ(value, each.value);
   }
   sb4 small = 0;
-  EXPECT_EQ(lxuCnvNumStrToInt(context, &small, units(u"-2147483648"), 11, LXU_NUMBER_DECIMAL),
+  EXPECT_EQ(lxuCnvNumStrToInt(context, &small, units_of(u"-2147483648"), 11, LXU_NUMBER_DECIMAL),
             LXU_NUMBER_OUT_OF_RANGE);
 }
 

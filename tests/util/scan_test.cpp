@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstring>
+#include "support/scanning.h"
 
 namespace tessel::test {
 namespace {
@@ -22,14 +23,6 @@ struct Scan {
   alignas(16) std::array<Slot, 3> slots;
   int result;
 };
-
-int scan_stream(FILE* stream, const char* format, ...) {
-  va_list arguments;
-  va_start(arguments, format);
-  const int result = slmxdoscan(stream, format, arguments);
-  va_end(arguments);
-  return result;
-}
 
 // Runs both engines, which must agree. `rest` is what the stream has left.
 Scan scan(std::string text, const char* format, std::string* rest = nullptr) {
