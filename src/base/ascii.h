@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 namespace tessel::ascii {
@@ -33,6 +34,12 @@ constexpr int hex_value(uint32_t c) {
 
 inline constexpr std::string_view kUpperHexDigits = "0123456789ABCDEF";
 inline constexpr std::string_view kLowerHexDigits = "0123456789abcdef";
+
+// Fills a field with the last hexadecimal digits of `value`, with leading zeros if need be.
+constexpr void fill_hex(std::span<char> field, uint64_t value,
+                        std::string_view digits = kUpperHexDigits) {
+  for (size_t at = field.size(); at-- > 0; value /= 16) field[at] = digits[value % 16];
+}
 
 constexpr bool equal_ignoring_case(std::string_view a, std::string_view b) {
   if (a.size() != b.size()) return false;

@@ -9,6 +9,7 @@
 //   if (!path.terminate()) return kNameTooLong;
 #pragma once
 
+#include "base/ascii.h"
 #include "base/bytes.h"
 #include "base/decimal.h"
 
@@ -54,6 +55,14 @@ class ByteWriter {
     size_ += digits;
     return true;
   }
+  // Just so many of them, in hexadecimal.
+  bool append_hex(uint64_t value, size_t count, std::string_view digits = ascii::kUpperHexDigits) {
+    if (!has_room(count)) return false;
+    ascii::fill_hex({reinterpret_cast<char*>(buffer_.data() + size_), count}, value, digits);
+    size_ += count;
+    return true;
+  }
+
   // Writes a zero byte after the text without counting it.
   bool terminate() {
     if (!has_room(1)) return false;

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/byte_writer.h"
+#include "base/ebcdic.h"
 #include "bidi/display_set.h"
 
 namespace tessel::bidi {
@@ -11,8 +12,6 @@ namespace {
 
 using locale::CharsetView;
 using locale::LetterForm;
-
-constexpr uint8_t kEbcdicBlank = 0x40;
 
 class Shaper {
  public:
@@ -100,7 +99,8 @@ boolean lxxshape(const ub1* in, size_t length, ub1* out, size_t size, const lxhn
                  lxglo* glo) {
   const lxdcs* set = display_set(*display, *glo);
   if (set == nullptr || in == nullptr || length == 0 || size < length) return 0;
-  const uint8_t blank = CharsetView(set).has(locale::kCharsetAsciiBased) ? ' ' : kEbcdicBlank;
+  const uint8_t blank =
+      CharsetView(set).has(locale::kCharsetAsciiBased) ? ' ' : ebcdic::from_ascii(' ');
   Shaper(set).shape({in, std::find(in, in + length, 0)}, blank, out);
   return 1;
 }

@@ -13,8 +13,7 @@ namespace tessel::collation {
 using text::LetterCase;
 
 bool Folder::uses_letters_of_sort() const {
-  return kind_ == Kind::kBaseLetters && collator_.sort != nullptr &&
-         collator_.sort->counts[locale::kSortBaseLetterPagesItem] != 0;
+  return kind_ == Kind::kBaseLetters && locale::has_base_letters(collator_.sort);
 }
 
 bool Folder::can_fold_ascii() const {

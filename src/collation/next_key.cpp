@@ -58,8 +58,7 @@ NextKey next_monolingual(MutableByteSpan out, ByteSpan key) {
 
 // The first pair of zero bytes at an even place from `from` on; the key's size if there is none.
 size_t find_separator(ByteSpan key, size_t from) {
-  const size_t place = from + text::before_nul(key.subspan(from), 2).size();
-  return key.size() - place >= 2 ? place : key.size();
+  return from + find_terminator(key.subspan(from), 2);
 }
 
 // In a long key the primaries take 1 / `share` of it at least, and that part is not searched.

@@ -10,24 +10,16 @@ namespace {
 constexpr ub2 kKnownOptions = LX_PSEUDO_COMP_IF_ANSI | LX_PSEUDO_COMP_IF_LINGUISTIC |
                               LX_PSEUDO_VAR1_IS_ALTERNATIVE | LX_PSEUDO_VAR1_IS_OWN;
 
-constexpr lxcollid with_strength(lxcollid collation, ub4 strength) {
-  return (collation & ~LX_COLL_STRENGTH_MASK) | strength;
-}
+using locale::with_strength;
 
 constexpr lxcollid ignoring_case(lxcollid collation) {
   const bool already = (collation & LX_COLL_STRENGTH_MASK) == LX_COLL_ACCENT_INSENSITIVE;
   return already ? collation : with_strength(collation, LX_COLL_CASE_INSENSITIVE);
 }
 
-// With `is_uca`, the fourth level comes back too where the parameters put something on it.
 constexpr lxcollid made_sensitive(lxcollid collation, bool is_uca) {
-  const ub4 strength = collation & LX_COLL_STRENGTH_MASK;
-  if (strength != LX_COLL_ACCENT_INSENSITIVE && strength != LX_COLL_CASE_INSENSITIVE) {
-    return collation;
-  }
-  const bool four_levels = (collation & LX_COLL_VARIABLE_MASK) == LX_COLL_VARIABLE_SHIFTED ||
-                           (collation & LX_COLL_HIRAGANA_QUATERNARY) != 0;
-  return with_strength(collation, is_uca && four_levels ? LX_COLL_QUATERNARY : LX_COLL_TERTIARY);
+  return locale::is_insensitive(collation) ? locale::at_full_strength(collation, is_uca)
+                                           : collation;
 }
 
 bool compares_by_own(const lxhnd& handle, ub2 options) {

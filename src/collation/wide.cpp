@@ -21,10 +21,7 @@ constexpr sb8 kKeyDoesNotFit = -1;
 
 template <typename Character>
 std::span<const Character> text_of(const Character* text, size_t length, ub4 flags) {
-  if ((flags & LX_TEXT_NUL_ENDED) == 0) return {text, length};
-  size_t end = 0;
-  while (end < length && text[end] != 0) ++end;
-  return {text, end};
+  return (flags & LX_TEXT_NUL_ENDED) != 0 ? before_zero(text, length) : std::span(text, length);
 }
 
 // These two take LX_COMPARE_* flags.

@@ -1,6 +1,5 @@
 #include "convert/reference.h"
 
-#include "base/ascii.h"
 #include "locale/area.h"
 #include "text/codec.h"
 
@@ -15,21 +14,7 @@ const ub1 lxgxml_semicolon_ebcdic = 0x5E;
 namespace tessel::convert {
 namespace {
 
-#define EBCDIC_DIGITS "\xF0\xF1\xF2\xF3\xF4\xF5\xF6\xF7\xF8\xF9"
-constexpr std::string_view kLowerEbcdic = EBCDIC_DIGITS "\x81\x82\x83\x84\x85\x86";
-constexpr std::string_view kUpperEbcdic = EBCDIC_DIGITS "\xC1\xC2\xC3\xC4\xC5\xC6";
-// In IBM930 katakana stand where other EBCDIC sets have the small letters.
-constexpr std::string_view kLowerKatakanaEbcdic = EBCDIC_DIGITS "\x62\x63\x64\x65\x66\x67";
-
 bool is_utf16(CharsetView set) { return set.id() == LX_CHARSET_AL16UTF16; }
-
-std::string_view symbols_of(CharsetView set, bool upper_case) {
-  if (is_utf16(set) || set.has(locale::kCharsetAsciiBased)) {
-    return upper_case ? ascii::kUpperHexDigits : ascii::kLowerHexDigits;
-  }
-  if (upper_case) return kUpperEbcdic;
-  return set.id() == LX_CHARSET_IBM930 ? kLowerKatakanaEbcdic : kLowerEbcdic;
-}
 
 // Of a value that is no well-formed pair, only the upper half is used.
 uint32_t code_point_of(lxu4char value) {
@@ -71,7 +56,8 @@ ub2 encode_or_refer(lxcsu2mf encode, ByteSpan markers, const lxdcs* set, uint8_t
 }  // namespace
 
 Digits::Digits(CharsetView set, unsigned base, bool upper_case)
-    : symbols_(byte_span(symbols_of(set, upper_case)).data()),
+    : symbols_(set.id(), is_utf16(set) || set.has(locale::kCharsetAsciiBased)),
+      upper_case_(upper_case),
       base_(base),
       unit_size_(is_utf16(set) ? 2 : 1) {}
 
@@ -84,7 +70,7 @@ size_t Digits::size_of(uint32_t number) const {
 void Digits::write(uint32_t number, MutableByteSpan out) const {
   for (size_t end = out.size(); end != 0; end -= unit_size_, number /= base_) {
     out[end - unit_size_] = 0;
-    out[end - 1] = symbols_[number % base_];
+    out[end - 1] = symbols_.byte_of(number % base_, upper_case_);
   }
 }
 

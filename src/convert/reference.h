@@ -5,6 +5,7 @@
 
 #include "base/bytes.h"
 #include "convert/form.h"
+#include "text/numeral/digits.h"
 
 namespace tessel::convert {
 
@@ -22,7 +23,8 @@ class Digits {
   void write(uint32_t number, MutableByteSpan out) const;
 
  private:
-  const uint8_t* symbols_;
+  text::Digits symbols_;
+  bool upper_case_;
   unsigned base_;
   size_t unit_size_;
 };

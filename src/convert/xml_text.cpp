@@ -3,6 +3,7 @@
 
 #include "convert/copy.h"
 #include "convert/utf16.h"
+#include "text/charset.h"
 
 namespace tessel::convert {
 namespace {
@@ -60,8 +61,7 @@ bool is_last(ub4 mode) { return mode == LXG_PIECE_LAST || mode == LXG_PIECE_LAST
 size_t copy_shifted_piece(const Request& request, ub4 mode, lxglo& glo) {
   lxgst& state = locale::results(glo).lxlocnst;
   const CharsetView set = request.from.set();
-  const auto width = static_cast<uint8_t>(set.max_width());
-  text::ShiftEncoding encoding({true, set.shift_in(), set.shift_out(), width}, state.lxgstsss != 0);
+  text::ShiftEncoding encoding(text::shift_bytes_of(set), state.lxgstsss != 0);
   const ByteSpan in = text::prefix(request.in, request.out.size());
   size_t read = 0;
   size_t characters = 0;

@@ -29,15 +29,13 @@ constexpr uint8_t kRandomNode = 6;
 constexpr uint8_t kMulticastBit = 1;  // which no interface's own address has
 
 void print_id(ByteSpan id, std::span<char> text) {
-  constexpr char kDigits[] = "0123456789ABCDEF";
   ByteWriter writer(text);
   for (size_t at = 0; at < id.size(); ++at) {
     if (at == offsetof(UniqueId, process) || at == offsetof(UniqueId, variant) ||
         at == offsetof(UniqueId, node)) {
       writer.put('-');
     }
-    writer.put(kDigits[id[at] >> 4]);
-    writer.put(kDigits[id[at] & 0xF]);
+    writer.append_hex(id[at], 2);
   }
   writer.terminate();
 }

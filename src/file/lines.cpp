@@ -3,6 +3,7 @@
 #include <tesselcore/convert.h>
 
 #include "file/service.h"
+#include "locale/handle/texts.h"
 #include "text/charset.h"
 
 namespace tessel::file {
@@ -40,8 +41,7 @@ std::optional<LineScanner> LineScanner::of_service(const Step& step) {
   if (!language.bind(step)) return std::nullopt;
   lxglo* area = language.area();
   alignas(lxuchar) uint8_t newline[LX_MAX_CHARACTER_BYTES];
-  const size_t size = lxgcnv(newline, lxhdtchid(language.handle(), area), sizeof newline, "\n",
-                             lxhci2h(LX_CHARSET_US7ASCII, area), 1, area);
+  const size_t size = locale::from_ascii(newline, "\n", *language.handle(), *area);
   if (size == 0 || locale::status(*area) != LX_STATUS_OK) {
     step.fail(kErrorLanguage, "lfilic()'s lxgcnv() for tslfirsl_lfipli");
     return std::nullopt;

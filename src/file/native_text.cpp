@@ -2,6 +2,7 @@
 
 #include <tesselcore/convert.h>
 
+#include "locale/handle/texts.h"
 #include "text/charset.h"
 #include "text/reader.h"
 
@@ -26,9 +27,9 @@ bool NativeText::take(const Step& step, const char* routine, const void* text, s
 bool NativeText::convert(ByteSpan units, const NameLanguage& language) {
   if (units.empty()) return true;
   if (!bytes_.resize(units.size())) return false;
-  lxglo* area = language.area();
-  bytes_.truncate(lxgcnv(bytes_.data(), lxhci2h(LX_CHARSET_US7ASCII, area), bytes_.size(),
-                         units.data(), lxhdtchid(language.handle(), area), units.size(), area));
+  bytes_.truncate(
+      locale::to_ascii({bytes_.data(), bytes_.size()}, units, *language.handle(), *language.area())
+          .size());
   return true;
 }
 

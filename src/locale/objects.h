@@ -63,6 +63,10 @@ inline bool has_flag(const lxhnd& handle, ub4 flag) { return (handle.flags & fla
 
 inline void set_bits(ub4& word, ub4 bits, bool on) { word = on ? word | bits : word & ~bits; }
 
+// Whether texts are AL16UTF16, which the operations on bytes serve through a twin of the handle.
+inline bool is_utf16(const lxhnd& handle) { return has_flag(handle, LX_HANDLE_AL16UTF16); }
+inline bool is_utf16(const lxhnd* handle) { return handle != nullptr && is_utf16(*handle); }
+
 // The zero bytes that end a text of the handle.
 inline size_t terminator_width(const lxhnd& handle) {
   return has_flag(handle, LX_HANDLE_16BIT_UNITS) ? 2 : 1;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "locale/format/charset.h"
+#include "locale/handle/texts.h"
 
 namespace tessel::messages {
 namespace {
@@ -39,7 +40,7 @@ size_t convert(lmshnd& handle, ByteSpan text, const lxdcs* source, const lxdcs* 
     copy_bytes(out, kept);
     return kept.size();
   }
-  return room == 0 ? 0 : lxgcnv(out, target, room, text.data(), source, text.size(), handle.glo);
+  return locale::convert_bytes(mutable_byte_span(out, room), target, text, source, *handle.glo);
 }
 
 size_t convert_to_units(lmshnd& handle, ByteSpan text, const lxdcs* source, void* out,

@@ -4,6 +4,7 @@
 #include <tesselcore/locale_items.h>
 
 #include "base/ascii.h"
+#include "locale/handle/texts.h"
 #include "locale/objects.h"
 #include "text/reader.h"
 
@@ -31,14 +32,11 @@ const char* partner_of(std::string_view language, const char* const* languages,
 ItemText ascii_item(const lxhnd& language, ub4 item, lxglo& glo) {
   alignas(lxuchar) ItemText text = {};
   lxhlinfo(&language, item, text.data(), text.size(), &glo);
-  const lxdcs* charset = lxhdtchid(&language, &glo);
-  const lxdcs* ascii_set = lxhci2h(LX_CHARSET_US7ASCII, &glo);
-  if (charset == ascii_set) return text;
+  if (lxhcsn(&language, &glo) == LX_CHARSET_US7ASCII) return text;
   const ByteSpan source =
       text::before_nul(byte_span(text.data(), text.size()), locale::terminator_width(language));
   ItemText converted = {};
-  lxgcnv(converted.data(), ascii_set, converted.size() - 1, source.data(), charset, source.size(),
-         &glo);
+  locale::to_ascii({converted.data(), converted.size() - 1}, source, language, glo);
   return converted;
 }
 

@@ -4,6 +4,7 @@
 #include <tesselcore/text_string.h>
 
 #include "base/ascii.h"
+#include "locale/handle/texts.h"
 #include "messages/cache.h"
 #include "messages/names.h"
 
@@ -123,9 +124,8 @@ lmshnd* lxumsicmt(lmshnd* handle, const lxuchar* directory, const lxuchar* produ
 char* lxumsu2t(char* out, const lxcsobj* charset, size_t size, const lxuchar* text, lxglo* glo) {
   if (text == nullptr) return nullptr;
   if (size == 0) return out;
-  const ub4 room = std::min<size_t>(size - 1, UINT32_MAX);
-  const ub4 units = lxsulen(text) / sizeof(lxuchar);
-  out[room == 0 ? 0 : lxgu2t(out, charset, room, text, units, 0, glo)] = '\0';
+  const locale::UnitSpan units(text, lxsulen(text) / sizeof(lxuchar));
+  out[locale::convert_units(mutable_byte_span(out, size - 1), charset, units, *glo)] = '\0';
   return out;
 }
 

@@ -1,6 +1,6 @@
 #include "regex/output.h"
 
-#include "text/reader.h"
+#include "text/string/copy.h"
 
 namespace tessel::regex {
 
@@ -23,9 +23,8 @@ void Output::write(ByteSpan text, bool shifted) {
 
 void Output::write_characters(ByteSpan text, bool shifted) {
   text::AnyReader reader(charset_.encoding(shifted), text);
-  for (ByteSpan character; !cut_ && !(character = reader.next()).empty();) {
-    cut_ = !writer_.put(character);
-  }
+  text::copy_characters(reader, writer_);
+  cut_ = !reader.peek().empty();
 }
 
 void Output::write_to_lob(ByteSpan text) {

@@ -3,6 +3,7 @@
 #include <tesselcore/sql_like.h>
 
 #include "sql/element_match.h"
+#include "text/cursor.h"
 
 namespace tessel::sql {
 namespace {
@@ -58,10 +59,7 @@ bool SameUnits::equal(Stretch a, Stretch b) const {
 }
 
 lxmcur Collator::cursor_on(Stretch text) const {
-  lxmcur cursor;
-  lxmvopen(text.bytes.data(), text.size(), &cursor, &handle_, &glo_, /*no_skip=*/1, text.shifted);
-  cursor.writing = 0;
-  return cursor;
+  return text::cursor_on(text.bytes, text.shifted, handle_, glo_);
 }
 
 template <auto kOnTexts, auto kOnCursors>

@@ -6,6 +6,7 @@
 #include "sql/conventions.h"
 #include "sql/units.h"
 #include "text/codec.h"
+#include "text/numeral/digits.h"
 
 using namespace tessel;
 using namespace tessel::sql;
@@ -72,13 +73,9 @@ class Unescaper {
       return kBackslash;
     }
     if (text.size() < kEscapeDigits * width) return std::nullopt;
-    unsigned unit = 0;
-    for (size_t count = 0; count < kEscapeDigits; ++count, text = text.subspan(width)) {
-      const int digit = ascii::hex_value(source_.to_unicode(text.first(width)));
-      if (digit < 0) return std::nullopt;
-      unit = unit << 4 | digit;
-    }
-    return unit;
+    const ByteSpan digits = text.first(kEscapeDigits * width);
+    text = text.subspan(digits.size());
+    return text::read_hex_field(source_, digits);
   }
 
   bool put_run(ByteSpan run) {
@@ -109,11 +106,9 @@ class Unescaper {
 };
 
 bool put_escape(ByteWriter& writer, uint16_t unit) {
-  uint8_t escape[1 + kEscapeDigits] = {kBackslash};
-  for (size_t at = kEscapeDigits; at > 0; --at, unit >>= 4) {
-    escape[at] = ascii::kUpperHexDigits[unit & 0xF];
-  }
-  return writer.append(escape);
+  char escape[1 + kEscapeDigits] = {kBackslash};
+  ascii::fill_hex(std::span(escape).subspan(1), unit);
+  return writer.append(byte_span(escape, sizeof escape));
 }
 
 // Returns the area's status.

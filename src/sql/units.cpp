@@ -32,9 +32,8 @@ Unit unit_of_flags(const Charset& charset, ub4 flags) {
     if ((flags & LX_UNIT_COMPLETE) != 0) return Unit::kComplete;
     if ((flags & LX_UNIT_CODE_POINT) != 0) return Unit::kCodePoint;
   }
-  const bool has_pairs =
-      charset.kind() == EncodingKind::kUtf8 || charset.object().has(locale::kCharsetWideTables);
-  return has_pairs && (flags & LX_UNIT_UTF16) != 0 ? Unit::kUtf16 : Unit::kCharacter;
+  const bool in_utf16_units = (flags & LX_UNIT_UTF16) != 0 && charset.counts_utf16_units();
+  return in_utf16_units ? Unit::kUtf16 : Unit::kCharacter;
 }
 
 void Units::load_unicode_data(lxglo& glo) {

@@ -43,7 +43,7 @@ constinit const lxdcs kTablelessCharset = make_tableless_charset();
 
 Charset::Charset(const lxdcs* object, lxglo* glo)
     : object_(object), tables_(object), kind_(encoding_kind(object)) {
-  if (is_shift_sensitive()) shifts_ = {true, object->lxdcssi, object->lxdcsso, object->lxdcsmx};
+  if (is_shift_sensitive()) shifts_ = shift_bytes_of(object);
   if (lacks_tables(object)) find_tables(glo);
 }
 

@@ -40,9 +40,19 @@ inline ShiftBytes shift_bytes_of(const lxhnd& handle) {
   return {true, handle.shift_in, handle.shift_out, handle.max_width};
 }
 
+// Of a shift-sensitive set.
+inline ShiftBytes shift_bytes_of(locale::CharsetView set) {
+  return {true, set.shift_in(), set.shift_out(), static_cast<uint8_t>(set.max_width())};
+}
+
 // Japanese, Korean, the two Chinese and Vietnamese, whose terminals draw ambiguous characters wide.
 constexpr bool is_east_asian(uint16_t language_slot) {
   return (language_slot >= 33 && language_slot <= 36) || language_slot == 43;
+}
+
+// Space that is printed, unlike the line ends.
+constexpr bool is_blank_class(uint16_t classes) {
+  return (classes & LX_CLASS_SPACE) != 0 && (classes & LX_CLASS_PRINTABLE) != 0;
 }
 
 class Charset {
@@ -74,6 +84,11 @@ class Charset {
            object().has(locale::kCharsetUtf8Family | locale::kCharsetTabledUtf8);
   }
   bool is_unicode() const { return in_units() || is_unicode_in_bytes(); }
+
+  // Whether LX_UNIT_UTF16 means anything: some characters of a set of bytes may be two units.
+  bool counts_utf16_units() const {
+    return kind_ == EncodingKind::kUtf8 || object().has(locale::kCharsetWideTables);
+  }
 
   AnyEncoding encoding(bool shifted = false) const {
     return {kind_, tables_->lxdcssc, shifts_, shifted};

@@ -62,6 +62,14 @@ inline size_t step(lxmcur& cursor, AnyEncoding encoding) {
   return passed;
 }
 
+// A reading cursor on part of a text that begins in the mode `shifted`.
+inline lxmcur cursor_on(ByteSpan text, bool shifted, const lxhnd& handle, lxglo& glo) {
+  lxmcur cursor;
+  lxmvopen(text.data(), text.size(), &cursor, &handle, &glo, /*no_skip=*/1, shifted);
+  cursor.writing = 0;
+  return cursor;
+}
+
 // Steps back over a shift byte just before the position, undoing it. Returns whether there was one.
 bool take_back_shift(lxmcur& cursor);
 

@@ -13,6 +13,7 @@
 
 #include <tesselcore/text_flags.h>
 
+#include "base/terminator.h"
 #include "text/encoding.h"
 
 namespace tessel::text {
@@ -107,11 +108,7 @@ Extent measure(const E& encoding, ByteSpan text, Ending ending = Ending::kLength
 
 // The bytes before the first NUL of `nul_width` bytes; all whole units if there is none.
 inline ByteSpan before_nul(ByteSpan text, size_t nul_width) {
-  if (text.empty()) return text;
-  if (nul_width == 1) return text.first(strnlen(as_text(text).data(), text.size()));
-  size_t end = 0;
-  while (text.size() - end >= 2 && load<uint16_t>(&text[end]) != 0) end += 2;
-  return text.first(end);
+  return text.first(find_terminator(text, nul_width) & -nul_width);
 }
 
 // The same with the NUL, if there is one.

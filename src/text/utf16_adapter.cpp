@@ -5,7 +5,7 @@
 #include <tesselcore/locale.h>
 
 #include "base/byte_writer.h"
-#include "locale/objects.h"
+#include "locale/handle/texts.h"
 #include "text/item_text.h"
 #include "text/reader.h"
 
@@ -75,9 +75,8 @@ Converted utf8_to_units(ByteSpan utf8, std::span<lxuchar> target) {
 std::optional<Converted> convert_text(const lxdcs* source_set, ByteSpan source,
                                       const lxdcs* target_set, MutableByteSpan target, lxglo& glo) {
   if (source_set == nullptr || target_set == nullptr) return std::nullopt;
-  if (target.empty()) return Converted{0, source.empty()};  // lxgcnv() would measure
-  const size_t length = lxgcnv(target.data(), target_set, target.size(), source.data(), source_set,
-                               source.size(), &glo);
+  if (target.empty()) return Converted{0, source.empty()};
+  const size_t length = locale::convert_bytes(target, target_set, source, source_set, glo);
   return Converted{length, locale::status(glo) != LX_STATUS_OUTPUT_TOO_SMALL};
 }
 

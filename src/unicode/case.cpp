@@ -122,9 +122,8 @@ class CaseConversion {
     if ((flags & LXU_CASE_LOWER) != 0 && !lower_rows) return false;
     if ((flags & LXU_CASE_TITLE) != 0) return upper_rows || lower_rows;
     if ((flags & LXU_CASE_FOLD) == 0) return true;
-    const bool base_letters = sort.counts[locale::kSortBaseLetterPagesItem] != 0;
     return (sort.flags & locale::kSortSpecialBaseLetters) != 0 ||
-           ((flags & LXU_CASE_LINGUISTIC) != 0 && base_letters);
+           ((flags & LXU_CASE_LINGUISTIC) != 0 && locale::has_base_letters(&sort));
   }
 
   static bool goes_on(Units text) { return !text.empty() && text[0] != 0; }
@@ -184,7 +183,7 @@ class CaseConversion {
     if (row == nullptr) {
       return put(base_letters ? lxligbl(sort, static_cast<ub2>(changed)) : changed);
     }
-    out_ = std::copy_n(row->result, std::min<size_t>(row->result_length, 3), out_);
+    out_ = std::ranges::copy(locale::result_of(*row), out_).out;
     if (row->kind == LX_SPECIAL_TAKES_CONTEXT && goes_on(rest_)) take_first(rest_);
   }
 

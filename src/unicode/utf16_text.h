@@ -5,6 +5,7 @@
 
 #include <span>
 
+#include "base/terminator.h"
 #include "base/utf16.h"
 
 namespace tessel::unicode {
@@ -13,9 +14,7 @@ using Units = std::span<const lxuchar>;
 
 // The units before the zero unit, at most `limit` of them.
 inline Units text_of(const lxuchar* text, size_t limit = LXU_TERMINATED) {
-  size_t length = 0;
-  while (length < limit && text[length] != 0) ++length;
-  return {text, length};
+  return before_zero(text, limit);
 }
 
 // Without a last unit that is the first half of a pair.

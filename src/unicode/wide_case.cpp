@@ -76,7 +76,7 @@ size_t lxwCnvCase2(lxwchar* out, const lxwchar* in, ub4 flags, const lxhnd* hand
       out[written++] = change_case(charset, to, in[read]);
       continue;
     }
-    for (const ub2 unit : std::span(row->result).first(std::min<size_t>(row->result_length, 3))) {
+    for (const ub2 unit : locale::result_of(*row)) {
       out[written++] = code_of(charset.from_unicode(unit, LX_REPLACE_BY_VALUE, *glo));
     }
     if (row->kind == LX_SPECIAL_TAKES_CONTEXT && in[read + 1] != 0) ++read;

@@ -116,8 +116,7 @@ ub4 lxwcntx(lxwchar character, const lxhnd* handle, lxglo* glo) {
 }
 
 boolean lxwblax(lxwchar character, const lxhnd* handle, lxglo* glo) {
-  const ub4 classes = class_of(character, handle, glo);
-  return (classes & LX_CLASS_SPACE) != 0 && (classes & LX_CLASS_PRINTABLE) != 0;
+  return text::is_blank_class(class_of(character, handle, glo));
 }
 
 boolean lxwctex(lxwchar character, ub4 basic_code, const lxhnd* handle, lxglo* glo) {

@@ -32,8 +32,7 @@ void append_escaped(ByteWriter& output, std::string_view text) {
       output.put(byte);
     } else {
       output.put('%');
-      output.put(ascii::kUpperHexDigits[byte >> 4]);
-      output.put(ascii::kUpperHexDigits[byte & 0xF]);
+      output.append_hex(byte, 2);
     }
   }
 }

@@ -77,8 +77,7 @@ size_t lcvw2b(void* buffer, sword value, sb4 radix) { return lcv42b(buffer, valu
 size_t lcvbg2b(void* buffer, sb8 value, sb4 radix) { return write_integer(buffer, value, radix); }
 
 size_t lcv42h(void* buffer, ub4 value, size_t width) {
-  auto* digits = static_cast<char*>(buffer);
-  for (size_t at = width; at != 0; value /= 16) digits[--at] = ascii::kUpperHexDigits[value % 16];
+  ascii::fill_hex({static_cast<char*>(buffer), width}, value);
   return width;
 }
 

@@ -11,6 +11,7 @@
 #include "base/byte_order.h"
 #include "base/bytes.h"
 #include "locale/objects.h"
+#include "text/utf16_adapter.h"
 #include "wide_int/division.h"
 #include "wide_int/records.h"
 
@@ -124,9 +125,7 @@ WideInt<N> read_signed(const char* text, unsigned base, ub4& error) {
   return negative ? WideInt<N>::min() : WideInt<N>::max();
 }
 
-bool is_utf16(const lxhnd* handle) {
-  return handle != nullptr && locale::has_flag(*handle, LX_HANDLE_AL16UTF16);
-}
+using locale::is_utf16;
 
 unsigned format_of(const lxhnd* handle, const void* format) {
   return static_cast<const ub1*>(format)[is_utf16(handle) ? 1 : 0];
@@ -150,13 +149,11 @@ ub4 write_units(const IntegerText& text, lxuchar* out, ub4* length) {
 size_t convert_terminated(const lxdcs* from, ByteSpan text, const lxdcs* to, MutableByteSpan out,
                           lxglo* glo) {
   constexpr size_t kTerminator = 2;
-  if (from == nullptr || to == nullptr || out.size() < kTerminator) return 0;
-  const size_t length = lxgcnv(out.data(), to, out.size(), text.data(), from, text.size(), glo);
-  if (length + kTerminator > out.size() || locale::status(*glo) == LX_STATUS_OUTPUT_TOO_SMALL) {
-    return 0;
-  }
-  std::fill_n(&out[length], kTerminator, 0);
-  return length;
+  if (out.size() < kTerminator) return 0;
+  const auto result = text::convert_text(from, text, to, out, *glo);
+  const bool fits =
+      result && result->complete && text::terminate_if_room(out, result->length, kTerminator);
+  return fits ? result->length : 0;
 }
 
 // `read` is strtoll or strtoull.
@@ -179,10 +176,9 @@ template <typename Integer>
 Integer read_units(const lxuctx* context, const lxuchar* text, unsigned base,
                    Integer (*read)(const char*, char**, int)) {
   if (context == nullptr || !is_base(base)) return 0;
-  char narrow[79];
-  size_t remaining = 0;
-  narrow[lxgucs2utf(narrow, sizeof narrow - 1, text, lxuStrLen(context, text) + 1, &remaining)] = 0;
-  return read(narrow, nullptr, static_cast<int>(base));
+  text::Utf8Text<78> narrow;
+  narrow.assign({text, lxuStrLen(context, text)});  // a longer text is read as far as it fits
+  return read(narrow.chars(), nullptr, static_cast<int>(base));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "base/ascii.h"
+#include "text/numeral/digits.h"
 #include "text/outcome.h"
 #include "text/reader.h"
 #include "xml/rewriter.h"
@@ -134,15 +135,10 @@ class NameConverter {
   }
 
   std::optional<uint32_t> value_of(ByteSpan escape, size_t characters) const {
-    uint32_t value = 0;
-    for (size_t i = 2; i < characters - 1; ++i) {
-      const int digit = ascii::hex_value(charset_.to_unicode(escape.subspan(i * width_, width_)));
-      if (digit < 0) return {};
-      value = value << 4 | static_cast<uint32_t>(digit);
-    }
+    const std::optional<uint32_t> value =
+        text::read_hex_field(charset_, escape.subspan(2 * width_, (characters - 3) * width_));
     const bool supplementary = value >= kFirstSupplementary && value <= kLastCodePoint;
-    if (characters == kLongEscape && !supplementary) return {};
-    return value;
+    return characters == kLongEscape && !supplementary ? std::nullopt : value;
   }
 
   const lxuctx& context_;

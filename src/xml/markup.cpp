@@ -55,10 +55,10 @@ Markup Markup::reference(const Charset& charset, uint32_t value) {
 
 Markup Markup::name_escape(const Charset& charset, uint32_t code_point) {
   Markup markup(charset, "_x");
-  for (unsigned shift = code_point < kFirstSupplementary ? 16 : 32; shift != 0;) {
-    shift -= 4;
-    markup.append(charset, ascii::kUpperHexDigits.substr((code_point >> shift) & 0xF, 1));
-  }
+  char digits[8];
+  const size_t count = code_point < kFirstSupplementary ? 4 : 8;
+  ascii::fill_hex({digits, count}, code_point);
+  markup.append(charset, {digits, count});
   markup.append(charset, "_");
   return markup;
 }
@@ -96,7 +96,7 @@ Entities::Entities(const Charset& charset, ub4 flags) : width_(charset.nul_width
 
   // EBCDIC has two line ends, and in most of its sets the other one is Unicode's line feed.
   if (row != LX_XML_ROW_ASCII && charset.tables().unicode_of_byte(kEbcdicLineFeed) == '\n') {
-    by_byte_[kEbcdicLineFeed] = by_byte_[kEbcdicNewLine];
+    by_byte_[kEbcdicLineFeed] = by_byte_[ebcdic::kNewLine];
   }
 }
 

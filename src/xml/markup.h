@@ -5,6 +5,7 @@
 
 #include <string_view>
 
+#include "base/ebcdic.h"
 #include "text/charset.h"
 #include "text/writer.h"
 
@@ -68,8 +69,7 @@ class Entities {
     ub4 flag;          // 0: always
     uint8_t bytes[3];  // by LX_XML_ROW_*
   };
-  static constexpr uint8_t kEbcdicNewLine = 0x15;
-  static constexpr uint8_t kEbcdicLineFeed = 0x25;
+  static constexpr uint8_t kEbcdicLineFeed = ebcdic::from_ascii('\n');
   static constexpr Entity kEntities[] = {
       {},
       {"&quot;", LX_XML_ESCAPE_QUOTATION_MARK, {'"', 0x7F, 0xFC}},
@@ -78,7 +78,7 @@ class Entities {
       {"&lt;", 0, {'<', 0x4C, 0x4C}},
       {"&gt;", LX_XML_ESCAPE_GREATER_THAN, {'>', 0x6E, 0x6E}},
       {"&#x9;", LX_XML_ESCAPE_TAB, {'\t', 0x05, 0x05}},
-      {"&#xA;", LX_XML_ESCAPE_LINE_FEED, {'\n', kEbcdicNewLine, kEbcdicNewLine}},
+      {"&#xA;", LX_XML_ESCAPE_LINE_FEED, {'\n', ebcdic::kNewLine, ebcdic::kNewLine}},
       {"&#xD;", LX_XML_ESCAPE_CARRIAGE_RETURN, {'\r', 0x0D, 0x0D}},
   };
 

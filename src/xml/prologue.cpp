@@ -10,6 +10,7 @@
 #include "base/ascii.h"
 #include "base/byte_order.h"
 #include "base/bytes.h"
+#include "base/ebcdic.h"
 #include "locale/format/charset.h"
 
 namespace tessel::xml {
@@ -18,7 +19,7 @@ namespace {
 using namespace std::string_view_literals;
 
 constexpr size_t kLongestNarrowed = 256;  // characters of a declaration that is not in ASCII
-constexpr char kEbcdicGreaterThan = '\x6E';
+constexpr auto kEbcdicGreaterThan = static_cast<char>(ebcdic::from_ascii('>'));
 
 class DeclarationParser {
  public:

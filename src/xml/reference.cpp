@@ -2,6 +2,7 @@
 #include <tesselcore/locale_items.h>
 #include <tesselcore/text_numeral.h>
 
+#include "base/ebcdic.h"
 #include "text/outcome.h"
 #include "text/reader.h"
 #include "xml/markup.h"
@@ -22,12 +23,12 @@ class ReferenceMatcher {
     if (text_.size() < kShortestReference * width) return LX_XML_NO_REFERENCE;
     length = 0;
     width_ = at_ = width;
-    const bool numeric = accept('#', kEbcdicNumberSign);
-    const bool hex = numeric && accept('x', kEbcdicX);
+    const bool numeric = accept('#');
+    const bool hex = numeric && accept('x');
 
     alignas(lxuchar) uint8_t name[kLongestName * sizeof(lxuchar)];
     size_t size = 0;
-    while (size == 0 || !accept(';', kEbcdicSemicolon)) {
+    while (size == 0 || !accept(';')) {
       const ByteSpan character = peek();
       if (character.empty() || size == longest * width) return LX_XML_NO_REFERENCE;
       size += text::copy_character(name + size, character);
@@ -38,10 +39,6 @@ class ReferenceMatcher {
   }
 
  private:
-  static constexpr uint8_t kEbcdicNumberSign = 0x7B;
-  static constexpr uint8_t kEbcdicX = 0xA7;
-  static constexpr uint8_t kEbcdicSemicolon = 0x5E;
-
   // Empty at the end and for a longer character.
   ByteSpan peek() {
     text::AnyEncoding encoding = charset_.encoding();
@@ -52,13 +49,13 @@ class ReferenceMatcher {
   }
 
   // The national EBCDIC sets move some of the signs: theirs count too.
-  bool accept(char wanted, uint8_t in_ebcdic) {
+  bool accept(char wanted) {
     const ByteSpan character = peek();
     if (character.empty()) return false;
     const uint32_t code = code_of(character);
-    const bool found = row_ == LX_XML_ROW_ASCII
-                           ? code == static_cast<uint32_t>(wanted)
-                           : code == in_ebcdic || has_at(charset_, character, 0, wanted);
+    const bool found = row_ == LX_XML_ROW_ASCII ? code == static_cast<uint32_t>(wanted)
+                                                : code == ebcdic::from_ascii(wanted) ||
+                                                      has_at(charset_, character, 0, wanted);
     if (found) at_ += width_;
     return found;
   }

@@ -4,30 +4,22 @@
 
 #include <array>
 
+#include "base/ebcdic.h"
 #include "text/charset.h"
 
 namespace tessel::date {
 
 // Capitals, digits and some signs; 0 for anything else. These codes serve for every EBCDIC set,
 // although many sets show another sign at 0x6A, the bar of a model.
-constexpr uint8_t to_ebcdic(char c) {
-  if (c >= 'A' && c <= 'I') return static_cast<uint8_t>(0xC1 + c - 'A');
-  if (c >= 'J' && c <= 'R') return static_cast<uint8_t>(0xD1 + c - 'J');
-  if (c >= 'S' && c <= 'Z') return static_cast<uint8_t>(0xE2 + c - 'S');
-  if (c >= '0' && c <= '9') return static_cast<uint8_t>(0xF0 + c - '0');
-  constexpr std::string_view kSigns = " .+-/|,%_:\"";
-  constexpr uint8_t kSignCodes[] = {0x40, 0x4B, 0x4E, 0x60, 0x61, 0x6A,
-                                    0x6B, 0x6C, 0x6D, 0x7A, 0x7F};
-  const size_t index = kSigns.find(c);
-  return index != std::string_view::npos ? kSignCodes[index] : 0;
-}
-
-inline constexpr auto kFromEbcdic = [] {
-  std::array<char, 256> table{};
-  for (char c = ' '; c <= '|'; ++c) table[to_ebcdic(c)] = c;
-  table[0] = 0;
+inline constexpr ebcdic::Table kToEbcdic = [] {
+  ebcdic::Table table = ebcdic::table_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 .+-/,%_:\"");
+  table['|'] = 0x6A;
   return table;
 }();
+inline constexpr ebcdic::Table kFromEbcdic = ebcdic::inverse_of(kToEbcdic);
+
+constexpr uint8_t to_ebcdic(char c) { return kToEbcdic[static_cast<uint8_t>(c)]; }
+constexpr char from_ebcdic(uint8_t byte) { return static_cast<char>(kFromEbcdic[byte]); }
 
 // A handle's character set, with what is needed to read and write basic characters in it.
 class Alphabet {
@@ -55,7 +47,7 @@ class Alphabet {
     uint8_t code = 0;
     if (character.size() == 1) {
       code = change_case(text::LetterCase::kUpper, character[0]);
-      if (is_ebcdic_) return kFromEbcdic[code];
+      if (is_ebcdic_) return from_ebcdic(code);
     } else if (character.size() == 2 && charset_.kind() == text::EncodingKind::kBigUtf16) {
       code = character[0] == 0 ? ascii::to_upper(character[1]) : 0;
     }
@@ -66,7 +58,7 @@ class Alphabet {
   char to_ascii(uint8_t byte) const {
     if (!is_ebcdic_) return byte < 0x80 ? static_cast<char>(byte) : 0;
     const uint8_t capital = change_case(text::LetterCase::kUpper, byte);
-    return capital == byte ? kFromEbcdic[byte] : ascii::to_lower(kFromEbcdic[capital]);
+    return capital == byte ? from_ebcdic(byte) : ascii::to_lower(from_ebcdic(capital));
   }
 
  private:

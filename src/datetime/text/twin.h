@@ -19,7 +19,7 @@ namespace tessel::datetime {
 inline constexpr size_t kTextAreaSize = 255;
 using TextArea = uint8_t[kTextAreaSize];
 
-inline bool is_utf16(const lxhnd& handle) { return locale::has_flag(handle, LX_HANDLE_AL16UTF16); }
+using locale::is_utf16;
 
 inline bool is_too_long(const lxhnd& handle, ByteSpan text) {
   return text.size() > (is_utf16(handle) ? 2 : 1) * kTextAreaSize;

@@ -8,6 +8,7 @@
 #include "base/bytes.h"
 #include "locale/calendar/calendar.h"
 #include "locale/calendar/eras.h"
+#include "locale/handle/texts.h"
 #include "locale/objects.h"
 
 namespace tessel::calendar {
@@ -80,8 +81,8 @@ class Request {
   }
 
   size_t to_handle_set(ByteSpan text, void* out, size_t room) {
-    if (room == 0) return 0;  // lxgcnv() would measure
-    return lxgcnv(out, handle_set_, room, text.data(), calendar_set_, text.size(), &glo_);
+    return locale::convert_bytes(mutable_byte_span(out, room), handle_set_, text, calendar_set_,
+                                 glo_);
   }
 
   bool give(ByteSpan text, bool convert) {

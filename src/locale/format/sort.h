@@ -1,6 +1,8 @@
 // The fixed part of a linguistic-sort object.
 #pragma once
 
+#include <tesselcore/locale_tables.h>
+
 #include "locale/format/object.h"
 
 namespace tessel::locale {
@@ -104,6 +106,16 @@ inline constexpr uint16_t kTagContext = 0xFFC3;
 template <typename Record>
 std::span<const Record> sort_item(const lxsortobj* sort, size_t item) {
   return item_records<Record>(sort, sort->offsets, item);
+}
+
+// Whether a sort, which may be the binary one (null), brings its own base letters.
+inline bool has_base_letters(const lxsortobj* sort) {
+  return sort != nullptr && sort->counts[kSortBaseLetterPagesItem] != 0;
+}
+
+inline std::span<const uint16_t> result_of(const lxspecial& row) {
+  return {row.result,
+          row.result_length < std::size(row.result) ? row.result_length : std::size(row.result)};
 }
 
 inline std::span<const uint32_t> expansion_at(const uint32_t* head) {

@@ -200,7 +200,7 @@ class SettingsFiller {
   template <typename Mark>
   bool set_symbol(ByteSpan value, MutableByteSpan field, ub1& length, Mark& present) {
     const size_t copied = copy_characters(field.first(field.size() - 1), value, handle_, glo_);
-    length = static_cast<ub1>(terminated_length(field.first(copied), terminator_width(handle_)));
+    length = static_cast<ub1>(find_terminator(field.first(copied), terminator_width(handle_)));
     present = true;
     settings_.text_charset_slot = handle_.charset_slot;
     return true;

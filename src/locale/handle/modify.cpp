@@ -92,7 +92,7 @@ bool change_text(lxhnd& handle, const TextSetting& setting, const Change& change
   uint8_t kept[sizeof handle.timestamp_tz_format];
   const size_t room = setting.field(handle).size() - unit_width(handle);
   const size_t copied = copy_characters({kept, room}, change.value, handle, glo);
-  const size_t length = terminated_length({kept, copied}, terminator_width(handle));
+  const size_t length = find_terminator({kept, copied}, terminator_width(handle));
   copy_bytes(clear_text(handle, setting).data(), {kept, length});
   finish_text(handle, setting, length);
   return true;

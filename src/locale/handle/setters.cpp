@@ -19,7 +19,7 @@ constexpr ub2 kRefusedCharsetSlot = 797;
 
 bool is_american(LanguageView language) {
   const ByteSpan name = byte_span(language.name_item().data(), language.name_item().size());
-  return ascii::equal_ignoring_case(as_text(name.first(terminated_length(name, 1))), "american");
+  return ascii::equal_ignoring_case(as_text(name.first(find_terminator(name, 1))), "american");
 }
 
 void describe_case_tables(lxhnd& handle, CharsetView charset) {

@@ -16,13 +16,6 @@ const lxdcs* ascii_charset(lxglo& glo) {
 
 }  // namespace
 
-size_t terminated_length(ByteSpan text, size_t width) {
-  for (size_t at = 0; at + width <= text.size(); at += width) {
-    if (text[at] == 0 && text[at + width - 1] == 0) return at;
-  }
-  return text.size();
-}
-
 ByteSpan terminated_text(const void* text, const lxhnd& handle) {
   if (text == nullptr) return {};
   if (has_flag(handle, LX_HANDLE_16BIT_UNITS)) return byte_span(text, lxsulen(text));

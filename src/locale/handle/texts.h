@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/bytes.h"
+#include "base/terminator.h"
 #include "locale/format/unit_items.h"
 #include "locale/objects.h"
 
@@ -14,9 +15,6 @@ inline size_t unit_width(const lxhnd& handle) {
       has_flag(handle, LX_HANDLE_FIXED_WIDTH) && !has_flag(handle, LX_HANDLE_SINGLE_BYTE);
   return fixed_multibyte ? 2 : terminator_width(handle);
 }
-
-// The bytes before the first terminator of `width` zero bytes, or all of them.
-size_t terminated_length(ByteSpan text, size_t width);
 
 // A NUL-terminated text of the handle's set; empty for null.
 ByteSpan terminated_text(const void* text, const lxhnd& handle);

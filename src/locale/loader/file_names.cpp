@@ -26,11 +26,10 @@ ub4 hex_number(std::string_view digits) { return take_number(digits, 16); }
 
 size_t write_object_file_name(std::span<char> out, const ObjectFileName& name) {
   ByteWriter text(out);
-  const auto put_digit = [&](unsigned value) { text.put(ascii::kLowerHexDigits[value % 16]); };
   text.append(kPrefix);
-  put_digit(name.type);
-  for (size_t digit = kIdDigits; digit-- > 0;) put_digit(name.id >> (4 * digit));
-  if (name.variant != 0) put_digit(name.variant);
+  text.append_hex(name.type, 1, ascii::kLowerHexDigits);
+  text.append_hex(name.id, kIdDigits, ascii::kLowerHexDigits);
+  if (name.variant != 0) text.append_hex(name.variant, 1, ascii::kLowerHexDigits);
   text.terminate();
   return text.size();
 }

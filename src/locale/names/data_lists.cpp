@@ -78,7 +78,7 @@ class ListQuery {
     size_t size = 0;
     const void* element = lxtaGetElementGivenIndex(zones, kMainTable, index_, &size, &index_);
     if (element == nullptr) return 0;
-    return answer_name(as_text(byte_span(element, terminated_length(byte_span(element, size), 1))));
+    return answer_name(as_text(byte_span(element, find_terminator(byte_span(element, size), 1))));
   }
 
   sb4 email_charsets(EmailTable table, ub4 key_group) {
@@ -119,7 +119,7 @@ class ListQuery {
     const ByteSpan field = byte_span(element, value_offset + value_size).subspan(value_offset);
     const lxdcs* utf16 = lxhci2h(LX_CHARSET_AL16UTF16, &glo_);
     if (utf16 == nullptr) return kFailed;
-    const ByteSpan value = field.first(terminated_length(field, 2));
+    const ByteSpan value = field.first(find_terminator(field, 2));
     return answer(
         {converted_, convert_bytes(converted_, charset_of(handle_, glo_), value, utf16, glo_)});
   }

@@ -39,7 +39,7 @@ class Blank {
 // The length may be LX_UNBOUNDED.
 ByteSpan up_to_terminator(const void* text, size_t length, const lxhnd& handle) {
   if (length == LX_UNBOUNDED) return terminated_text(text, handle);
-  return byte_span(text, terminated_length(byte_span(text, length), terminator_width(handle)));
+  return byte_span(text, find_terminator(byte_span(text, length), terminator_width(handle)));
 }
 
 ub1* pad_bytes(MutableByteSpan out, ByteSpan text, ByteSpan pad, bool on_right) {

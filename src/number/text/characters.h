@@ -1,4 +1,4 @@
-// The characters that numeric texts are made of, in ASCII or in EBCDIC (code page 037).
+// The characters that numeric texts are made of, in ASCII or in EBCDIC .
 //
 //   const Characters code = Characters::of(handle);
 //   *out++ = code('-');
@@ -6,19 +6,17 @@
 
 #include <tesselcore/number_text.h>
 
-#include <array>
 #include <cstdint>
 #include <string_view>
 
+#include "base/ebcdic.h"
 #include "locale/objects.h"
 
 namespace tessel::number {
 
 inline constexpr std::string_view kFormatCharacters = LNX_FORMAT_CHARACTERS;
 
-inline bool is_utf16(const lxhnd* handle) {
-  return handle != nullptr && locale::has_flag(*handle, LX_HANDLE_AL16UTF16);
-}
+using locale::is_utf16;
 
 // Whether digits and signs are single ASCII bytes.
 inline bool has_ascii_bytes(const lxhnd& handle) {
@@ -42,8 +40,7 @@ class Characters {
 
   // The code of one of kFormatCharacters.
   constexpr uint8_t operator()(char ascii) const {
-    const auto byte = static_cast<uint8_t>(ascii);
-    return ebcdic_ ? kEbcdic[byte] : byte;
+    return ebcdic_ ? ebcdic::from_ascii(ascii) : static_cast<uint8_t>(ascii);
   }
 
   // The reverse; any other EBCDIC byte gives 0.
@@ -51,36 +48,11 @@ class Characters {
     return static_cast<char>(ebcdic_ ? kAscii[byte] : byte);
   }
 
-  constexpr uint8_t zero() const { return ebcdic_ ? 0xF0 : '0'; }
+  constexpr uint8_t zero() const { return ebcdic_ ? ebcdic::from_ascii('0') : '0'; }
   constexpr bool is_digit(uint8_t byte) const { return static_cast<uint8_t>(byte - zero()) < 10; }
 
  private:
-  using Table = std::array<uint8_t, 256>;
-
-  static constexpr Table kEbcdic = [] {
-    constexpr std::string_view kSigns = "+- .,$<>()#~";
-    constexpr uint8_t kSignCodes[] = {0x4E, 0x60, 0x40, 0x4B, 0x6B, 0x5B,
-                                      0x4C, 0x6E, 0x4D, 0x5D, 0x7B, 0xA1};
-    Table table{};
-    for (size_t i = 0; i < kSigns.size(); ++i) {
-      table[static_cast<uint8_t>(kSigns[i])] = kSignCodes[i];
-    }
-    for (size_t i = 0; i < 10; ++i) table['0' + i] = static_cast<uint8_t>(0xF0 + i);
-    // The letters lie in three runs, from a, j and s.
-    for (size_t i = 0; i < 26; ++i) {
-      table['a' + i] = static_cast<uint8_t>(0x81 + i + (i >= 9 ? 7 : 0) + (i >= 18 ? 8 : 0));
-      table['A' + i] = static_cast<uint8_t>(table['a' + i] + 0x40);
-    }
-    return table;
-  }();
-
-  static constexpr Table kAscii = [] {
-    Table table{};
-    for (const char ascii : kFormatCharacters) {
-      table[kEbcdic[static_cast<uint8_t>(ascii)]] = static_cast<uint8_t>(ascii);
-    }
-    return table;
-  }();
+  static constexpr ebcdic::Table kAscii = ebcdic::inverse_of(ebcdic::table_of(kFormatCharacters));
 
   bool ebcdic_;
 };

@@ -4,6 +4,7 @@
 #include <tesselcore/collation.h>
 #include <tesselcore/text_case.h>
 
+#include "locale/collation_id.h"
 #include "locale/format/sort.h"
 #include "text/reader.h"
 
@@ -13,22 +14,10 @@ namespace {
 // This sort ignores case and accents at every strength.
 constexpr uint16_t kBaseLetterSortId = 68;
 
-bool is_insensitive(lxcollid collation) {
-  const lxcollid strength = collation & LX_COLL_STRENGTH_MASK;
-  return strength == LX_COLL_CASE_INSENSITIVE || strength == LX_COLL_ACCENT_INSENSITIVE;
-}
-
 // Only a monolingual sort tells.
 bool may_have_contractions(const lxsortobj& sort) {
   return (sort.kind & (locale::kSortKindMultilingual | locale::kSortKindUca)) != 0 ||
          (sort.flags & (locale::kSortContractions | locale::kSortFunctions)) != 0;
-}
-
-lxcollid at_full_strength(lxcollid collation, const lxhnd& handle) {
-  const bool has_fourth_level = locale::has_flag(handle, LX_HANDLE_UCA_SORT) &&
-                                ((collation & LX_COLL_VARIABLE_MASK) == LX_COLL_VARIABLE_SHIFTED ||
-                                 (collation & LX_COLL_HIRAGANA_QUATERNARY) != 0);
-  return (collation & ~LX_COLL_STRENGTH_MASK) | (has_fourth_level ? LX_COLL_QUATERNARY : 0);
 }
 
 }  // namespace
@@ -42,13 +31,14 @@ Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& 
       sort_(locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo)),
       may_contract_(sort_ != nullptr && may_have_contractions(*sort_)),
       plain_{LX_TEXT_RAW, collation},
-      full_strength_{LX_TEXT_RAW, at_full_strength(collation, handle)} {
+      full_strength_{LX_TEXT_RAW, locale::at_full_strength(
+                                      collation, locale::has_flag(handle, LX_HANDLE_UCA_SORT))} {
   const bool told_to_ignore = (options & LXREG_IGNORE_CASE) != 0;
   const bool told_to_heed = !told_to_ignore && (options & LXREG_HEED_CASE) != 0;
   const bool shifts = charset_.is_shift_sensitive();
   if (told_to_ignore) plain_.flags |= LX_COMPARE_IGNORE_CASE;
-  if (told_to_heed && (!shifts || is_insensitive(collation))) plain_ = full_strength_;
-  ignores_case_ = told_to_ignore || is_insensitive(plain_.collation);
+  if (told_to_heed && (!shifts || locale::is_insensitive(collation))) plain_ = full_strength_;
+  ignores_case_ = told_to_ignore || locale::is_insensitive(plain_.collation);
   exact_ = !ignores_case_ && !is_linguistic() && !shifts;
 
   const bool sort_folds = !told_to_heed && is_linguistic() && sort_->id == kBaseLetterSortId;

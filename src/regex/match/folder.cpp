@@ -14,7 +14,7 @@ Folder::Folder(ub4 operation, const Charset& charset, const lxhnd& handle, lxcol
     : charset_(charset), handle_(handle), collation_(collation), glo_(glo) {
   const bool folds_case = operation == LX_CASE_FOLD;
   const lxsortobj* sort = locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo);
-  by_sort_ = !folds_case && sort != nullptr && sort->counts[locale::kSortBaseLetterPagesItem] != 0;
+  by_sort_ = !folds_case && locale::has_base_letters(sort);
   if (by_sort_) return;
   const ub2 id = folds_case ? locale::kCaseFoldingId : locale::kBaseLettersId;
   if (const void* object = text::folding_object(id, glo)) folding_.emplace(object);

@@ -7,6 +7,7 @@
 
 #include "base/byte_order.h"
 #include "base/owned_memory.h"
+#include "text/reader.h"
 
 namespace tessel::runtime {
 namespace {
@@ -135,11 +136,7 @@ size_t length_in_columns(const void* text, size_t columns, const lxhnd& language
 }
 
 size_t text_length(const void* text, size_t limit, bool wide) {
-  const auto* bytes = static_cast<const char*>(text);
-  if (!wide) return limit > PTRDIFF_MAX ? std::strlen(bytes) : strnlen(bytes, limit);
-  size_t length = 0;
-  while (limit - length >= 2 && load<uint16_t>(bytes + length) != 0) length += 2;
-  return length;
+  return text::before_nul(text::input_span(text, limit), wide ? 2 : 1).size();
 }
 
 }  // namespace tessel::runtime

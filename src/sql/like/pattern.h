@@ -1,6 +1,7 @@
 // The syntax of a LIKE pattern: wildcards, escapes, and the runs of ordinary characters between.
 #pragma once
 
+#include "base/ebcdic.h"
 #include "sql/units.h"
 
 namespace tessel::sql {
@@ -9,8 +10,8 @@ struct Wildcards {
   uint8_t percent;
   uint8_t underscore;
 };
-inline constexpr Wildcards kAsciiWildcards{0x25, 0x5F};
-inline constexpr Wildcards kEbcdicWildcards{0x6C, 0x6D};
+inline constexpr Wildcards kAsciiWildcards{'%', '_'};
+inline constexpr Wildcards kEbcdicWildcards{ebcdic::from_ascii('%'), ebcdic::from_ascii('_')};
 
 inline Wildcards wildcards_of(const Charset& charset) {
   return charset.id() == LX_CHARSET_UTFE ? kEbcdicWildcards : kAsciiWildcards;

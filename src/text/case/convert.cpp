@@ -148,15 +148,14 @@ class CaseConverter {
   // In a set without the Turkish dotted capital, "i" becomes a plain "I" and not a question mark.
   bool can_write(const lxspecial& row) const {
     if (!charset_.is_single_byte()) return true;
-    const size_t length = std::min<size_t>(row.result_length, std::size(row.result));
-    return std::all_of(row.result, row.result + length, [&](uint32_t value) {
+    return std::ranges::all_of(locale::result_of(row), [&](uint32_t value) {
       return charset_.to_unicode(charset_.from_unicode(value, LX_REPLACE_BY_VALUE, glo_)) == value;
     });
   }
 
   Step apply(const lxspecial& row, ByteSpan character) {
-    for (size_t i = 0; i < std::min<size_t>(row.result_length, std::size(row.result)); ++i) {
-      const Character result = charset_.from_unicode(row.result[i], LX_REPLACE_BY_VALUE, glo_);
+    for (const uint16_t unit : locale::result_of(row)) {
+      const Character result = charset_.from_unicode(unit, LX_REPLACE_BY_VALUE, glo_);
       if (!tally_.put(writer_, result)) return Step::kNoRoom;
     }
     take(character);
@@ -216,7 +215,7 @@ size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
   const ub2 sort_slot = (flags & LX_CASE_PLAIN) != 0 ? 0 : collation & LX_COLL_SORT_MASK;
   const lxsortobj* sort = locale::sort_in_slot(sort_slot, *glo);
   if ((flags & LX_CASE_BASE_LETTERS) != 0) {
-    if (sort == nullptr || sort->counts[locale::kSortBaseLetterPagesItem] == 0) {
+    if (!locale::has_base_letters(sort)) {
       const void* letters = folding_object(locale::kBaseLettersId, *glo);
       return letters == nullptr ? 0 : lxlibbletter(letters, out, room, in, length, flags, glo);
     }

@@ -61,9 +61,7 @@ class Folder {
 }  // namespace
 
 const void* folding_object(ub2 id, lxglo& glo) {
-  ub4 missing = 0;
-  const ub2 slot = lxpe2i(id, locale::object_list(glo), LX_OBJECT_NAMED, &missing, 0);
-  const void* object = missing == 0 ? lxdgetobj(slot, LX_OBJECT_NAMED, &glo) : nullptr;
+  const void* object = lxhti2h(id, &glo);
   return object != nullptr ? object : locale::fail<const void*>(glo, LX_STATUS_NOT_FOUND);
 }
 

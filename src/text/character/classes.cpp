@@ -44,8 +44,7 @@ ub2 lxcgbgmt(const lxdcs* set, const void* character, ub2 length) {
 }
 
 boolean lxmtblank(const void* character, const void* class_trie) {
-  const ub2 found = lxcsgmt(character, class_trie);
-  return (found & LX_CLASS_SPACE) != 0 && (found & LX_CLASS_PRINTABLE) != 0;
+  return is_blank_class(lxcsgmt(character, class_trie));
 }
 
 ub4 lxcsgmw(const lxdcs* set, const void* character) {

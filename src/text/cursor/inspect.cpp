@@ -53,10 +53,7 @@ ub4 lxmspax(const lxmcur* cursor, lxglo* glo) { return class_at(cursor, glo) & L
 ub4 lxmuppx(const lxmcur* cursor, lxglo* glo) { return class_at(cursor, glo) & LX_CLASS_UPPER; }
 ub4 lxmxdix(const lxmcur* cursor, lxglo* glo) { return class_at(cursor, glo) & LX_CLASS_HEX_DIGIT; }
 
-ub4 lxmblax(const lxmcur* cursor, lxglo* glo) {
-  const ub4 found = class_at(cursor, glo);
-  return (found & LX_CLASS_SPACE) != 0 && (found & LX_CLASS_PRINTABLE) != 0;
-}
+ub4 lxmblax(const lxmcur* cursor, lxglo* glo) { return is_blank_class(class_at(cursor, glo)); }
 
 ub4 lxmdspx(const lxmcur* cursor, lxglo* glo) {
   const Current current(cursor, glo);

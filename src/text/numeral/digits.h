@@ -1,23 +1,27 @@
-// The bytes of digits and signs in a character set. They go by its family, not by its tables, so
-// they serve the sets that have none.
+// The bytes of digits and signs in a character set.
 #pragma once
 
+#include <optional>
+
+#include "base/ebcdic.h"
 #include "text/charset.h"
 
 namespace tessel::text {
 
+// They go by the set's family, not by its tables, so they serve the sets that have none.
 class Digits {
  public:
   static constexpr unsigned kNone = 255;
 
   explicit Digits(const Charset& charset)
-      : ascii_(charset.in_units() || charset.object().has(locale::kCharsetAsciiBased)),
-        lower_a_(ascii_                              ? 'a'
-                 : charset.id() == kKatakanaEbcdicId ? 0x62
-                                                     : 0x81) {}
+      : Digits(charset.id(),
+               charset.in_units() || charset.object().has(locale::kCharsetAsciiBased)) {}
+  Digits(uint16_t set_id, bool in_ascii)
+      : ascii_(in_ascii),
+        lower_a_(!in_ascii && set_id == LX_CHARSET_IBM930 ? kKatakanaSetsA : native('a')) {}
 
-  uint8_t plus() const { return ascii_ ? '+' : 0x4E; }
-  uint8_t minus() const { return ascii_ ? '-' : 0x60; }
+  uint8_t plus() const { return native('+'); }
+  uint8_t minus() const { return native('-'); }
 
   uint8_t byte_of(unsigned digit, bool upper_case) const {
     if (digit < 10) return zero() + digit;
@@ -32,15 +36,28 @@ class Digits {
   }
 
  private:
-  // Here katakana stand where the other EBCDIC sets have the small letters.
-  static constexpr uint16_t kKatakanaEbcdicId = 835;
+  // In IBM930 katakana stand where the other EBCDIC sets have the small letters.
+  static constexpr uint8_t kKatakanaSetsA = 0x62;
 
-  uint8_t zero() const { return ascii_ ? '0' : 0xF0; }
-  uint8_t upper_a() const { return ascii_ ? 'A' : 0xC1; }
+  uint8_t native(char c) const { return ascii_ ? c : ebcdic::from_ascii(c); }
+  uint8_t zero() const { return native('0'); }
+  uint8_t upper_a() const { return native('A'); }
 
   bool ascii_;
   uint8_t lower_a_;
 };
+
+// The value of up to eight bytes or units, if by the set's tables all are hexadecimal digits.
+inline std::optional<uint32_t> read_hex_field(const Charset& charset, ByteSpan field) {
+  const size_t width = charset.nul_width();
+  uint32_t value = 0;
+  for (size_t at = 0; at < field.size(); at += width) {
+    const int digit = ascii::hex_value(charset.to_unicode(field.subspan(at, width)));
+    if (digit < 0) return std::nullopt;
+    value = value << 4 | static_cast<uint32_t>(digit);
+  }
+  return value;
+}
 
 // A byte; in 16-bit text, a unit. A handle that was given a built-in set still holds the numeric
 // characters of its earlier one.

@@ -34,8 +34,8 @@ class LinguisticPattern {
   }
 
   std::optional<Match> find(ByteSpan text, bool shifted) const {
-    lxmcur text_cursor = open(text, shifted);
-    lxmcur search_cursor = open(search_, search_shifted_);
+    lxmcur text_cursor = cursor_on(text, shifted, handle_, glo_);
+    lxmcur search_cursor = cursor_on(search_, search_shifted_, handle_, glo_);
     ub4 start = 0;
     ub4 length = 0;
     const bool found = lxpoLinMatch(&text_cursor, text.size(), &search_cursor, search_.size(),
@@ -51,13 +51,6 @@ class LinguisticPattern {
     const bool ignore_case =
         strength == LX_COLL_CASE_INSENSITIVE || (flags & LX_MATCH_IGNORE_CASE) != 0;
     return ignore_case ? LX_MATCH_PIECE | LX_COMPARE_IGNORE_CASE : 0;
-  }
-
-  lxmcur open(ByteSpan text, bool shifted) const {
-    lxmcur cursor;
-    lxmvopen(text.data(), text.size(), &cursor, &handle_, &glo_, /*no_skip=*/1, shifted);
-    cursor.writing = 0;
-    return cursor;
   }
 
   const lxhnd& handle_;

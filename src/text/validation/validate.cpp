@@ -190,8 +190,7 @@ size_t lxsVldStr2(const void* text, size_t length, ub4 flags, const lxhnd* handl
   const Charset charset(*handle, *glo);
   ByteSpan input = input_span(text, length);
   if (nul_if_flagged(flags) == Ending::kNul) {
-    const ByteSpan proper = before_nul(input, charset.nul_width());
-    if (input.size() - proper.size() >= charset.nul_width()) input = proper;
+    input = input.first(find_terminator(input, charset.nul_width()));
   }
   locale::clear_warning(*glo);
   results(*glo).lxloccrd = 0;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
+#include "base/ebcdic.h"
 #include "locale/format/object.h"
 #include "support/failure.h"
 
@@ -10,19 +12,9 @@ namespace {
 
 // Names keep to the characters that have the same byte in all EBCDIC code pages.
 char to_ebcdic(char c) {
-  struct Run {
-    std::string_view characters;
-    uint8_t first_byte;
-  };
-  static constexpr Run kRuns[] = {{" ", 0x40},         {".<(+", 0x4B},      {"*);", 0x5C},
-                                  {"-/", 0x60},        {",%_>?", 0x6B},     {":", 0x7A},
-                                  {"abcdefghi", 0x81}, {"jklmnopqr", 0x91}, {"stuvwxyz", 0xA2},
-                                  {"ABCDEFGHI", 0xC1}, {"JKLMNOPQR", 0xD1}, {"STUVWXYZ", 0xE2},
-                                  {"0123456789", 0xF0}};
-  if (c == '\0') return c;
-  for (const Run& run : kRuns) {
-    const size_t position = run.characters.find(c);
-    if (position != std::string_view::npos) return static_cast<char>(run.first_byte + position);
+  constexpr std::string_view kSigns = " .<(+*);-/,%_>?:";
+  if (c == '\0' || ascii::is_letter_or_digit(c) || kSigns.find(c) != std::string_view::npos) {
+    return static_cast<char>(ebcdic::from_ascii(c));
   }
   fail(std::string("a name holds '") + c + "', which EBCDIC code pages do not agree on");
 }

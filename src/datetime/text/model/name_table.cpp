@@ -10,7 +10,7 @@ const LdiName* find_in_rows(const date::TextInput& input, const LdiName* rows, c
   const std::string_view word = date::leading_capitals(input, buffer);
   if (word.empty()) return nullptr;
   if (index != nullptr) {
-    const char letter = is_ascii ? word[0] : date::kFromEbcdic[static_cast<uint8_t>(word[0])];
+    const char letter = is_ascii ? word[0] : date::from_ebcdic(word[0]);
     if (!ascii::is_upper(letter) || index[letter - 'A'] == LDI_NO_ROW) return nullptr;
     rows += index[letter - 'A'];
   }
