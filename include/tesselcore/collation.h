@@ -8,7 +8,10 @@
  *
  * The plain forms compare under the handle's collation, the ...2 forms under a stored or pseudo
  * collation id, and the lxp... forms under a collation value that is already resolved (its sort is
- * a slot). Nothing is allocated, except by the sorts in code for long texts. */
+ * a slot). Nothing is allocated, except by the sorts in code for long texts.
+ *
+ * Ignoring case or accents, and some sorts, need language data that is loaded on first use. Without
+ * it there is still an order, but the status is not LX_STATUS_OK. */
 #ifndef TESSELCORE_COLLATION_H
 #define TESSELCORE_COLLATION_H
 

@@ -26,7 +26,7 @@
 /* Options. Without either of the case options, the collation decides about case and accents. */
 #define LXREG_FROM_SQL 0x1u /* set by lxkRegexpComp; has no effect */
 #define LXREG_HEED_CASE 0x2u
-#define LXREG_IGNORE_CASE 0x4u
+#define LXREG_IGNORE_CASE 0x4u /* without the case-folding data, by the set's own tables */
 #define LXREG_PERIOD_MATCHES_LINE_FEED 0x8u
 /* ^ also matches after a line feed, if nothing precedes it in the match; $ also before one, if only
  * the ends of groups follow it in the pattern. */
@@ -46,7 +46,8 @@
 enum {
   LXREG_MATCH = 0,
   LXREG_NO_MATCH = 1,
-  LXREG_FAILED = 2, /* interrupted, out of memory, or a large object could not be read */
+  LXREG_FAILED =
+      2, /* interrupted, out of memory, or a large object or language data is unreadable */
 
   LXREG_ERROR_UNUSABLE = -1,    /* the subject, the character set or the program */
   LXREG_ERROR_TOO_COMPLEX = -2, /* beyond a limit below, or out of memory */

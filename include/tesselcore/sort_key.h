@@ -24,7 +24,7 @@ TESSEL_BEGIN_DECLS
 /* Write the key of a text and return its length: under the handle's collation, under an id (0 if it
  * is unusable), and under a resolved value. The bytes read (lxlocbrd) are those that the key
  * covers. If that is not all, the status is LX_STATUS_OUTPUT_TOO_SMALL and the key is a well-formed
- * shorter one. */
+ * shorter one. With any other status, language data was missing and the key must not be kept. */
 size_t lxsStrCol(void* out, size_t size, const void* text, size_t length, ub4 level,
                  const lxhnd* handle, lxglo* glo);
 size_t lxsStrCol2(void* out, size_t size, const void* text, size_t length, ub4 level,

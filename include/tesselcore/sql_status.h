@@ -12,6 +12,11 @@
  * LX_COLL_USING_NLS_COMP: the handle's sort if its comparison is linguistic, and otherwise binary.
  * An id that cannot be used gives the result 0 and LXK_STATUS_BAD_COLLATION.
  *
+ * Complete characters and some collations need language data that is loaded on first use. Without
+ * it the result is 0, or empty, and the area's status is LX_STATUS_LOAD_FAILED, LX_STATUS_NOT_FOUND
+ * or LX_STATUS_BAD_CHARSET. LIKE puts the same in its status word, SUBSTR LXK_STATUS_BAD_CHARSET,
+ * and TRIM and REPLACE LXK_STATUS_BAD_COLLATION.
+ *
  * The functions keep no state. Threads may share a handle, each with its own global area. */
 #ifndef TESSELCORE_SQL_STATUS_H
 #define TESSELCORE_SQL_STATUS_H
@@ -25,7 +30,7 @@ typedef ub4 lxkstatus;
 
 enum {
   LXK_STATUS_OK = 0,
-  LXK_STATUS_BAD_CHARSET = 1,    /* the character-set argument names no usable set */
+  LXK_STATUS_BAD_CHARSET = 1,    /* a character set that is named, or needed, is not usable */
   LXK_STATUS_CUT = 2,            /* the output is too small, or missing */
   LXK_STATUS_TRIM_CUT = 6,       /* the same, from TRIM */
   LXK_STATUS_BAD_UNISTR = 16,    /* an escape of UNISTR is incomplete or invalid */

@@ -49,7 +49,8 @@ sb4 lxXmlGEntEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 fla
 
 /* Replaces numeric references, and the named ones of XML and HTML 4, by their characters. Any other
  * "&" is text, as is one whose reference the piece cuts. Digits that do not convert leave the
- * status of lxsCnvNumStrToInt, but do not end the call. */
+ * status of lxsCnvNumStrToInt, but do not end the call. If the list of names cannot be loaded,
+ * named references stay as they are and the status is LX_STATUS_LOAD_FAILED. */
 sb4 lxXmlGEntUnEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
                    const lxhnd* handle, lxglo* glo);
 

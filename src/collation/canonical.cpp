@@ -3,6 +3,7 @@
 #include <tesselcore/charset.h>
 #include <tesselcore/normalization.h>
 
+#include "locale/shortfall.h"
 #include "text/normalization/normalizer.h"
 
 namespace tessel::collation {
@@ -28,6 +29,7 @@ size_t copy_units(Canonical::Units text, uint16_t* out) {
 
 const lxdcs* Canonical::database() {
   if (database_ == nullptr) database_ = lxhci2h(LX_CHARSET_AL16UTF16, glo_);
+  if (database_ == nullptr) locale::fall_short(*glo_, LX_STATUS_LOAD_FAILED);
   return database_;
 }
 

@@ -16,7 +16,8 @@ class Canonical {
 
   explicit Canonical(lxglo& glo) : glo_(&glo) {}
 
-  // A value is a unit or a packed pair. Without the database every character is a plain starter.
+  // A value is a unit or a packed pair. Without the database, which is a shortfall, every character
+  // is a plain starter.
   unsigned combining_class(uint32_t value);
   bool decomposes_to_starter(uint32_t value);
 

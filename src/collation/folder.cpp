@@ -5,6 +5,7 @@
 #include <tesselcore/text_case.h>
 #include <tesselcore/unicode_text.h>
 
+#include "locale/shortfall.h"
 #include "text/writer.h"
 #include "unicode/wide_character.h"
 
@@ -16,10 +17,11 @@ bool Folder::uses_letters_of_sort() const {
   return kind_ == Kind::kBaseLetters && locale::has_base_letters(collator_.sort);
 }
 
-bool Folder::can_fold_ascii() const {
-  if (!collator_.charset.object().has(locale::kCharsetAsciiCompatible)) return false;
+// Once: were a later try to succeed, some characters would be folded and others not.
+void Folder::find_data() {
   const ub2 object = kind_ == Kind::kCase ? LX_NAMED_CASE_FOLDING : LX_NAMED_BINARY_AI;
-  return uses_letters_of_sort() || lxhti2h(object, &collator_.glo) != nullptr;
+  lacks_data_ = !uses_letters_of_sort() && lxhti2h(object, &collator_.glo) == nullptr;
+  folds_ascii_ = !lacks_data_ && collator_.charset.object().has(locale::kCharsetAsciiCompatible);
 }
 
 // 0 if it takes the converter.
@@ -38,6 +40,7 @@ ByteSpan Folder::fold(ByteSpan character, Bytes& room) const {
     room[0] = folded;
     if (folded != 0 && folded < 0x80) return {room, 1};
   }
+  if (lacks_data_) return locale::fall_short<ByteSpan>(collator_.glo, LX_STATUS_NOT_FOUND);
   // The converter starts in single-byte mode.
   uint8_t alone[LX_MAX_CHARACTER_BYTES + 2];
   text::TextWriter writer(alone, sizeof alone, collator_.charset.shift_bytes());

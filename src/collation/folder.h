@@ -19,12 +19,12 @@ class Folder {
   }
 
   Folder(const Collator& collator, Kind kind) : collator_(collator), kind_(kind) {
-    if (kind == Kind::kCase || kind == Kind::kBaseLetters) folds_ascii_ = can_fold_ascii();
+    if (kind == Kind::kCase || kind == Kind::kBaseLetters) find_data();
   }
 
   bool folds() const { return kind_ != Kind::kNone; }
-  // After a fold that gave nothing: whether that is for want of the language data.
-  bool lacks_data() const { return locale::status(collator_.glo) == LX_STATUS_NOT_FOUND; }
+  // If so, every fold gives nothing, and LX_STATUS_NOT_FOUND.
+  bool lacks_data() const { return lacks_data_; }
 
   // The folded form of a character of the collator's set, which may be empty.
   ByteSpan fold(ByteSpan character, Bytes& room) const;
@@ -34,7 +34,7 @@ class Folder {
   size_t units_of(const Source& source, Decoded character, uint16_t* out) const;
 
  private:
-  bool can_fold_ascii() const;
+  void find_data();
   bool uses_letters_of_sort() const;
   uint16_t folded_ascii(uint8_t code) const;
   size_t fold_to_units(ByteSpan character, uint16_t* out) const;
@@ -42,6 +42,7 @@ class Folder {
 
   const Collator& collator_;
   Kind kind_;
+  bool lacks_data_ = false;
   bool folds_ascii_ = false;  // by itself, which is many times faster than the case converter
 };
 

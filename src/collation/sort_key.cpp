@@ -8,6 +8,7 @@
 #include "collation/monolingual/monolingual.h"
 #include "collation/uca/uca.h"
 #include "locale/collation_id.h"
+#include "locale/shortfall.h"
 #include "text/outcome.h"
 
 namespace tessel::collation {
@@ -76,6 +77,7 @@ size_t lxpsStrCol(void* out, size_t size, const void* text, size_t length, ub4 l
   const ub4 strength = flags_of_strength(collation);
   if (strength == LX_COMPARE_IGNORE_ACCENTS) level = LX_KEY_PRIMARY;
   if (strength == LX_COMPARE_IGNORE_CASE && level != LX_KEY_PRIMARY) level = LX_KEY_SECONDARY;
+  const locale::ShortfallWatch watch(*glo);
   const Collator collator(*handle, collation, *glo);
   if (collator.kind() == SortKind::kCoded) {
     return lxsftb[collator.sort->first_function].key_maker(out, size, text, length, handle, glo);
@@ -86,10 +88,8 @@ size_t lxpsStrCol(void* out, size_t size, const void* text, size_t length, ub4 l
   text::clear_status(*glo);
   const WrittenKey key =
       write_key(text::output_span(out, size), text::input_span(text, length), level, collator);
-  // Missing fold data is the graver news.
-  if (locale::status(*glo) != LX_STATUS_NOT_FOUND) {
-    locale::set_status(*glo, key.complete ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL);
-  }
+  locale::set_status(*glo, key.complete ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL);
+  watch.report();  // missing data is the graver news
   text::note_bytes_read(*glo, key.covered);
   return key.length;
 }

@@ -5,6 +5,7 @@
 
 #include "base/utf8.h"
 #include "diaglog/context.h"
+#include "locale/format/builtin.h"
 
 namespace tessel::diaglog {
 namespace {
@@ -59,7 +60,7 @@ class ConvertingOutput final : public Output {
 // Only the converter can read a set that is switched by escape sequences, so its texts are escaped
 // as UTF-8. Each converted piece ends in the set's initial state, as the tags around it need.
 void write_through_utf8(ldmctx& context, ByteSpan text, Place place, Output& output) {
-  const lxdcs* utf8 = lxhci2h(LX_CHARSET_AL32UTF8, context.glo);
+  const lxdcs* utf8 = locale::lxdFixedCSHandleAL32UTF8.object();
   const lxdcs* charset = locale::charset_of(*context.handle, *context.glo);
   const size_t room = 4 * text.size();
   void* pivot = context.pool->allocate(room);
@@ -180,7 +181,7 @@ bool prepare_escaper(ldmctx& context) {
   Substitutes substitutes = context.vocabulary.substitutes;
   text::Character replacement(substitutes.question_mark.bytes());
   if (context.is_escape_switched) {
-    charset = text::Charset(lxhci2h(LX_CHARSET_AL32UTF8, context.glo));
+    charset = text::Charset(locale::lxdFixedCSHandleAL32UTF8.object());
     substitutes = ascii_substitutes();
   } else if (charset.is_unicode()) {
     replacement = charset.from_unicode(kReplacementCharacter, LX_REPLACE_BY_VALUE, *context.glo);

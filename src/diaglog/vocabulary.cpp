@@ -5,6 +5,7 @@
 #include <tesselcore/unicode_text.h>
 
 #include "diaglog/context.h"
+#include "locale/objects.h"
 
 namespace tessel::diaglog {
 namespace {
@@ -70,7 +71,7 @@ Text copy(ldmctx& context, const char* ascii, ub4 length) {
 }
 
 Text convert(ldmctx& context, const char* ascii, ub4 length) {
-  const lxdcs* from = lxhci2h(LX_CHARSET_US7ASCII, context.glo);
+  const lxdcs* from = locale::ascii_charset(*context.glo);
   const lxdcs* to = locale::charset_of(*context.handle, *context.glo);
   const size_t room = length * lxgratio(to, from, context.glo);
   auto* bytes = static_cast<uint8_t*>(context.pool->allocate(room + context.nul_width));

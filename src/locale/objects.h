@@ -51,6 +51,9 @@ inline const lxsortobj* sort_in_slot(ub2 slot, lxglo& glo) {
   return static_cast<const lxsortobj*>(object_in_slot(slot, LX_OBJECT_SORT, glo));
 }
 
+// US7ASCII, in which the library's own texts are written. Never null: it is built in too.
+const lxdcs* ascii_charset(lxglo& glo);
+
 inline const lxdcs* charset_of(const lxhnd& handle, lxglo& glo) {
   return charset_in_slot(handle.charset_slot, glo);
 }

@@ -6,6 +6,7 @@
 
 #include "locale/format/charset.h"
 #include "locale/handle/texts.h"
+#include "locale/objects.h"
 
 namespace tessel::messages {
 namespace {
@@ -14,7 +15,8 @@ constexpr size_t kUnitSize = sizeof(lxuchar);
 
 // Null on a cleared handle, which has no language data: its one text is ASCII.
 const lxdcs* charset_with_id(const lmshnd& handle, uint16_t id) {
-  return handle.glo != nullptr && id != 0 ? lxhci2h(id, handle.glo) : nullptr;
+  if (handle.glo == nullptr || id == 0) return nullptr;
+  return id == LX_CHARSET_US7ASCII ? locale::ascii_charset(*handle.glo) : lxhci2h(id, handle.glo);
 }
 
 bool is_in_units(const lxdcs* charset) {

@@ -5,6 +5,7 @@
 #include <charconv>
 
 #include "base/byte_writer.h"
+#include "locale/objects.h"
 #include "messages/delivery.h"
 #include "messages/search.h"
 
@@ -83,7 +84,7 @@ std::string_view placeholder_text(lmshnd& handle, char placeholder, uint32_t num
   const void* name = placeholder == '1' ? handle.product : handle.facility;
   if (name == nullptr) return {};
   if (handle.language == nullptr) return static_cast<const char*>(name);
-  return lxumsu2t(room, lxhci2h(handle.ascii_charset, handle.glo), sizeof room,
+  return lxumsu2t(room, locale::ascii_charset(*handle.glo), sizeof room,
                   static_cast<const lxuchar*>(name), handle.glo);
 }
 

@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "locale/handle/texts.h"
+#include "locale/objects.h"
 #include "messages/cache.h"
 #include "messages/names.h"
 
@@ -110,7 +111,7 @@ lmshnd* lxumsicmt(lmshnd* handle, const lxuchar* directory, const lxuchar* produ
   lxglo* glo = language->glo;
   start(*handle, product, facility, glo);
   handle->language = language;
-  const lxdcs* ascii_set = lxhci2h(handle->ascii_charset, glo);
+  const lxdcs* ascii_set = locale::ascii_charset(*glo);
   char texts[4][SLMS_PATH_SIZE];
   const auto narrow = [&](size_t index, const lxuchar* text) {
     return lxumsu2t(texts[index], ascii_set, SLMS_PATH_SIZE, text, glo);

@@ -2,6 +2,7 @@
 
 #include <tesselcore/normalization.h>
 #include <tesselcore/sql_like.h>
+#include "locale/shortfall.h"
 
 namespace tessel::sql {
 namespace {
@@ -27,7 +28,8 @@ size_t compose_into(uint8_t* out, const Charset& charset, ByteSpan source, lxglo
 
 bool compose_alike(const Charset& charset, ByteSpan a, ByteSpan b, lxglo& glo) {
   SmallVector<uint8_t, 128> room;
-  if (!room.resize(a.size() + b.size())) return locale::fail<bool>(glo, LX_STATUS_OUT_OF_MEMORY);
+  if (!room.resize(a.size() + b.size()))
+    return locale::fall_short<bool>(glo, LX_STATUS_OUT_OF_MEMORY);
   uint8_t* second = room.data() + a.size();
   return same_bytes(byte_span(room.data(), compose_into(room.data(), charset, a, glo)),
                     byte_span(second, compose_into(second, charset, b, glo)));
@@ -42,7 +44,7 @@ bool ComposedText::compose(const Charset& charset, const Units& units, ByteSpan 
     length += compose_into(bytes_.data() + length, charset, units.take_even_if_cut(rest), glo);
     has_memory = boundaries_.push_back({source.size() - rest.size(), length});
   }
-  if (!has_memory) return locale::fail<bool>(glo, LX_STATUS_OUT_OF_MEMORY);
+  if (!has_memory) return locale::fall_short<bool>(glo, LX_STATUS_OUT_OF_MEMORY);
   bytes_.truncate(length);
   return true;
 }

@@ -7,6 +7,7 @@
 
 #include "locale/area.h"
 #include "locale/collation_id.h"
+#include "locale/shortfall.h"
 
 namespace tessel::sql {
 

@@ -2,6 +2,7 @@
 
 #include <tesselcore/sql_like.h>
 
+#include "locale/shortfall.h"
 #include "sql/element_match.h"
 #include "text/cursor.h"
 
@@ -147,6 +148,7 @@ using namespace tessel::sql;
 ub8 lxkCompMatchLin(const void* piece, ub4 piece_length, const void* text, ub4 length,
                     ub4* match_offset, ub4* match_length, const lxhnd* handle, lxcollid collation,
                     lxglo* glo) {
+  const locale::ShortfallWatch watch(*glo);
   const Charset charset(*handle, *glo);
   const Units units(charset, unit_of_flags(charset, LX_UNIT_COMPLETE), *glo);
   const Stretch whole_text = units.open(byte_span(text, length));
@@ -162,7 +164,7 @@ ub8 lxkCompMatchLin(const void* piece, ub4 piece_length, const void* text, ub4 l
   } else {
     matched = collator.match_start(whole_text, whole_piece);
   }
-  if (!matched) return 0;
+  if (watch.report() || !matched) return 0;
   if (!is_long) *match_offset = 0;
   *match_length = static_cast<ub4>(length - whole_text.size() + *matched);
   return 1;

@@ -145,9 +145,6 @@ class ComposingCollator {
   }
   bool equal(Stretch a, Stretch b) const;
 
-  // The collation functions clear the status, so a failure to compose has to be remembered.
-  bool ran_out_of_memory() const { return state_ == State::kOutOfMemory; }
-
  private:
   enum class State : uint8_t { kNotComposed, kUnchanged, kChanged, kOutOfMemory };
 

@@ -297,6 +297,8 @@ sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search
     const sb8 first = wants_first() ? position_after({row.data(), found}, *handle, *glo) : 0;
     if (first != 0) return first;
   }
-  return instr(row, {{wanted}, position < 0, distance, occurrence}, flags, *handle, *collation,
-               *glo);
+  const locale::ShortfallWatch watch(*glo);
+  const sb8 found =
+      instr(row, {{wanted}, position < 0, distance, occurrence}, flags, *handle, *collation, *glo);
+  return watch.report() ? 0 : found;
 }

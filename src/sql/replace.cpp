@@ -54,8 +54,13 @@ size_t lxkReplace2(void* out, size_t capacity, const void* text, size_t length, 
                       replacement_length, &left);
   } else {
     const ub4 mode = *collation == 0 ? 0 : LX_MATCH_LINGUISTIC | LX_MATCH_PIECE;
+    const locale::ShortfallWatch watch(*glo);
     written = lxpsRepStr(out, capacity, text, length, search, search_length, replacement,
                          replacement_length, mode | LX_TEXT_RAW, handle, *collation, glo);
+    if (*collation != 0 && watch.report()) {
+      report(status, LXK_STATUS_BAD_COLLATION);
+      return 0;
+    }
     left = length - locale::results(*glo).lxlocbrd;
   }
   if (left != 0) report_cut(*glo);

@@ -89,7 +89,12 @@ ub1* lxkSubstr(size_t* result_length, void* out, size_t capacity, const void* te
 
   const Charset charset(*handle, *glo);
   const bool in_bytes = (flags & LXK_BYTES) != 0;
+  const locale::ShortfallWatch watch(*glo);
   const Units units(charset, in_bytes ? Unit::kByte : unit_of_flags(charset, flags), *glo);
+  if (watch.report()) {
+    report(status, LXK_STATUS_BAD_CHARSET);
+    return nothing;
+  }
   const ByteSpan whole = byte_span(text, length);
   const std::optional<Stretch> part = select(units, units.open(whole), position, count);
   if (!part) return nothing;

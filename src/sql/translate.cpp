@@ -133,7 +133,9 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
   writer.keep_room_to_close();
   bool complete = false;
   if (*collation != 0) {
+    const locale::ShortfallWatch watch(*glo);
     complete = translate_linguistic(writer, units, {units, *handle, *collation, *glo}, input, sets);
+    if (watch.report()) return 0;
   } else if (charset.is_single_byte()) {
     complete = translate_bytes(writer, input.bytes, sets);
   } else {

@@ -164,8 +164,13 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
   if (*collation == 0) {
     kept = trimmed(BinaryTrimmer(units, members, wide_blank(charset, given, flags)), kept, flags);
   } else {
+    const locale::ShortfallWatch watch(*glo);
     kept =
         trimmed(LinguisticTrimmer(units, members, {units, *handle, *collation, *glo}), kept, flags);
+    if (watch.report()) {
+      report(status, LXK_STATUS_BAD_COLLATION);
+      return nullptr;
+    }
   }
   const Units cut_between = *collation == 0 ? units : Units(charset, unsplit_unit(charset), *glo);
   const Excerpt result = excerpt_of(whole, kept, cut_between, text::output_span(out, capacity));

@@ -1,5 +1,6 @@
 #include "sql/units.h"
 
+#include "locale/shortfall.h"
 #include "text/string/boundary.h"
 #include "text/string/units.h"
 #include "text/unicode_codecs.h"
@@ -39,7 +40,7 @@ Unit unit_of_flags(const Charset& charset, ub4 flags) {
 void Units::load_unicode_data(lxglo& glo) {
   unicode_data_ = lxhci2h(LX_CHARSET_AL16UTF16, &glo);
   if (unicode_data_ != nullptr) return;
-  locale::set_status(glo, LX_STATUS_BAD_CHARSET);
+  locale::fall_short(glo, LX_STATUS_BAD_CHARSET);
   unit_ = Unit::kCodePoint;
 }
 

@@ -49,7 +49,8 @@ struct Stretch {
 
 class Units {
  public:
-  // The charset must outlive this. Without the Unicode data, complete characters are code points.
+  // The charset must outlive this. Without the Unicode data, which is a shortfall, complete
+  // characters are code points.
   Units(const Charset& charset, Unit unit, lxglo& glo)
       : encoding_(charset.encoding()), charset_(&charset), unit_(unit) {
     if (unit == Unit::kByte || charset.is_single_byte()) *this = bytes();

@@ -26,7 +26,7 @@ std::optional<ByteSpan> item_in_set(const lxhnd& handle, ub4 item, const lxdcs* 
 
 bool append_name(ByteWriter& locale_text, const lxhnd& handle, ub4 item, lxglo& glo) {
   ItemText buffer;
-  const auto name = item_in_set(handle, item, lxhci2h(LX_CHARSET_US7ASCII, &glo), buffer, glo);
+  const auto name = item_in_set(handle, item, locale::ascii_charset(glo), buffer, glo);
   return name && locale_text.append(*name);
 }
 

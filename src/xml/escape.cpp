@@ -1,6 +1,7 @@
 // The escapers that stay within one character set, and the unescaper.
 #include <algorithm>
 
+#include "locale/shortfall.h"
 #include "text/outcome.h"
 #include "xml/rewriter.h"
 
@@ -200,8 +201,11 @@ sb4 lxXmlGEntEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 fla
 
 sb4 lxXmlGEntUnEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
                    const lxhnd* handle, lxglo* glo) {
-  return rewrite_piece(lxhdtchid(handle, glo), out, size, in, length, flags, *glo,
-                       [&](Piece& piece) { piece.unescape(*handle); });
+  const locale::ShortfallWatch watch(*glo);
+  const sb4 written = rewrite_piece(lxhdtchid(handle, glo), out, size, in, length, flags, *glo,
+                                    [&](Piece& piece) { piece.unescape(*handle); });
+  watch.report();
+  return written;
 }
 
 sb4 lxXmlCDataEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,

@@ -3,6 +3,7 @@
 #include <tesselcore/text_numeral.h>
 
 #include "base/ebcdic.h"
+#include "locale/shortfall.h"
 #include "text/outcome.h"
 #include "text/reader.h"
 #include "xml/markup.h"
@@ -70,10 +71,11 @@ class ReferenceMatcher {
 
   ub4 entity(ByteSpan name) {
     const ub4 status = locale::status(glo_);
+    const locale::ShortfallWatch watch(glo_);
     alignas(lxuchar) uint8_t bytes[32];
     const sb4 size = lxhnlsdata(bytes, sizeof bytes, LX_ITEM_CHARACTER_ENTITY, name.data(),
                                 name.size(), nullptr, &handle_, &glo_);
-    text::set_status(glo_, status);  // an unknown name is only text
+    if (!watch.report()) text::set_status(glo_, status);  // an unknown name is only text
     if (size <= 0) return LX_XML_NO_REFERENCE;
     const ByteSpan character = text::AnyReader(charset_.encoding(), byte_span(bytes, size)).peek();
     if (character.empty()) return LX_XML_NO_REFERENCE;

@@ -153,11 +153,10 @@ bool match_like(Client& client) {
   if (!with_sort(client, handle, "BINARY_CI")) return false;
   lxhlmod(&handle, "LINGUISTIC", 10, LX_ITEM_COMPARISON, 0, 0, &client.glo);
   const std::string text = std::string(2000, 'x') + "O\u0308";
-  if (lxhci2h(LX_CHARSET_AL16UTF16, &client.glo) == nullptr) return false;
   lxkstatus status = 0;
   const auto matched = lxkLike(text.data(), text.size(), "%ö", 3, nullptr, 0, 0, 0, 0, 0, nullptr,
                                LX_UNIT_COMPLETE, &status, &handle, &client.glo);
-  if (!succeeded(status, {LX_STATUS_OUT_OF_MEMORY})) return false;
+  if (!succeeded(status, {LX_STATUS_OUT_OF_MEMORY, LX_STATUS_BAD_CHARSET})) return false;
   EXPECT_EQ(matched, 1);
   return true;
 }

@@ -8,6 +8,7 @@
 #include "base/integers.h"
 #include "collation/binary.h"
 #include "locale/format/sort.h"
+#include "locale/shortfall.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 
@@ -91,7 +92,7 @@ std::optional<sb4> order_of_copies(const KeyedSort& sort, const Operand& first,
 bool convert(ByteSpan& text, ub2 id, size_t growth, Scratch& room, const lxhnd& handle,
              lxglo& glo) {
   const lxdcs* own = locale::charset_of(handle, glo);
-  ub4 status = LX_STATUS_OK;
+  ub1 status = LX_STATUS_OK;
   if (!text.empty() && (own == nullptr || own->lxdcsid != id)) {
     const lxdcs* wanted = lxhci2h(id, &glo);
     if (own == nullptr || wanted == nullptr) {
@@ -104,6 +105,7 @@ bool convert(ByteSpan& text, ub2 id, size_t growth, Scratch& room, const lxhnd& 
     }
   }
   text::give_up(glo, status);
+  if (status != LX_STATUS_OK) locale::fall_short(glo, status);
   return status == LX_STATUS_OK;
 }
 

@@ -3,6 +3,7 @@
 #include "collation/monolingual/monolingual.h"
 #include "collation/multilingual/multilingual.h"
 #include "collation/uca/uca.h"
+#include "locale/shortfall.h"
 
 namespace tessel::collation {
 namespace {
@@ -119,13 +120,15 @@ boolean lxpoLinDirMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pat
                         lxcollid collation, lxglo* glo) {
   if (pattern_length == 0) report(Match{0, length}, match_offset, match_length);
   if (pattern_length == 0 || length == 0) return false;
+  const locale::ShortfallWatch watch(*glo);
   const Collator collator(*handle, collation, *glo);
   const Source wanted = collator.source(*pattern, pattern_length, 0);
   const Source source = collator.source(*text, length, 0);
   const EndMatcher matcher(collator, wanted, flags);
   const bool at_end = (flags & LX_MATCH_SUFFIX) != 0;
-  return report(at_end ? matcher.suffix(source) : matcher.prefix(source), match_offset,
-                match_length);
+  const std::optional<Match> match = at_end ? matcher.suffix(source) : matcher.prefix(source);
+  watch.report();
+  return report(match, match_offset, match_length);
 }
 
 boolean lxpLinDirMatch(const void* text, size_t length, const void* pattern, size_t pattern_length,

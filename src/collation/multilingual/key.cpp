@@ -3,6 +3,7 @@
 #include <tesselcore/sort_key.h>
 
 #include "collation/multilingual/multilingual.h"
+#include "locale/shortfall.h"
 #include "text/outcome.h"
 
 namespace tessel::collation::multilingual {
@@ -156,6 +157,7 @@ using namespace tessel::collation::multilingual;
 
 size_t lxucStCol(void* out, size_t size, const void* text, size_t length, ub4 level,
                  const lxhnd* handle, lxcollid collation, lxglo* glo) {
+  const locale::ShortfallWatch watch(*glo);
   const Collator collator(*handle, collation, *glo);
   const Source source = collator.source(text, length);
   if (text::is_unbounded(size)) size = ample_key_size(collator, source);
@@ -166,6 +168,7 @@ size_t lxucStCol(void* out, size_t size, const void* text, size_t length, ub4 le
   const WrittenKey key =
       write_key(mutable_byte_span(out, size), sections, levels, collator, source);
   locale::set_status(*glo, key.complete ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL);
+  watch.report();
   text::note_bytes_read(*glo, key.covered);
   return key.length;
 }

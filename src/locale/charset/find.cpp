@@ -7,6 +7,7 @@
 #include "locale/format/builtin.h"
 #include "locale/format/named_object.h"
 #include "locale/names/boot_lookup.h"
+#include "locale/shortfall.h"
 
 namespace tessel::locale {
 namespace {
@@ -33,6 +34,13 @@ bool check_names(const char* a, const char* b, lxglo& glo) {
 }
 
 }  // namespace
+
+const lxdcs* ascii_charset(lxglo& glo) {
+  const ub2 slot = boot_of(glo).first_slot(LX_OBJECT_CHARSET);
+  const lxdcs* loaded = load_if_possible(glo, [&] { return charset_in_slot(slot, glo); });
+  return loaded != nullptr ? loaded : lxdlchr.object();
+}
+
 }  // namespace tessel::locale
 
 using namespace tessel;

@@ -8,13 +8,6 @@
 #include "locale/format/charset.h"
 
 namespace tessel::locale {
-namespace {
-
-const lxdcs* ascii_charset(lxglo& glo) {
-  return charset_in_slot(boot_of(glo).first_slot(LX_OBJECT_CHARSET), glo);
-}
-
-}  // namespace
 
 ByteSpan terminated_text(const void* text, const lxhnd& handle) {
   if (text == nullptr) return {};

@@ -14,6 +14,7 @@
 #include "locale/list/lock.h"
 #include "locale/loader/file_names.h"
 #include "locale/names/boot_lookup.h"
+#include "locale/shortfall.h"
 
 namespace tessel::locale {
 namespace {
@@ -155,7 +156,7 @@ const void* load_object_in_slot(ub2 slot, ub4 type, lxglo& glo) {
   if (is_slot_of_type(boot, slot, type) || (beyond_entries && may_lie_beyond)) {
     return lxdgetobj(slot, type, &glo);
   }
-  return fail<const void*>(glo, LX_STATUS_LOAD_FAILED);
+  return fall_short<const void*>(glo, LX_STATUS_LOAD_FAILED);
 }
 
 }  // namespace tessel::locale
@@ -168,7 +169,7 @@ void* lxdgetobj(ub2 slot, ub4 type, lxglo* glo) {
   if (slot >= slot_count(boot_of(list))) {
     if (slot == LX_CHARSET_UTF16) return const_cast<lxdcs*>(lxdlucs.object());
     if (slot == LX_CHARSET_AL16UTF16LE) return const_cast<lxdcs*>(lxdlutf16le.object());
-    return fail<void*>(*glo, LX_STATUS_LOAD_FAILED);
+    return fall_short<void*>(*glo, LX_STATUS_LOAD_FAILED);
   }
   if (void* object = peek_slot(list, slot)) return object;
 
@@ -182,12 +183,12 @@ boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo) {
   lxlfn& table = *glo->lxgloshr.lxshrcbk;
   char name[LX_FILE_NAME_SIZE];
   if (table.lxlfnlod == nullptr || !name_object(name, boot_of(list), slot, type)) {
-    return fail(*glo, LX_STATUS_LOAD_FAILED);
+    return fall_short(*glo, LX_STATUS_LOAD_FAILED);
   }
   point_at_table(table.lxlfnlcx, table);
   point_at_table(table.lxlfnucx, table);
   const void* object = table.lxlfnlod(table.lxlfnlcx, name, list, slot);
-  if (object == nullptr) return fail(*glo, LX_STATUS_LOAD_FAILED);
+  if (object == nullptr) return fall_short(*glo, LX_STATUS_LOAD_FAILED);
   if (peek_slot(list, slot) == nullptr) fill_slot(list, slot, object);
   return true;
 }

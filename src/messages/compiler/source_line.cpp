@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "base/decimal.h"
+#include "locale/objects.h"
 #include "text/writer.h"
 
 namespace tessel::messages {
@@ -141,7 +142,7 @@ int lmsgbsl(const lxhnd* language, lxglo* glo) {
   constexpr uint8_t kBackslash = '\\';
   alignas(lxuchar) uint8_t converted = 0;
   const size_t size = lxgcnv(&converted, lxhdtchid(language, glo), 1, &kBackslash,
-                             lxhci2h(LX_CHARSET_US7ASCII, glo), 1, glo);
+                             locale::ascii_charset(*glo), 1, glo);
   return size == 1 && !locale::replaced(*glo) ? converted : kBackslash;
 }
 

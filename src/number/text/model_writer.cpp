@@ -13,6 +13,7 @@
 #include "base/ascii.h"
 #include "base/byte_writer.h"
 #include "base/integers.h"
+#include "locale/objects.h"
 #include "number/text/hex.h"
 #include "text/utf16_adapter.h"
 
@@ -260,9 +261,8 @@ int ModelWriter::date(View day_number) const {
   ByteSpan model = byte_span(has(format_, LNX_FORMAT_DAY_FIRST) ? "DD/MM/YY" : "MM/DD/YY");
   uint8_t local_model[kLongestField];
   if (Characters::of(work_).ebcdic()) {
-    const auto converted =
-        text::convert_text(lxhci2h(LX_CHARSET_US7ASCII, glo_), model,
-                           locale::charset_of(*work_, *glo_), local_model, *glo_);
+    const auto converted = text::convert_text(
+        locale::ascii_charset(*glo_), model, locale::charset_of(*work_, *glo_), local_model, *glo_);
     if (!converted || !converted->complete) return fail();
     model = {local_model, converted->length};
   }

@@ -1,10 +1,11 @@
 #include "regex/match/folder.h"
 
+#include <tesselcore/locale_names.h>
 #include <tesselcore/text_case.h>
 
 #include "base/byte_writer.h"
 #include "locale/format/sort.h"
-#include "text/case/fold.h"
+#include "locale/shortfall.h"
 #include "text/reader.h"
 
 namespace tessel::regex {
@@ -16,8 +17,10 @@ Folder::Folder(ub4 operation, const Charset& charset, const lxhnd& handle, lxcol
   const lxsortobj* sort = locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo);
   by_sort_ = !folds_case && locale::has_base_letters(sort);
   if (by_sort_) return;
-  const ub2 id = folds_case ? locale::kCaseFoldingId : locale::kBaseLettersId;
-  if (const void* object = text::folding_object(id, glo)) folding_.emplace(object);
+  const auto case_folding = [&] { return lxhti2h(LX_NAMED_CASE_FOLDING, &glo); };
+  const void* object =
+      folds_case ? locale::load_if_possible(glo, case_folding) : lxhti2h(LX_NAMED_BINARY_AI, &glo);
+  if (object != nullptr) folding_.emplace(object);
   lowers_ascii_ = folds_case && folding_ && !charset.in_units() &&
                   charset.object().has(locale::kCharsetAsciiBased);
 }

@@ -15,7 +15,8 @@ using FoldedText = SmallVector<uint8_t, 128>;
 class Folder {
  public:
   // `operation` is LX_CASE_FOLD or LX_CASE_BASE_LETTERS. Without the data for it, characters are
-  // put in lower case by the set's own tables.
+  // put in lower case by the set's own tables. That removes no accent, so base letters that fail to
+  // load are a shortfall.
   Folder(ub4 operation, const Charset& charset, const lxhnd& handle, lxcollid collation,
          lxglo& glo);
 

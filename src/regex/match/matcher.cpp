@@ -30,6 +30,7 @@ Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lx
       subject_(subject),
       handle_(handle),
       glo_(glo),
+      shortfalls_(glo),
       comparer_(regex.flags, handle, collation, glo),
       plan_(regex, comparer_),
       path_(regex) {}
@@ -46,7 +47,7 @@ sb4 Matcher::find(size_t start, bool line_start) {
   const sb4 result = scan(place_at(start));
   if (result == LXREG_MATCH) known_place_ = match_end();
   const bool failed = subject_.failed() || path_.failed() || (captured_ && captured_->failed());
-  return failed ? LXREG_FAILED : result;
+  return failed || shortfalls_.report() ? LXREG_FAILED : result;
 }
 
 sb4 Matcher::find_next() {

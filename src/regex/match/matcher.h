@@ -10,6 +10,7 @@
 
 #include <optional>
 
+#include "locale/shortfall.h"
 #include "regex/match/path.h"
 #include "regex/match/plan.h"
 #include "regex/match/subject.h"
@@ -102,6 +103,7 @@ class Matcher {
   Subject& subject_;
   const lxhnd& handle_;
   lxglo& glo_;
+  locale::ShortfallWatch shortfalls_;  // before the comparer loads anything
   Comparer comparer_;
   Plan plan_;
   Path path_;

@@ -14,9 +14,9 @@ Alphabet::Alphabet(const lxhnd& language, lxglo* area)
   usable_ = is_ascii_;
   if (is_ascii_) return;
   std::memset(units_, 0, sizeof units_);
-  const lxcsobj* ascii = lxhci2h(LX_CHARSET_US7ASCII, area);
+  const lxcsobj* ascii = locale::ascii_charset(*area);
   const lxcsobj* own = locale::charset_of(language, *area);
-  if (ascii == nullptr || own == nullptr) return;
+  if (own == nullptr) return;
   const auto convert = [&](uint8_t character) {
     return lxgcnv(units_[character], own, unit_size_, &character, ascii, 1, area) == unit_size_;
   };

@@ -40,10 +40,15 @@ struct Request {
 
 struct Language {
   Language(const lxhnd* language_handle, lxcollid resolved, lxglo* area)
-      : handle(*language_handle), glo(*area), charset(handle, glo), collation(resolved) {}
+      : handle(*language_handle),
+        glo(*area),
+        shortfalls(glo),
+        charset(handle, glo),
+        collation(resolved) {}
 
   const lxhnd& handle;
   lxglo& glo;
+  locale::ShortfallWatch shortfalls;
   Charset charset;
   lxcollid collation;  // 0: binary
 };
@@ -73,17 +78,12 @@ bool match_bytes(const Request& request, const PatternSyntax& syntax, MatcherOpt
   const Collator collator(syntax.units(), language.handle, language.collation, language.glo);
   const ComposingCollator equality(language.charset, syntax.units(), collator, request.text,
                                    request.pattern, language.glo);
-  const bool matched = match_by(equality, request, syntax, options);
-  if (!equality.ran_out_of_memory()) return matched;
-  return locale::fail<bool>(language.glo, LX_STATUS_OUT_OF_MEMORY);
+  return match_by(equality, request, syntax, options);
 }
 
-bool match(const Request& request, const PatternSyntax& syntax, const Language& language,
-           MatcherOptions options = {}) {
+bool match_units(const Request& request, const PatternSyntax& syntax, const Language& language,
+                 MatcherOptions options) {
   const Units& units = syntax.units();
-  if (language.collation == 0 && !SameUnits::is_needed_for(units)) {
-    return match_bytes(request, syntax);
-  }
   if (!passes_escape_check(request, syntax)) return false;
   if (language.collation == 0) {
     return match_by(SameUnits(language.charset, units, language.glo), request, syntax, {});
@@ -91,6 +91,14 @@ bool match(const Request& request, const PatternSyntax& syntax, const Language& 
   if (units.unit() == Unit::kComplete) return match_composing(request, syntax, language, options);
   const Collator collator(units, language.handle, language.collation, language.glo);
   return match_by(collator, request, syntax, options);
+}
+
+bool match(const Request& request, const PatternSyntax& syntax, const Language& language,
+           MatcherOptions options = {}) {
+  const bool by_bytes = language.collation == 0 && !SameUnits::is_needed_for(syntax.units());
+  const bool matched =
+      by_bytes ? match_bytes(request, syntax) : match_units(request, syntax, language, options);
+  return language.shortfalls.report() ? request.refuse(locale::status(language.glo)) : matched;
 }
 
 // The escape of the matchers that know only one byte as such.

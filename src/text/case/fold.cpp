@@ -3,6 +3,7 @@
 #include <tesselcore/locale.h>
 #include <tesselcore/text_case.h>
 
+#include "locale/shortfall.h"
 #include "text/case/tally.h"
 #include "text/string/copy.h"
 
@@ -62,7 +63,7 @@ class Folder {
 
 const void* folding_object(ub2 id, lxglo& glo) {
   const void* object = lxhti2h(id, &glo);
-  return object != nullptr ? object : locale::fail<const void*>(glo, LX_STATUS_NOT_FOUND);
+  return object != nullptr ? object : locale::fall_short<const void*>(glo, LX_STATUS_NOT_FOUND);
 }
 
 size_t fold_text(locale::FoldingView folding, lxmcur& out, size_t room, lxmcur& in, size_t length,

@@ -89,7 +89,7 @@ ub1* deliver(std::string_view words, bool convert, void* out, int64_t size, cons
     copy_bytes(out, byte_span(words));
     return static_cast<ub1*>(out) + words.size();
   }
-  const lxdcs* ascii = lxhci2h(LX_CHARSET_US7ASCII, &glo);
+  const lxdcs* ascii = locale::ascii_charset(glo);
   const size_t written = lxgcnv(out, set, size, words.data(), ascii, words.size(), &glo);
   return locale::status(glo) == LX_STATUS_OUTPUT_TOO_SMALL ? nullptr
                                                            : static_cast<ub1*>(out) + written;

@@ -3,6 +3,7 @@
 #include <tesselcore/text_string.h>
 
 #include "locale/collation_id.h"
+#include "locale/shortfall.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 #include "text/string/boundary.h"
@@ -183,7 +184,9 @@ size_t lxpsRepStr(void* out, size_t size, const void* text, size_t length, const
   if (whole.characters == 0 || whole.bytes != wanted.size()) {
     replacer.copy_rest();  // a cut character occurs nowhere
   } else if (linguistic) {
+    const locale::ShortfallWatch watch(*glo);
     replacer.replace_all(LinguisticPattern(charset, wanted, flags, *handle, collation, *glo));
+    watch.report();
   } else {
     replacer.replace_all(Pattern(charset, wanted, false, (flags & LX_MATCH_IGNORE_CASE) != 0));
   }

@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "base/byte_order.h"
+#include "locale/objects.h"
 
 namespace tessel::util {
 namespace {
@@ -30,7 +31,7 @@ CharacterSet::CharacterSet(const lxhnd& handle, lxglo& glo)
   // Each of these is one byte, or one unit.
   ub1 encoded[2 * kAlphabet.size()] = {};
   lxgcnv(encoded, lxhdtchid(&handle, &glo), nul_width_ * kAlphabet.size(), kAlphabet.data(),
-         lxhci2h(LX_CHARSET_US7ASCII, &glo), kAlphabet.size(), &glo);
+         locale::ascii_charset(glo), kAlphabet.size(), &glo);
   for (size_t index = 0; index < kAlphabet.size(); ++index) {
     codes_[index] = nul_width_ == 2 ? load_big<ub2>(encoded + 2 * index) : encoded[index];
   }
