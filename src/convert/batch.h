@@ -3,8 +3,6 @@
 
 #include <emmintrin.h>
 
-#include <optional>
-
 #include "base/bytes.h"
 #include "convert/form.h"
 #include "text/codec.h"
@@ -60,8 +58,7 @@ class TableLane;
 
 // `units` come from decode_batch(). `table_lane` starts empty, and keeps for the next batch of a
 // run what this one has learnt about the set.
-Progress encode_batch(Side to, Units units, MutableByteSpan out,
-                      std::optional<TableLane>& table_lane);
+Progress encode_batch(Side to, Units units, MutableByteSpan out, TableLane& table_lane);
 
 // Sixteen bytes as units, and back.
 inline void store_widened(uint8_t* units, __m128i bytes) {

@@ -84,18 +84,17 @@ Progress utf8_lane(Units units, MutableByteSpan out, Progress done) {
 }
 
 template <typename Codec>
-Progress encode_by_table(CharsetView set, Units units, MutableByteSpan out,
-                         std::optional<TableLane>& table_lane) {
+Progress encode_by_table(CharsetView set, Units units, MutableByteSpan out, TableLane& table_lane) {
   const bool ascii = set.has(locale::kCharsetAsciiCompatible);
   if (units.size() < kBlock || !has_shuffle_and_popcount() ||
       set.has(locale::kCharsetWideTables | locale::kCharsetTabledUtf8)) {
     return encode_characters(Codec(set), units, out, kNoLane);
   }
-  if (!table_lane) table_lane.emplace(set.encode_table());
+  table_lane.prepare(set.encode_table());
   return encode_characters(Codec(set), units, out, [&](Progress done) {
     if (ascii) done = ascii_blocks(units, out, done);
     const Units next(units.at(done.units), sure_count(units, out, done, TableLane::kStretch));
-    const Progress encoded = table_lane->encode(next, out.data() + done.bytes);
+    const Progress encoded = table_lane.encode(next, out.data() + done.bytes);
     return Progress{done.bytes + encoded.bytes, done.units + encoded.units};
   });
 }
@@ -107,8 +106,7 @@ Progress encode_utf8(Units units, MutableByteSpan out) {
 
 }  // namespace
 
-Progress encode_batch(Side to, Units units, MutableByteSpan out,
-                      std::optional<TableLane>& table_lane) {
+Progress encode_batch(Side to, Units units, MutableByteSpan out, TableLane& table_lane) {
   const CharsetView set = to.set();
   switch (to.form()) {
     case Form::kSingleByte: return encode_bytes(set, units, out);

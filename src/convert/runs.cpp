@@ -28,7 +28,7 @@ Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds) {
   if (to.is(Form::kCommonCode)) return run;
   alignas(16) BatchBuffer buffer;
   uint8_t discarded[kLargestBatch * kWidestOrdinaryCharacter];
-  std::optional<TableLane> table_lane;
+  TableLane table_lane;
   for (size_t size = first_size(after_exception);; size = next_size(size)) {
     const ByteSpan rest = in.subspan(run.read);
     const size_t wanted = std::min({size, limit - run.characters, room - run.written});

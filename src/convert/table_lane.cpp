@@ -1,5 +1,7 @@
 #include "convert/table_lane.h"
 
+#include <algorithm>
+
 #include "convert/squeeze.h"
 
 namespace tessel::convert {
@@ -20,15 +22,20 @@ constexpr uint32_t kEntryBytes[] = {0, 0, 0xFFFF0000, 0xFFFFFF00};
 
 }  // namespace
 
+void TableLane::prepare(locale::EncodeTable table) {
+  if (blocks_ == nullptr) std::fill_n(present_, kGroups, 0);
+  blocks_ = table.blocks();
+}
+
 // Returns whether that has made any units known.
 bool TableLane::learn_block(size_t high_byte) {
-  const lxdum& block = table_.blocks()[high_byte];
+  const lxdum& block = blocks_[high_byte];
   const size_t size = block.flags & (locale::kBlockEntrySizeMask | locale::kBlockSharedLead);
   if (learnt_[high_byte] || (size != 2 && size != 3)) return false;
   learnt_[high_byte] = true;
 
   const bool compressed = (block.flags & locale::kBlockCompressed) != 0;
-  const auto* bitmap = locale::record_at<uint8_t>(table_.blocks(), block.offset);
+  const auto* bitmap = locale::record_at<uint8_t>(blocks_, block.offset);
   uint32_t end = block.offset + (compressed ? locale::kBlockBitmapSize : 0);
 #pragma GCC unroll 4
   for (size_t word = 0; word < kGroupsInBlock; ++word) {
@@ -44,7 +51,7 @@ bool TableLane::learn_block(size_t high_byte) {
 
 // Goes on from `at`, up to a unit that is not known to have an entry.
 size_t TableLane::find_entries(Units units, size_t at, uint32_t* entries) const {
-  const auto* table = locale::record_at<uint8_t>(table_.blocks(), 0);
+  const auto* table = locale::record_at<uint8_t>(blocks_, 0);
 #pragma GCC unroll 4
   for (; at < units.size(); ++at) {
     const size_t unit = units[at];

@@ -15,7 +15,9 @@ class TableLane {
  public:
   static constexpr size_t kStretch = 256;
 
-  explicit TableLane(locale::EncodeTable table) : table_(table) {}
+  // Names the table, which is the same each time. The first call clears 8 KB, which a run that has
+  // no use for the lane must not pay for.
+  void prepare(locale::EncodeTable table);
 
   // Takes at most kStretch units, for which `out` has room. It stops before the first that has no
   // entry of two or three bytes, or whose block has a shared lead.
@@ -29,11 +31,11 @@ class TableLane {
   [[gnu::target("popcnt")]] size_t find_entries(Units units, size_t at, uint32_t* entries) const;
   [[gnu::target("popcnt")]] bool learn_block(size_t high_byte);
 
-  locale::EncodeTable table_;
+  const lxdum* blocks_ = nullptr;
   std::bitset<locale::kByteValues> learnt_;
 
   // By group. The last two mean something only where the first is not 0.
-  uint64_t present_[kGroups] = {};
+  uint64_t present_[kGroups];
   uint32_t ends_[kGroups];  // of an entry after the group's last, from the start of the table
   uint8_t entry_sizes_[kGroups];
 };
