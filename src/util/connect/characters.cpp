@@ -2,12 +2,12 @@
 
 #include <tesselcore/convert.h>
 #include <tesselcore/locale.h>
+#include <tesselcore/locale_loader.h>
 #include <tesselcore/text.h>
 
 #include <algorithm>
 
 #include "base/byte_order.h"
-#include "locale/objects.h"
 
 namespace tessel::util {
 namespace {
@@ -17,6 +17,13 @@ bool has_16bit_units(const lxhnd& handle, lxglo& glo) {
   const ub2 id = lxhcsn(&handle, &glo);
   return (handle.flags & LX_HANDLE_16BIT_UNITS) != 0 || id == LX_CHARSET_UTF16 ||
          id == LX_CHARSET_AL16UTF16LE;
+}
+
+// It needs no file, and so cannot fail to load.
+const lxcsobj* built_in_ascii() {
+  lxglo area;
+  lxinitc(&area, lxdoblx(), nullptr, 0);
+  return lxhci2h(LX_CHARSET_US7ASCII, &area);
 }
 
 }  // namespace
@@ -31,7 +38,7 @@ CharacterSet::CharacterSet(const lxhnd& handle, lxglo& glo)
   // Each of these is one byte, or one unit.
   ub1 encoded[2 * kAlphabet.size()] = {};
   lxgcnv(encoded, lxhdtchid(&handle, &glo), nul_width_ * kAlphabet.size(), kAlphabet.data(),
-         locale::ascii_charset(glo), kAlphabet.size(), &glo);
+         built_in_ascii(), kAlphabet.size(), &glo);
   for (size_t index = 0; index < kAlphabet.size(); ++index) {
     codes_[index] = nul_width_ == 2 ? load_big<ub2>(encoded + 2 * index) : encoded[index];
   }
