@@ -126,11 +126,13 @@ class CaseConversion {
            ((flags & LXU_CASE_LINGUISTIC) != 0 && locale::has_base_letters(&sort));
   }
 
-  static bool goes_on(Units text) { return !text.empty() && text[0] != 0; }
-
+  // The end is found first: in place, a result that grows could overwrite the terminator.
   template <typename Convert>
   ub4 each(Convert convert) {
-    while (goes_on(rest_)) convert(take_first(rest_));
+    const Units beyond = rest_.subspan(text_of(rest_.data(), rest_.size()).size());
+    rest_ = Units(rest_.data(), beyond.data());
+    while (!rest_.empty()) convert(take_first(rest_));
+    rest_ = beyond;
     return finish();
   }
 
@@ -139,7 +141,7 @@ class CaseConversion {
   ub4 map(Change change) {
     lxuchar* out = out_;
     Units rest = rest_;
-    while (goes_on(rest)) out = put_code_point(out, change(take_first(rest)));
+    while (!rest.empty() && rest[0] != 0) out = put_code_point(out, change(take_first(rest)));
     rest_ = rest;
     out_ = out;
     return finish();
@@ -176,7 +178,7 @@ class CaseConversion {
     if (sort == nullptr || value >= kFirstSupplementary || is_surrogate(value)) return put(changed);
 
     const auto following =
-        static_cast<ub2>(goes_on(rest_) ? data_.change_case(rest_[0], operation) : 0);
+        static_cast<ub2>(rest_.empty() ? 0 : data_.change_case(rest_[0], operation));
     auto* find_row = operation == LXU_CASE_LOWER ? lxligsl : lxligsu;
     if (base_letters) find_row = lxligsbl;
     const lxspecial* row = find_row(sort, static_cast<ub2>(value), following);
@@ -184,7 +186,7 @@ class CaseConversion {
       return put(base_letters ? lxligbl(sort, static_cast<ub2>(changed)) : changed);
     }
     out_ = std::ranges::copy(locale::result_of(*row), out_).out;
-    if (row->kind == LX_SPECIAL_TAKES_CONTEXT && goes_on(rest_)) take_first(rest_);
+    if (row->kind == LX_SPECIAL_TAKES_CONTEXT && !rest_.empty()) take_first(rest_);
   }
 
   void put(uint32_t scalar) { out_ = put_code_point(out_, scalar); }

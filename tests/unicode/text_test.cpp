@@ -206,6 +206,14 @@ TEST(Case, FollowsTheSpecialCasesOfTheSort) {
   }
 }
 
+TEST(Case, AResultThatOverwritesTheTerminatorStillEnds) {
+  Context context(".ISO-8859-9");
+  context.set(LX_ITEM_SORT, "GERMAN");
+  UnitBuffer text(u"fuß");
+  EXPECT_EQ(text.first(lxuCnvCase(context, text, text, 50, LXU_CASE_UPPER | LXU_CASE_LINGUISTIC)),
+            u"FUSS\0"s);
+}
+
 TEST(Case, FoldsAsCaseFoldingTxtSays) {
   const Context context;
   for (const auto& fields : unicode_records("CaseFolding.txt")) {
