@@ -28,17 +28,10 @@ struct Bytes {
 struct Utf8 {
   static uint32_t take(ByteSpan& text) {
     if (text.empty()) return kEnd;
-    uint32_t unit = text[0];
-    size_t width = 1;
-    if (unit >= 0x80) {
-      width = unit < 0xE0 ? 2 : 3;
-      if (unit < 0xC2 || unit > 0xEF || text.size() < width) return kUnusual;
-      unit = width == 2 ? text::Cesu8Codec::decode_two(text.data())
-                        : text::Cesu8Codec::decode_three(text.data());
-      if (is_surrogate(unit)) return kUnusual;
-    }
-    text = text.subspan(width);
-    return unit;
+    const text::Decoded next = text::read_short_utf8(text);
+    if (next.width == 0 || is_surrogate(next.value)) return kUnusual;
+    text = text.subspan(next.width);
+    return next.value;
   }
   static size_t boundary_at(ByteSpan text, size_t offset) {
     return utf8_boundary(text.first(offset));
