@@ -94,18 +94,6 @@ bool start_main_program(lpmctx& process, const Settings& settings) {
   return true;
 }
 
-// A failed load leaves its uses counted, and its caller no reason to release them.
-void drop_failed_loads(lpmmanager& manager) {
-  const OwnerLock lock(manager.program_mutex);
-  for (lpmprogram& program : manager.programs) {
-    if (program.package->initialised) continue;
-    ub1 marked = 0;
-    for (uint32_t loads = program.loads; loads != 0; --loads) {
-      lpmpfin(manager.process, &manager, &program, &marked);
-    }
-  }
-}
-
 void end_main_program(lpmctx& process) {
   lpmmanager& manager = manager_of(&process);
   while (manager.handler_count != 0) {
@@ -113,7 +101,6 @@ void end_main_program(lpmctx& process) {
     handler.function(handler.argument);
   }
   process.active = 0;
-  drop_failed_loads(manager);
   ub1 marked = 0;
   if (manager.main_program != nullptr) {
     lpmpfin(&process, &manager, std::exchange(manager.main_program, nullptr), &marked);
