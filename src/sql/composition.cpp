@@ -2,6 +2,7 @@
 
 #include <tesselcore/normalization.h>
 #include <tesselcore/sql_like.h>
+
 #include "locale/shortfall.h"
 
 namespace tessel::sql {
