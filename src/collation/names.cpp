@@ -8,6 +8,7 @@
 #include "base/ascii.h"
 #include "base/byte_writer.h"
 #include "locale/collation_id.h"
+#include "locale/names/boot_lookup.h"
 #include "locale/objects.h"
 
 namespace tessel::collation {
@@ -20,11 +21,6 @@ constexpr std::string_view kReservedNames[] = {"USING_NLS_SORT_VAR1_CS", "USING_
                                                "USING_NLS_SORT_CI",      "USING_NLS_SORT",
                                                "USING_NLS_COMP",         "BINARY"};
 constexpr lxcollid kFirstReserved = LX_COLL_USING_NLS_SORT_VAR1_CS;
-constexpr size_t kTailoringStart = 8;
-
-constexpr bool is_uca_name(std::string_view name) {
-  return name.size() > kTailoringStart && ascii::starts_ignoring_case(name, "UCA");
-}
 
 struct SortName {
   std::string_view text;
@@ -49,8 +45,8 @@ std::optional<SortName> name_of(lxcollid id, lxglo& glo) {
   }
   bool valid = parameters == 0 || parameters == LX_COLL_ACCENT_INSENSITIVE ||
                parameters == LX_COLL_CASE_INSENSITIVE;
-  if (is_uca_name(name.text)) {
-    const std::string_view tailoring = name.text.substr(kTailoringStart);
+  if (locale::is_uca_name(name.text)) {
+    const std::string_view tailoring = name.text.substr(locale::kUcaTailoringStart);
     valid = lxucaValidateParameter(parameters, true, tailoring.data(), tailoring.size()) != 0;
   }
   return valid ? std::optional(name) : std::nullopt;
@@ -96,7 +92,7 @@ lxcollid lxGetCollationID(const void* name, size_t length, lxglo* glo) {
   ub4 not_found = 0;
   lxpsget0(name, length, locale::object_list(*glo), 0, &options, &sort_id, &defaults, &not_found);
   if (not_found != 0) return locale::fail(*glo, LX_STATUS_UNKNOWN_COLLATION);
-  if (is_uca_name(text)) options = lxucaMergeCollationParameters(options, defaults);
+  if (locale::is_uca_name(text)) options = lxucaMergeCollationParameters(options, defaults);
   return (options & ~LX_COLL_SORT_MASK) | (sort_id & LX_COLL_SORT_MASK);
 }
 
@@ -107,7 +103,7 @@ size_t lxGetCollationName(lxcollid id, ub4 all_parameters, char* out, size_t siz
   ub4 status = LX_STATUS_OK;
   ByteWriter writer(out, size);
   writer.append(name->text);
-  if (is_uca_name(name->text)) {
+  if (locale::is_uca_name(name->text)) {
     status = append_parameters(writer, parameters, name->default_parameters, all_parameters != 0);
   } else if (parameters != 0) {
     writer.append(parameters == LX_COLL_ACCENT_INSENSITIVE ? "_AI" : "_CI");

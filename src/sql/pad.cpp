@@ -1,6 +1,7 @@
 // LPAD and RPAD. Widths are display columns.
 #include <tesselcore/sql_string.h>
 
+#include "base/padding.h"
 #include "sql/conventions.h"
 #include "sql/units.h"
 #include "text/string/columns.h"
@@ -10,25 +11,6 @@ using namespace tessel::sql;
 using text::TextWriter;
 
 namespace {
-
-// Fills `target` with copies of `pad`, doubling what is already there.
-void fill_with_copies(MutableByteSpan target, ByteSpan pad) {
-  size_t filled = std::min(pad.size(), target.size());
-  copy_bytes(target.data(), pad.first(filled));
-  while (filled < target.size()) {
-    const size_t more = std::min(filled, target.size() - filled);
-    copy_bytes(&target[filled], target.first(more));
-    filled += more;
-  }
-}
-
-size_t pad_bytes(MutableByteSpan result, ByteSpan text, ByteSpan pad, bool left) {
-  text = text::prefix(text, result.size());
-  const size_t padding = result.size() - text.size();
-  copy_bytes(result.data() + (left ? padding : 0), text);
-  fill_with_copies(left ? result.first(padding) : result.last(padding), pad);
-  return result.size();
-}
 
 class Padder {
  public:
@@ -126,7 +108,9 @@ size_t lxkPad(void* out, size_t capacity, const void* text, size_t length, const
   const ByteSpan input = byte_span(text, length);
   const bool left = (flags & LXK_PAD_LEFT) != 0;
   if (charset.is_single_byte()) {
-    return pad_bytes(mutable_byte_span(out, std::min<ub8>(capacity, width)), input, padding, left);
+    const size_t size = std::min<ub8>(capacity, width);
+    pad_bytes(mutable_byte_span(out, size), input, padding, left);
+    return size;
   }
   const std::optional<size_t> written =
       Padder(charset, text::output_span(out, capacity), padding, *glo).pad(input, width, left);

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "base/integers.h"
+#include "base/terminator.h"
 #include "locale/format/named_object.h"
 #include "locale/loader/byte_swap.h"
 #include "locale/loader/layout.h"
@@ -15,7 +16,7 @@ namespace {
 
 // Up to its NUL, if it has one. Returns whether it has.
 bool convert_text(MutableByteSpan field) {
-  const size_t length = std::ranges::find(field, 0) - field.begin();
+  const size_t length = find_terminator(field, 1);
   slste2a(field.data(), field.data(), length);
   return length < field.size();
 }

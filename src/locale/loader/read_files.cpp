@@ -32,7 +32,7 @@ bool read_boot_header(const DataFile& file, lxbooth& header) {
 
 bool adapt_entry(BootEntry& entry, uint8_t platform) {
   if (is_foreign_order(platform)) swap_fields(entry.size, entry.type, entry.id_field);
-  const size_t length = std::ranges::find(entry.name_text, '\0') - entry.name_text;
+  const size_t length = bounded_text(entry.name_text, sizeof entry.name_text).size();
   if (length == sizeof entry.name_text || entry.name_size > sizeof entry.name_text) return false;
   if ((platform & kPlatformAscii) == 0) slste2a(entry.name_text, entry.name_text, length);
   return true;

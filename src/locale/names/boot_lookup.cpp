@@ -51,7 +51,7 @@ std::string_view calendar_name(ub2 calendar) {
 }
 
 bool is_uca_name(std::string_view name) {
-  return name.size() > 8 && ascii::starts_ignoring_case(name, "UCA");
+  return name.size() > kUcaTailoringStart && ascii::starts_ignoring_case(name, "UCA");
 }
 
 const void* named_object(std::string_view name, lxglo& glo) {

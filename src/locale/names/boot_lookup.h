@@ -40,6 +40,7 @@ inline ub4 attributes_of(const BootEntry& entry) {
 }
 
 // Whether a sort's name is that of a Unicode Collation Algorithm sort, and so takes parameters.
+inline constexpr size_t kUcaTailoringStart = 8;
 bool is_uca_name(std::string_view name);
 
 // The named object, loaded if need be. Null, without a status, if the boot file lists none such.

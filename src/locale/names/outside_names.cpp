@@ -73,7 +73,7 @@ constexpr ub4 kNoSuchSlot = 0xFFFFFFFF;
 
 // The text in a field, up to its NUL or its end.
 std::string_view field_text(std::span<const char> field) {
-  return {field.data(), static_cast<size_t>(std::ranges::find(field, '\0') - field.begin())};
+  return bounded_text(field.data(), field.size());
 }
 
 std::string_view field_text(ByteSpan field) { return field_text(std::span(as_text(field))); }

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "base/character_code.h"
+#include "base/padding.h"
 #include "locale/format/charset.h"
 #include "locale/handle/texts.h"
 
@@ -40,18 +41,6 @@ class Blank {
 ByteSpan up_to_terminator(const void* text, size_t length, const lxhnd& handle) {
   if (length == LX_UNBOUNDED) return terminated_text(text, handle);
   return byte_span(text, find_terminator(byte_span(text, length), terminator_width(handle)));
-}
-
-ub1* pad_bytes(MutableByteSpan out, ByteSpan text, ByteSpan pad, bool on_right) {
-  if (text.size() >= out.size()) {
-    copy_bytes(out.data(), text.first(out.size()));
-    return nullptr;
-  }
-  const size_t missing = out.size() - text.size();
-  copy_bytes(out.data() + (on_right ? 0 : missing), text);
-  const MutableByteSpan padding = on_right ? out.last(missing) : out.first(missing);
-  for (size_t at = 0; at < missing; ++at) padding[at] = pad[at % pad.size()];
-  return padding.data();
 }
 
 // Pads by display columns.
@@ -154,7 +143,9 @@ ub1* lxdprl(const void* text, size_t length, void* out, size_t width, const void
     const ByteSpan bytes =
         length == LX_UNBOUNDED ? terminated_text(text, *handle) : byte_span(text, length);
     results(*glo).lxlocbwr = width;
-    return pad_bytes(mutable_byte_span(out, width), bytes, pad_text, on_right);
+    const MutableByteSpan padding =
+        pad_bytes(mutable_byte_span(out, width), bytes, pad_text, !on_right);
+    return padding.empty() ? nullptr : padding.data();
   }
   return ColumnPadder(out, blank.bytes(), *handle, *glo)
       .pad(up_to_terminator(text, length, *handle), width, pad_text, on_right);
