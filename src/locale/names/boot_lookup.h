@@ -39,8 +39,10 @@ inline ub4 attributes_of(const BootEntry& entry) {
   return ub4{entry.variant} << 24 | ub4{entry.group} << 16 | entry.id_flags();
 }
 
-// Whether a sort's name is that of a Unicode Collation Algorithm sort, and so takes parameters.
+// What follows the version in a name such as "UCA1400_ROOT".
 inline constexpr size_t kUcaTailoringStart = 8;
+
+// Whether a sort's name is that of a Unicode Collation Algorithm sort, and so takes parameters.
 bool is_uca_name(std::string_view name);
 
 // The named object, loaded if need be. Null, without a status, if the boot file lists none such.
