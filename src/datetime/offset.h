@@ -12,12 +12,12 @@ inline sb4 offset_of(const LdiDate& value) {
   return value.zone_hour * 3600 + value.zone_minute * 60;
 }
 
-// Hours and minutes both get the sign of the offset; its seconds are dropped.
-// As its text begins: the minutes decide when there are no hours.
+// The sign with which an offset's text begins: the minutes decide when there are no hours.
 constexpr char offset_sign(int hours, int minutes) {
   return (hours != 0 ? hours : minutes) < 0 ? '-' : '+';
 }
 
+// Hours and minutes both get the sign of the offset; its seconds are dropped.
 inline void set_offset(LdiDate& value, sb4 offset) {
   value.zone_hour = static_cast<sb1>(offset / 3600);
   value.zone_minute = static_cast<sb1>(offset / 60 % 60);

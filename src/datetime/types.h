@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <iterator>
+
 #include "base/decimal.h"
 
 namespace tessel::datetime {

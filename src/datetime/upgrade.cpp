@@ -1,8 +1,8 @@
 // Carrying values over to newer time-zone data: the wall-clock time stays, and the instant moves.
 #include <tesselcore/datetime.h>
 #include <tesselcore/datetime_storage.h>
-
 #include <tesselcore/timezone_upgrade.h>
+
 #include "base/integers.h"
 #include "datetime/array_form.h"
 #include "datetime/region.h"

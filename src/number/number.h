@@ -7,8 +7,8 @@
 #include <tesselcore/number.h>
 
 #include <cstdint>
-
 #include <optional>
+
 #include "base/integers.h"
 #include "number/view.h"
 #include "number/writer.h"

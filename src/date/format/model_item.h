@@ -4,6 +4,7 @@
 #pragma once
 
 #include "base/byte_writer.h"
+
 namespace tessel::date {
 
 inline constexpr size_t kItemHeadSize = 2;

@@ -5,6 +5,7 @@
 #include <tesselcore/date_format.h>
 
 #include <optional>
+
 #include "date/characters/input.h"
 #include "date/characters/output.h"
 

@@ -48,7 +48,7 @@ class FastParser {
     return !literal.empty();
   }
 
-  // Appends digits to `value` until there are `most`.
+  // Up to `most` digits; there may be none.
   DigitRun read_digits(size_t most) {
     const DigitRun run = leading_digits(text::prefix({next_, end_}, most));
     next_ += run.count;

@@ -4,6 +4,7 @@
 #include <tesselcore/date_format.h>
 
 #include <utility>
+
 #include "date/context.h"
 
 namespace tessel::date {

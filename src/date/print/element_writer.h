@@ -1,9 +1,9 @@
 // Writes the value of one format element: digits, words or a name, padded and capitalised. It knows
-// nothing of models or of element codes, so it serves DATE and the date-time types alike.
+// nothing of models, and only the element codes that DATE and the date-time types share.
 //
 //   ElementWriter writer(output);
 //   writer.number(2, {.width = 2}, LDX_MODIFIER_FILL | LDX_MODIFIER_ORDINAL);   // 02nd
-//   writer.month(3, NameForm::kFull, LDX_MODIFIER_CAPITALS);                    // MARCH
+//   writer.word(LDX_ELEMENT_MONTH, moment, LDX_MODIFIER_CAPITALS);              // MARCH
 //
 // A `style` is a set of LDX_MODIFIER_ bits. The failure for want of room, or for a number that is
 // wider than its field, is LDX_ERROR_OUTPUT_TOO_SMALL.

@@ -1,4 +1,4 @@
-// The characters that numeric texts are made of, in ASCII or in EBCDIC .
+// The characters that numeric texts are made of, in ASCII or in EBCDIC.
 //
 //   const Characters code = Characters::of(handle);
 //   *out++ = code('-');

@@ -1,4 +1,5 @@
 #include "datetime/text/fixed/fixed_text.h"
+
 #include "datetime/offset.h"
 
 namespace tessel::datetime {

@@ -1,4 +1,5 @@
 #include "datetime/text/model/name_table.h"
+
 #include "date/format/spelling.h"
 
 namespace tessel::datetime {

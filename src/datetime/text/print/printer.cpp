@@ -82,7 +82,8 @@ Status Printer::write_date_element(Token token) {
 }
 
 Status Printer::write_time_element(Token token) {
-  if (token.code() < LDI_ELEMENT_HH25) return write_common_element(token);
+  // Up to EE the elements are those of DATE.
+  if (token.code() <= LDI_ELEMENT_EE) return write_common_element(token);
   switch (token.code()) {
     case LDI_ELEMENT_HH25: return write_number(token, local_.hour == 0 ? 24 : local_.hour);
     case LDI_ELEMENT_X:

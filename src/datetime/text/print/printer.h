@@ -42,7 +42,7 @@ class Printer {
 
   LdiDate local_;
   unsigned parts_ = 0;   // of its type
-  date::Moment moment_;  // the same, for the elements that DATE has too
+  date::Moment moment_;  // its fields, for the elements that DATE has too
   const char* abbreviation_ = "";
 };
 
