@@ -74,7 +74,10 @@ class Case {
     const std::string pattern = "%" + std::string(second_.text()) + "%";
     const bool has_short_cut = (handle_->flags & (LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY)) &&
                                locale_.nul_width() == 1 && unit_ != LX_UNIT_COMPLETE;
-    FUZZ_CHECK(!has_short_cut || third_.text() == "%" || like(pattern) == like("%" + pattern));
+    // No pattern with its escape in it takes the short cut. There a second "%" can also matter:
+    // read from the end, stray continuation bytes swallow the one before them.
+    const bool escapes = third_.size() != 0 && pattern.find(third_.text()) != std::string::npos;
+    FUZZ_CHECK(!has_short_cut || escapes || like(pattern) == like("%" + pattern));
 
     const auto position = [&](ub4 flags) {
       return lxkInstr2(text_.data(), text_.size(), second_.data(), second_.size(), 1, 1, flags,
