@@ -54,7 +54,7 @@ struct ClassMasks {
 // The length of the line feed that `text` begins with, or 0.
 inline size_t line_feed_length(text::EncodingKind kind, ByteSpan text) {
   using text::EncodingKind;
-  if (kind < EncodingKind::kBigUtf16) return !text.empty() && text[0] == '\n' ? 1 : 0;
+  if (!text::is_in_units(kind)) return !text.empty() && text[0] == '\n' ? 1 : 0;
   const uint32_t line_feed = kind == EncodingKind::kBigUtf16 ? '\n' : '\n' << 8;
   return text.size() >= 2 && code_of(text.first(2)) == line_feed ? 2 : 0;
 }

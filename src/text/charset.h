@@ -77,7 +77,7 @@ class Charset {
   EncodingKind kind() const { return kind_; }
   bool is_single_byte() const { return kind_ == EncodingKind::kSingleByte; }
   bool is_shift_sensitive() const { return kind_ == EncodingKind::kShift; }
-  bool in_units() const { return kind_ >= EncodingKind::kBigUtf16; }
+  bool in_units() const { return is_in_units(kind_); }
   // UTF-8 or UTF-EBCDIC; and those or UTF-16.
   bool is_unicode_in_bytes() const {
     return id() == LX_CHARSET_UTFE ||

@@ -172,6 +172,22 @@ enum class EncodingKind : uint8_t {
   kLittleUtf16
 };
 
+// Whether texts are made of 16-bit units.
+constexpr bool is_in_units(EncodingKind kind) {
+  return kind == EncodingKind::kBigUtf16 || kind == EncodingKind::kLittleUtf16;
+}
+
+// Whether a byte that leads no longer character is one itself: there are no shifts and no units.
+constexpr bool is_in_plain_bytes(EncodingKind kind) {
+  return kind != EncodingKind::kShift && !is_in_units(kind);
+}
+
+// Whether the first byte of a character tells its width.
+constexpr bool is_told_by_lead(EncodingKind kind) {
+  return kind == EncodingKind::kSingleByte || kind == EncodingKind::kTable ||
+         kind == EncodingKind::kUtf8;
+}
+
 // Any of the above, decided at run time. Charset::encoding() makes one.
 class AnyEncoding : public EncodingBase<AnyEncoding> {
  public:
@@ -181,13 +197,13 @@ class AnyEncoding : public EncodingBase<AnyEncoding> {
 
   size_t announced_width(ByteSpan text) const {
     if (kind_ == EncodingKind::kSingleByte) return 1;
-    if (kind_ <= EncodingKind::kUtf8) return TableEncoding(classes_).announced_width(text);
+    if (is_told_by_lead(kind_)) return TableEncoding(classes_).announced_width(text);
     if (kind_ == EncodingKind::kGb18030) return Gb18030Encoding(classes_).announced_width(text);
     if (kind_ == EncodingKind::kShift) return shift_.announced_width(text);
     if (kind_ == EncodingKind::kBigUtf16) return BigUtf16Encoding().announced_width(text);
     return LittleUtf16Encoding().announced_width(text);
   }
-  size_t nul_width() const { return kind_ >= EncodingKind::kBigUtf16 ? 2 : 1; }
+  size_t nul_width() const { return is_in_units(kind_) ? 2 : 1; }
   size_t pass_shifts(ByteSpan text) { return shift_.pass_shifts(text); }
   bool shifted() const { return shift_.shifted(); }
 

@@ -36,7 +36,7 @@ class TextInput {
     width_ = 1;
     class_ = encoding_.classes()[rest_[0]];
     const bool is_whole =
-        encoding_.kind() < text::EncodingKind::kShift && !(class_ & LX_CLASS_TRAIL_BYTES);
+        text::is_in_plain_bytes(encoding_.kind()) && !(class_ & LX_CLASS_TRAIL_BYTES);
     if (!is_whole) [[unlikely]]
       find_character();
   }

@@ -46,7 +46,7 @@ class Comparer {
   bool is_exact() const { return exact_; }
   bool is_linguistic() const { return sort_ != nullptr; }
   // Whether the first byte of a character says anything about it.
-  bool reads_bytes() const { return !charset_.in_units() && !charset_.is_shift_sensitive(); }
+  bool reads_bytes() const { return text::is_in_plain_bytes(charset_.kind()); }
   // What folds the literals; null when they are compared as they are.
   const Folder* folder() const { return folder_ ? &*folder_ : nullptr; }
 

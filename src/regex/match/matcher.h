@@ -20,7 +20,7 @@ namespace tessel::regex {
 // The bytes of every character of a fixed-width set; 0 for any other.
 inline size_t fixed_width(const lxhnd& handle) {
   if (!locale::has_flag(handle, LX_HANDLE_FIXED_WIDTH)) return 0;
-  return text::encoding_kind(handle) >= text::EncodingKind::kBigUtf16 ? 2 : handle.max_width;
+  return text::is_in_units(text::encoding_kind(handle)) ? 2 : handle.max_width;
 }
 
 // Sets the status that a search with this result leaves, and returns the result.

@@ -112,7 +112,7 @@ size_t write_integer(MutableByteSpan out, size_t lead, sb8 value, size_t width, 
 size_t lxsCnvLongToNumStr(void* out, size_t size, sb8 value, size_t width, ub4 flags,
                           const lxhnd* handle, lxglo* glo) {
   const bool after_shift = (flags & LX_NUMERAL_AFTER_SHIFT) != 0 && (flags & kDigitFlags) != 0 &&
-                           encoding_kind(*handle) < EncodingKind::kBigUtf16;
+                           !is_in_units(encoding_kind(*handle));
   return write_integer(output_span(out, size), after_shift ? 1 : 0, value, width, flags, *handle,
                        *glo);
 }

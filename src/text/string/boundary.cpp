@@ -15,7 +15,7 @@ constexpr size_t kEndCheckBytes = 3;
 // A trail byte may look like a lead byte, but a byte that announces no more than itself ends a
 // character unless one of those before it announces more. That often settles the end of a text.
 std::optional<size_t> length_by_last_bytes(const Charset& charset, ByteSpan text) {
-  if (charset.kind() > EncodingKind::kUtf8 || text.size() < kEndCheckBytes) return std::nullopt;
+  if (!is_told_by_lead(charset.kind()) || text.size() < kEndCheckBytes) return std::nullopt;
   const locale::CharsetView set = charset.tables();
   const size_t last = set.lead_length(text[text.size() - 1]);
   const size_t second_last = set.lead_length(text[text.size() - 2]);
