@@ -1,0 +1,71 @@
+// A run goes through UTF-16 a batch at a time, so each form needs one decoding and one encoding
+// loop and not one for every pair. When the encoder stops early, the decoder is asked again for
+// just so many characters. Once that has happened batches start small and double, which bounds the
+// waste by the useful work.
+#include "convert/bulk/runs.h"
+
+#include <algorithm>
+
+#include "convert/bulk/batch.h"
+#include "convert/bulk/table_lane.h"
+
+namespace tessel::convert {
+namespace {
+
+constexpr size_t kSmallestBatch = 64;
+constexpr size_t kLargestBatch = 2048;
+
+using BatchBuffer = uint8_t[(kLargestBatch + kBatchSlack) * kUnitSize];
+
+size_t first_size(bool after_exception) { return after_exception ? kSmallestBatch : kLargestBatch; }
+size_t next_size(size_t size) { return std::min(2 * size, kLargestBatch); }
+
+}  // namespace
+
+Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds) {
+  const auto [out, room, limit, after_exception] = bounds;
+  Run run;
+  if (to.is(Form::kCommonCode)) return run;
+  alignas(16) BatchBuffer buffer;
+  uint8_t discarded[kLargestBatch * kWidestOrdinaryCharacter];
+  TableLane table_lane;
+  for (size_t size = first_size(after_exception);; size = next_size(size)) {
+    const ByteSpan rest = in.subspan(run.read);
+    const size_t wanted = std::min({size, limit - run.characters, room - run.written});
+    const Batch batch = decode_batch(from, rest, buffer, wanted);
+    if (batch.units.empty()) return run;
+
+    const MutableByteSpan target =
+        out != nullptr ? MutableByteSpan(out + run.written, room - run.written)
+                       : MutableByteSpan(discarded, std::min(sizeof discarded, room - run.written));
+    const Progress encoded = encode_batch(to, batch.units, target, table_lane);
+    const bool whole = encoded.units == batch.units.size();
+    run.read += whole ? batch.read : decode_batch(from, rest, buffer, encoded.units).read;
+    run.written += encoded.bytes;
+    run.characters += encoded.units;
+    if (encoded.units < size) return run;
+  }
+}
+
+Run copy_run(Side set, ByteSpan in, const RunBounds& bounds) {
+  const auto [out, room, limit, after_exception] = bounds;
+  in = in.first(std::min(in.size(), room));
+  Run run;
+  if (set.is(Form::kSingleByte)) {
+    run.read = run.characters = std::min(in.size(), limit);
+  } else {
+    alignas(16) BatchBuffer buffer;
+    for (size_t size = first_size(after_exception);; size = next_size(size)) {
+      const size_t wanted = std::min(size, limit - run.characters);
+      const Batch batch = decode_batch(set, in.subspan(run.read), buffer, wanted);
+      run.read += batch.read;
+      run.characters += batch.units.size();
+      if (batch.units.size() < size) break;
+    }
+  }
+  if (out != nullptr) copy_bytes(out, in.first(run.read));
+  run.written = run.read;
+  return run;
+}
+
+}  // namespace tessel::convert
