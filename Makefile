@@ -1,46 +1,50 @@
 # The front door; CMake does the work. Each preset builds in build/<preset>.
-PREFIX ?= /usr/local
+PREFIX ?= /opt/tesselcore
 FUZZ_SECONDS ?= 60
 JOBS ?= $(shell nproc)
 
-# $(call build,PRESET,TARGETS)
-build = cmake --preset $(1) --log-level=WARNING && cmake --build --preset $(1) -j $(JOBS) --target $(2)
+# $(call build,PRESET,TARGETS[,CONFIGURE OPTIONS])
+build = cmake --preset $(1) --log-level=WARNING $(3) && \
+	cmake --build --preset $(1) -j $(JOBS) --target $(2)
+without_tests = -DBUILD_TESTING=OFF
 
-.PHONY: all packages example test test-asan test-tsan test-install bench fuzz lint format install clean
+.PHONY: all example test test-asan test-tsan test-install bench fuzz lint format install clean
 .NOTPARALLEL:
 
-all: packages
-	$(call build,release,all)
+all: packages-library
+	$(call build,release,all,$(without_tests))
 
-packages:
-	@tools/install-packages
+# Installs a group of debian-packages.txt, and the groups before it.
+packages-%:
+	@tools/install-packages $*
 
-example: packages
-	$(call build,release,run_examples)
+example: packages-library
+	$(call build,release,run_examples,$(without_tests))
 
-test: packages
+test: packages-tests
 	$(call build,release,tests)
 	tools/check-boundary
 	ctest --preset release -j $(JOBS)
 
-test-asan test-tsan: test-%: packages
+test-asan test-tsan: test-%: packages-tests
 	$(call build,$*,tests)
 	ctest --preset $* -j $(JOBS)
 
 test-install: all
 	tools/check-install
 
-bench: packages
+bench: packages-tests
 	$(call build,release,run_benchmarks)
 
-fuzz: packages
+fuzz: packages-clang
 	$(call build,fuzz,fuzzers)
 	fuzz/run $(FUZZ_SECONDS)
 
-lint: all
+lint: packages-clang
+	$(call build,release,all)
 	tools/lint
 
-format: packages
+format: packages-clang
 	git ls-files '*.h' '*.c' '*.cpp' | xargs clang-format -i
 
 install: all

@@ -2,6 +2,7 @@
 #   tessel_tool_options  for build-time programs that do not load the library: never instrumented
 #   tessel_options       for the library and all that loads it: adds the preset's sanitizers
 
+option(TESSEL_DEVELOPER "Make warnings errors, and compile through ccache; set by the presets" OFF)
 set(TESSEL_SANITIZE "" CACHE STRING "Value of -fsanitize=, or empty")
 
 set(CMAKE_C_STANDARD 99)
@@ -10,9 +11,16 @@ set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
 find_program(CCACHE ccache)
-if(CCACHE)
+if(CCACHE AND TESSEL_DEVELOPER)
   set(CMAKE_CXX_COMPILER_LAUNCHER
       env "CCACHE_BASEDIR=${PROJECT_SOURCE_DIR}" CCACHE_NOHASHDIR=1 "${CCACHE}")
+endif()
+
+# A build type or an -O among the builder's own flags decides; without either, the code is optimised.
+if(CMAKE_BUILD_TYPE OR CMAKE_CONFIGURATION_TYPES OR CMAKE_CXX_FLAGS MATCHES "(^| )-O")
+  set(optimisation "")
+else()
+  set(optimisation -O2)
 endif()
 
 add_library(tessel_tool_options INTERFACE)
@@ -22,7 +30,8 @@ target_include_directories(tessel_tool_options INTERFACE
 # depend on whether the compiler may fuse operations. Callers' buffers and file images are viewed
 # under more than one type.
 target_compile_options(tessel_tool_options INTERFACE
-  -O2 -Wall -Wextra -Werror -Wno-missing-field-initializers -ffp-contract=off -fno-strict-aliasing)
+  ${optimisation} -Wall -Wextra $<$<BOOL:${TESSEL_DEVELOPER}>:-Werror>
+  -Wno-missing-field-initializers -ffp-contract=off -fno-strict-aliasing)
 
 add_library(tessel_options INTERFACE)
 target_link_libraries(tessel_options INTERFACE tessel_tool_options)
@@ -34,6 +43,6 @@ if(TESSEL_SANITIZE)
   # Instrumentation misleads GCC's flow warnings; the release build keeps them.
   target_compile_options(tessel_options INTERFACE "$<$<CXX_COMPILER_ID:GNU>:-Wno-maybe-uninitialized\
 ;-Wno-array-bounds;-Wno-stringop-overflow;-Wno-stringop-overread;-Wno-format-truncation>")
-else()
+elseif(NOT CMAKE_BUILD_TYPE AND NOT CMAKE_CONFIGURATION_TYPES)
   target_compile_definitions(tessel_options INTERFACE NDEBUG)
 endif()
