@@ -2,6 +2,7 @@
 // of a large object. Both may be broken text.
 #include "support/fuzz_input.h"
 #include "support/patterns.h"
+#include "support/sort_versions.h"
 #include "support/text_sets.h"
 
 namespace {
@@ -83,7 +84,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
                                            "CZECH",  "MULTILINGUAL_AI", "UCA1400_ROOT_CI"};
   FuzzInput input(data, size);
   SetLocale& locale = locales[input.byte() % std::size(locales)];
-  const std::string_view sort = input.pick(kSorts);
+  const std::string sort = with_built_versions(input.pick(kSorts));
   static const Locale kNames;
   lxhnd named = *kNames.handle();
   lxhlmod(&named, sort.data(), sort.size(), LX_ITEM_SORT, 0, 0, kNames.glo());

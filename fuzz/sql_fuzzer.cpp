@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "support/fuzz_input.h"
+#include "support/sort_versions.h"
 #include "support/text_sets.h"
 
 namespace tessel::test {
@@ -34,7 +35,8 @@ const std::deque<SetLocale>& locales() {
 const std::vector<lxcollid>& collations() {
   static const std::vector<lxcollid> all = [] {
     std::vector<lxcollid> ids;
-    for (const std::string_view name : kSorts) {
+    for (const std::string_view sort : kSorts) {
+      const std::string name = with_built_versions(sort);
       ids.push_back(lxGetCollationID(name.data(), name.size(), locales()[0].glo()));
       FUZZ_CHECK(ids.back() != 0);
     }

@@ -3,6 +3,7 @@
 
 #include "sorting.h"
 #include "support/host_allocator.h"
+#include "support/sort_versions.h"
 
 namespace tessel::test {
 namespace {
@@ -16,6 +17,14 @@ struct KeyCase {
   const char* key;
   ub4 level = LX_KEY_FULL;
 };
+
+// In the root order of version 16.0 the letter a is 2380, and the blank 0209.
+std::string with_built_weights(std::string key) {
+  if (with_built_versions("UCA1400") == "UCA1400") return key;
+  for (size_t at = 0; (at = key.find("2075")) != key.npos;) key.replace(at, 4, "2380");
+  if (key.ends_with("FFFF0108")) key.replace(key.size() - 4, 4, "0209");
+  return key;
+}
 
 TEST(SortKey, HasTheBytesOfItsFormat) {
   const KeyCase cases[] = {
@@ -47,7 +56,8 @@ TEST(SortKey, HasTheBytesOfItsFormat) {
       {"CODE_POINT", "IBM930", "AあB", "0041 3042 0042"}};
   for (const KeyCase& test : cases) {
     const Sorting sorting(test.sort, test.charset);
-    EXPECT_EQ(to_hex(sorting.key(test.text, test.level)), to_hex(bytes_of_hex(test.key)))
+    EXPECT_EQ(to_hex(sorting.key(test.text, test.level)),
+              to_hex(bytes_of_hex(with_built_weights(test.key))))
         << test.sort << " " << test.text;
     EXPECT_EQ(sorting.status(), LX_STATUS_OK) << test.sort << " " << test.text;
   }

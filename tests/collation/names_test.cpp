@@ -1,10 +1,17 @@
 #include "sorting.h"
+#include "support/sort_versions.h"
 
 namespace tessel::test {
 namespace {
 
 lxcollid id_of(const Locale& locale, std::string_view name) {
-  return lxGetCollationID(name.data(), name.size(), locale.glo());
+  const std::string built = with_built_versions(name);
+  return lxGetCollationID(built.data(), built.size(), locale.glo());
+}
+
+// The ids of the newer versions lie 200 above those of the oldest.
+lxcollid uca_id(lxcollid oldest) {
+  return with_built_versions("UCA1400") == "UCA1400" ? oldest : oldest + 200;
 }
 
 std::string name_of(const Locale& locale, lxcollid id, size_t room = 64, bool all = false) {
@@ -21,15 +28,17 @@ TEST(CollationNames, LeadToFrozenIdsAndBack) {
       {"USING_NLS_SORT_VAR1_CS", 16374},
       {"GENERIC_BASELETTER", 68},
       {"GERMAN_AI", 2 | LX_COLL_ACCENT_INSENSITIVE},
-      {"UCA1400_ROOT", 100 | LX_COLL_QUATERNARY},
-      {"UCA1400_ROOT_S3", 100},
-      {"UCA1400_ROOT_VN", 100 | LX_COLL_VARIABLE_NON_IGNORABLE},
+      {"UCA1400_ROOT", uca_id(100) | LX_COLL_QUATERNARY},
+      {"UCA1400_ROOT_S3", uca_id(100)},
+      {"UCA1400_ROOT_VN", uca_id(100) | LX_COLL_VARIABLE_NON_IGNORABLE},
       {"UCA1400_JAPANESE_S4_VB",
-       108 | LX_COLL_QUATERNARY | LX_COLL_VARIABLE_BLANKED | LX_COLL_HIRAGANA_QUATERNARY},
-      {"UCA1400_ROOT_S2_VN", 100 | LX_COLL_CASE_INSENSITIVE | LX_COLL_VARIABLE_NON_IGNORABLE},
-      {"UCA1400_CFRENCH", 106 | LX_COLL_QUATERNARY | LX_COLL_BACKWARDS_SECONDARY},
-      {"UCA1400_DANISH", 107 | LX_COLL_QUATERNARY | LX_COLL_UPPER_FIRST}};
+       uca_id(108) | LX_COLL_QUATERNARY | LX_COLL_VARIABLE_BLANKED | LX_COLL_HIRAGANA_QUATERNARY},
+      {"UCA1400_ROOT_S2_VN",
+       uca_id(100) | LX_COLL_CASE_INSENSITIVE | LX_COLL_VARIABLE_NON_IGNORABLE},
+      {"UCA1400_CFRENCH", uca_id(106) | LX_COLL_QUATERNARY | LX_COLL_BACKWARDS_SECONDARY},
+      {"UCA1400_DANISH", uca_id(107) | LX_COLL_QUATERNARY | LX_COLL_UPPER_FIRST}};
   for (auto [name, id] : names) {
+    name = with_built_versions(name);
     EXPECT_EQ(name_of(locale, id, name.size() + 1), name);
     EXPECT_EQ(name_of(locale, id, name.size()), "");
     EXPECT_EQ(locale.status(), LX_STATUS_OUTPUT_TOO_SMALL);
@@ -37,7 +46,7 @@ TEST(CollationNames, LeadToFrozenIdsAndBack) {
     EXPECT_EQ(id_of(locale, name), id) << name;
   }
   EXPECT_EQ(name_of(locale, id_of(locale, "UCA1400_DANISH"), 64, true),
-            "UCA1400_DANISH_S4_VS_BN_NY_EN_FU_HN_DN_MN");
+            with_built_versions("UCA1400_DANISH_S4_VS_BN_NY_EN_FU_HN_DN_MN"));
   EXPECT_EQ(id_of(locale, "BINARY "), 0U);
   EXPECT_EQ(locale.status(), LX_STATUS_UNKNOWN_COLLATION);
 }
@@ -45,8 +54,8 @@ TEST(CollationNames, LeadToFrozenIdsAndBack) {
 TEST(CollationIds, AreInvalidWithBitsThatTheirSortCannotHave) {
   const Locale locale;
   for (const lxcollid id : {16381 | LX_COLL_CASE_INSENSITIVE, 16383 | LX_COLL_QUATERNARY,
-                            2 | LX_COLL_BACKWARDS_SECONDARY, 100 | LX_COLL_UPPER_FIRST, 9999U,
-                            LX_COLL_CASE_INSENSITIVE}) {
+                            2 | LX_COLL_BACKWARDS_SECONDARY, uca_id(100) | LX_COLL_UPPER_FIRST,
+                            9999U, LX_COLL_CASE_INSENSITIVE}) {
     EXPECT_EQ(lxGetCollationType(LX_COLL_BINARY, locale.glo()), LX_COLL_TYPE_NAMED);
     EXPECT_FALSE(lxCollationIDIsValid(id, locale.glo())) << id;
     EXPECT_EQ(locale.status(), LX_STATUS_OK);
@@ -70,7 +79,7 @@ TEST(PseudoIds, StandForVariantsOfTheHandlesSort) {
     const lxcollid id = id_of(sorting, pseudo);
     const ub4 mode = LX_PSEUDO_COMP_IF_LINGUISTIC | LX_PSEUDO_VAR1_IS_ALTERNATIVE;
     EXPECT_EQ(name_of(sorting, lxGetEffectiveCollation(sorting.handle(), id, mode, sorting.glo())),
-              named);
+              with_built_versions(named));
     EXPECT_EQ(lxpGetInternalCollationID(sorting.handle(), id, sorting.glo()),
               lxpGetInternalCollationID(sorting.handle(), id_of(sorting, named), sorting.glo()));
   }

@@ -75,6 +75,10 @@ INSTANTIATE_TEST_SUITE_P(
          "ATLANTIS: CLDR has no locale"},
         {"languages.txt", "99 | WELSH | cy | cy_GB | AMERICA | AL32UTF8 | - | - | -",
          "WELSH: ids must"},
+        {"languages.txt", "47 | IRISH | ga | ga_IE | IRELAND | ISO-8859-1 | - | - | -",
+         "IRISH: its default set ISO-8859-1 cannot hold \"€\""},
+        {"languages.txt", "47 | IRISH | ga | ga_IE | AMERICA | US7ASCII | - | - | -",
+         "IRISH: its default set US7ASCII cannot hold \"máirt\""},
     }));
 
 }  // namespace

@@ -27,7 +27,14 @@ TEST(LocaleDataTest, TextsAreTheRealOnes) {
       {"FRENCH_FRANCE", LX_ITEM_MONTH_ABBREVIATION + 1, "févr"},
       {"FRENCH_FRANCE", LX_ITEM_NUMERIC_CHARACTERS, ", "},
       {"FRENCH_FRANCE", LX_ITEM_YES, "oui"},
-      {"RUSSIAN_RUSSIA", LX_ITEM_MONTH, "январь"},
+      {"RUSSIAN_RUSSIA", LX_ITEM_MONTH, "января"},
+      {"RUSSIAN_RUSSIA", LX_ITEM_MONTH_ABBREVIATION + 4, "май"},
+      {"TURKISH_TURKEY", LX_ITEM_NO, "hayır"},
+      {"SPANISH_SPAIN", LX_ITEM_NO, "no"},
+      {"CANADIAN FRENCH", LX_ITEM_NUMERIC_CHARACTERS, ", "},
+      {"CANADIAN FRENCH_CANADA", LX_ITEM_NUMERIC_CHARACTERS, ", "},
+      {"ENGLISH_CANADA", LX_ITEM_NUMERIC_CHARACTERS, ".,"},
+      {"KOREAN", LX_ITEM_CURRENCY, "￦"},
       {"TURKISH_TURKEY", LX_ITEM_DAY + 2, "salı"},
       {"ENGLISH_UNITED KINGDOM", LX_ITEM_CURRENCY, "£"},
       {"ENGLISH_INDIA", LX_ITEM_GROUPING, "3;2"},
@@ -42,12 +49,54 @@ TEST(LocaleDataTest, TextsAreTheRealOnes) {
   }
 }
 
-TEST(LocaleDataTest, ALanguagesDefaultSetHoldsAllItsWords) {
+TEST(LocaleDataTest, ALanguagesDefaultSetHoldsItsWordsAndItsTerritorysTexts) {
   for (const auto& language : read_catalogue("languages.txt")) {
     const Locale native(language[1]);
     const Locale unicode(language[1] + ".AL32UTF8");
     for (ub4 item = LX_ITEM_DAY; item <= LX_ITEM_BC; ++item) {
       EXPECT_EQ(native.decode(native.item(item)), unicode.item(item)) << language[1];
+    }
+    for (const ub4 item : {LX_ITEM_CURRENCY, LX_ITEM_DUAL_CURRENCY, LX_ITEM_LONG_DATE_FORMAT}) {
+      EXPECT_EQ(native.decode(native.item(item)), unicode.item(item)) << language[1];
+    }
+  }
+}
+
+TEST(LocaleDataTest, DatesAndTimesAreWrittenAsNativesWriteThem) {
+  const struct {
+    const char* language;
+    const char* model;
+    const char* text;
+  } cases[] = {
+      {"RUSSIAN", "DL", "вторник, 5 марта 2024 г."},
+      {"POLISH", "DL", "wtorek, 5 marca 2024"},
+      {"CZECH", "DL", "úterý 5. března 2024"},
+      {"FINNISH", "DL", "tiistai 5. maaliskuuta 2024"},
+      {"GREEK", "DL", "Τρίτη 5 Μαρτίου 2024"},
+      {"CATALAN", "fmdd month yyyy", "5 de març 2024"},
+      {"CANADIAN FRENCH", "DL", "mardi 5 mars 2024"},
+      {"KOREAN", "TS", "오후 08:15:07"},
+      {"TRADITIONAL CHINESE", "TS", "下午 08:15:07"},
+  };
+  const LdiDate value = stored(LDI_TIMESTAMP, "2024-03-05 20:15:07");
+  for (const auto& one : cases) {
+    EXPECT_EQ(DateTimeTexts(one.language + std::string(".AL32UTF8")).print(value, one.model),
+              one.text);
+  }
+}
+
+// A genitive often begins with the month's abbreviation, which must not be taken for the whole.
+TEST(LocaleDataTest, EveryLanguageReadsItsLongDates) {
+  for (const auto& language : read_catalogue("languages.txt")) {
+    DateTimeTexts texts(language[1]);
+    for (int month = 1; month <= 12; ++month) {
+      const std::string digits = std::to_string(100 + month).substr(1);
+      const LdiDate date = stored(LDI_DATE, "2024-" + digits + "-05");
+      EXPECT_EQ(texts.parse(texts.print(date, "DL"), "DL", LDI_DATE), stored_fields(date))
+          << language[1];
+      EXPECT_EQ(texts.parse(texts.print(date, "fmDD month YYYY"), "DD MONTH YYYY", LDI_DATE),
+                stored_fields(date))
+          << language[1];
     }
   }
 }

@@ -229,7 +229,7 @@ TEST(FastParse, TakesTheLongestName) {
 TEST(FastParse, BothParsersReadWhatIsPrintedWhateverTheSort) {
   const char* model = "fmDY DD MONTH YYYY";
   const std::tuple<const char*, const char*, const char*> cases[] = {
-      {"SLOVAK.ISO-8859-2", "BINARY_AI", "ŠT 4 APRÍL 2024"},  // Wednesday is "st"
+      {"SLOVAK.ISO-8859-2", "BINARY_AI", "ŠT 4 APRÍLA 2024"},  // Wednesday is "st"
       {"BULGARIAN.WINDOWS-1251", "CODED_THAI", "ЧТ 4 АПРИЛ 2024"},
       {"AMERICAN.ISO-8859-9", "TURKISH", "THU 4 APRİL 2024"},
       {"AMERICAN.US7ASCII", "TURKISH_AI", "THU 4 APRIL 2024"}};  // the set has no dotted capital

@@ -10,6 +10,7 @@
 
 #include "support/locale.h"
 #include "support/private_data.h"
+#include "support/sort_versions.h"
 
 namespace tessel::test {
 namespace {
@@ -113,8 +114,8 @@ TEST(MissingObject, IsReportedAndLoadedOnceItIsThere) {
     folder.remove(test.file);
     PrivateArea area;
     lxhnd* handle = area.build(".AL32UTF8");
-    ASSERT_TRUE(
-        lxhlmod(handle, test.sort.data(), test.sort.size(), LX_ITEM_SORT, 0, 0, area.glo()));
+    const std::string sort = with_built_versions(test.sort);
+    ASSERT_TRUE(lxhlmod(handle, sort.data(), sort.size(), LX_ITEM_SORT, 0, 0, area.glo()));
     ASSERT_TRUE(lxhlmod(handle, "LINGUISTIC", 10, LX_ITEM_COMPARISON, 0, 0, area.glo()));
 
     Operations without{handle, area.glo()};

@@ -11,11 +11,13 @@
 #include <tesselcore/xml.h>
 
 #include "library/tour.h"
+#include "support/sort_versions.h"
 
 namespace tessel::test {
 namespace {
 
-bool with_sort(Client& client, lxhnd& handle, std::string_view sort) {
+bool with_sort(Client& client, lxhnd& handle, std::string_view name) {
+  const std::string sort = with_built_versions(name);
   handle = client.handle;
   const bool set = lxhlmod(&handle, sort.data(), sort.size(), LX_ITEM_SORT, 0, 0, &client.glo) != 0;
   return client.has_clean_status() && set;

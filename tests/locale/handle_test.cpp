@@ -24,14 +24,14 @@ TEST(LocaleText, MissingAndUnknownPartsTakeTheirDefaults) {
     ub4 strict_status;
   } cases[] = {
       {"", "AMERICAN_AMERICA.US7ASCII", 0},
-      {"german", "GERMAN_GERMANY.ISO-8859-1", 0},
+      {"german", "GERMAN_GERMANY.ISO-8859-15", 0},
       {".al32utf8", "AMERICAN_AMERICA.AL32UTF8", 0},
       {"_FRANCE", "AMERICAN_FRANCE.US7ASCII", 0},
       {"FRENCH_.UTF8", "FRENCH_FRANCE.UTF8", 0},
       {" Canadian French _\tUnited Kingdom . IBM037 ", "CANADIAN FRENCH_UNITED KINGDOM.IBM037", 0},
       {"GERMA_FRANCE", "AMERICAN_FRANCE.US7ASCII", LX_STATUS_UNKNOWN_LANGUAGE},
-      {"GERMAN_ATLANTIS", "GERMAN_GERMANY.ISO-8859-1", LX_STATUS_UNKNOWN_TERRITORY},
-      {"GERMAN_ATLANTIS.RUNES", "GERMAN_GERMANY.ISO-8859-1", LX_STATUS_BAD_CHARSET},
+      {"GERMAN_ATLANTIS", "GERMAN_GERMANY.ISO-8859-15", LX_STATUS_UNKNOWN_TERRITORY},
+      {"GERMAN_ATLANTIS.RUNES", "GERMAN_GERMANY.ISO-8859-15", LX_STATUS_BAD_CHARSET},
   };
   const Locale area;
   for (const auto& c : cases) {
@@ -151,7 +151,7 @@ TEST_F(Environment, IsReadOnceUntilItIsForgotten) {
   lxhclrsave();
   for (const ub4 mode : {LX_ENVIRONMENT_STRICT, LX_ENVIRONMENT_REQUIRED, LX_ENVIRONMENT_LENIENT}) {
     ASSERT_TRUE(build(mode));
-    EXPECT_EQ(text(), "GERMAN_GERMANY.ISO-8859-1");
+    EXPECT_EQ(text(), "GERMAN_GERMANY.ISO-8859-15");
     setenv("NLS_LANG", "FRENCH", 1);
   }
 }
@@ -191,7 +191,7 @@ TEST_F(Environment, AHandleThatCouldNotBeBuiltIsNotSaved) {
   EXPECT_EQ(area.status(), LX_STATUS_LOAD_FAILED);
   unsetenv("VLM_NLS10");
   ASSERT_TRUE(build(LX_ENVIRONMENT_REQUIRED));
-  EXPECT_EQ(text(), "GERMAN_GERMANY.ISO-8859-1");
+  EXPECT_EQ(text(), "GERMAN_GERMANY.ISO-8859-15");
 
   // The saved handle's slots mean nothing in the built-in list.
   lxglo built_in;

@@ -6,6 +6,7 @@
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/private_data.h"
+#include "support/sort_versions.h"
 
 namespace tessel::test {
 namespace {
@@ -222,7 +223,7 @@ TEST(Settings, ANewCharacterSetConvertsTheTextsAndKeepsTheirTerminators) {
   EXPECT_EQ(locale.item(LX_ITEM_CURRENCY), "\x80");
   EXPECT_FALSE(lxhnmod(locale.handle(), 7777, LX_ITEM_CHARSET, 0, locale.glo()));
   EXPECT_TRUE(lxhnmod(locale.handle(), 7777, LX_ITEM_CHARSET, 1, locale.glo()));
-  EXPECT_EQ(locale.item(LX_ITEM_CHARSET), "ISO-8859-1");
+  EXPECT_EQ(locale.item(LX_ITEM_CHARSET), "ISO-8859-15");
 }
 
 TEST(Settings, LocksKeepValuesThroughANewLanguageTerritoryOrCalendar) {
@@ -308,15 +309,15 @@ TEST(Settings, ASortBringsItsOptionsAndFlags) {
   };
   const Locale locale;
   for (const auto& c : cases) {
-    ASSERT_TRUE(change(locale, LX_ITEM_SORT, c.name)) << c.name;
-    EXPECT_EQ(locale.item(LX_ITEM_SORT), c.reads_as);
+    ASSERT_TRUE(change(locale, LX_ITEM_SORT, with_built_versions(c.name))) << c.name;
+    EXPECT_EQ(locale.item(LX_ITEM_SORT), with_built_versions(c.reads_as));
     EXPECT_EQ(locale.handle()->options, c.options) << c.name;
     EXPECT_EQ(locale.handle()->flags & kSortFlags, c.flags) << c.name;
     EXPECT_EQ(lxhninfo(locale.handle(), LX_ITEM_KEY_EXPANSION, locale.glo()),
               c.flags == 0x100 ? 3u : 1u);
   }
   EXPECT_EQ(locale.handle()->sort_key_maker, 5);
-  EXPECT_FALSE(change(locale, LX_ITEM_SORT, "UCA1400_CFRENCH_CI_AI"));
+  EXPECT_FALSE(change(locale, LX_ITEM_SORT, with_built_versions("UCA1400_CFRENCH_CI_AI")));
   EXPECT_TRUE(change(locale, LX_ITEM_SORT, "UCA0001_Y_CI_VN", true));
   EXPECT_EQ(locale.handle()->options, 12u);
 }

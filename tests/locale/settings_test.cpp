@@ -9,6 +9,7 @@
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/private_data.h"
+#include "support/sort_versions.h"
 
 namespace tessel::test {
 namespace {
@@ -78,8 +79,9 @@ TEST(KeywordLine, WhatIsWrittenReadsBack) {
   };
   const Locale locale(".AL32UTF8");
   for (const auto& [given, written] : cases) {
-    EXPECT_EQ(line_of(locale, parse(locale, given).value()), written);
-    EXPECT_EQ(line_of(locale, parse(locale, written).value()), written);
+    const std::string line = with_built_versions(written);
+    EXPECT_EQ(line_of(locale, parse(locale, with_built_versions(given)).value()), line);
+    EXPECT_EQ(line_of(locale, parse(locale, line).value()), line);
   }
   const Locale shifting(".IBM930");
   const std::string line = line_of(

@@ -5,6 +5,8 @@
 #include <tesselcore/locale_area.h>
 #include <stdexcept>
 
+#include "support/sort_versions.h"
+
 namespace tessel::test {
 namespace {
 
@@ -42,7 +44,8 @@ const lxdcs* Locale::charset(std::string_view name) const {
 }
 
 Locale& Locale::set(ub4 item, std::string_view value) {
-  require(lxhlmod(&handle_, value.data(), value.size(), item, 0, 0, &glo_), "refused", value);
+  const std::string text = item == LX_ITEM_SORT ? with_built_versions(value) : std::string(value);
+  require(lxhlmod(&handle_, text.data(), text.size(), item, 0, 0, &glo_), "refused", text);
   return *this;
 }
 

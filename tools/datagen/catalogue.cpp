@@ -1,5 +1,7 @@
 #include "catalogue.h"
 
+#include <algorithm>
+
 #include "support/files.h"
 #include "support/strings.h"
 
@@ -15,17 +17,21 @@ void check_unique(const Entry& entry, const Entry& earlier) {
   if (entry.name == earlier.name) fail("its name is there twice");
 }
 
-template <typename Parse>
-auto read_entries(const Catalogue& catalogue, const std::string& file, Parse parse) {
-  std::vector<decltype(parse(Entry{}))> entries;
+Entry parse_entry(const Row& row) {
+  return {fit<uint16_t>(parse_number(row.text(0)), "an id"), row.text(1), row};
+}
+
+template <typename Kind>
+void add_unique(std::vector<Kind>& entries, const Kind& entry) {
+  for (const Entry& earlier : entries) check_unique(entry, earlier);
+  entries.push_back(entry);
+}
+
+template <typename Add>
+void read_entries(const Catalogue& catalogue, const std::string& file, Add add) {
   for (const Row& row : catalogue.rows(file)) {
-    concerning(file + ": " + row.text(1), [&] {
-      const Entry entry{fit<uint16_t>(parse_number(row.text(0)), "an id"), row.text(1), row};
-      for (const Entry& earlier : entries) check_unique(entry, earlier);
-      entries.push_back(parse(entry));
-    });
+    concerning(file + ": " + row.text(1), [&] { add(parse_entry(row)); });
   }
-  return entries;
 }
 
 // These characters separate the parts of a locale text.
@@ -53,7 +59,21 @@ LanguageEntry parse_language(const Entry& entry) {
 
 TerritoryEntry parse_territory(const Entry& entry) {
   check_locale_name(entry);
-  return {entry, entry.row.text(2), entry.row.text(3), entry.row.list(4)};
+  const std::vector<std::string> currency = owned(split(entry.row.text(3), ' '));
+  if (currency.empty()) fail("it has no currency");
+  return {entry, entry.row.text(2), currency[0], currency.size() > 1 ? currency[1] : "",
+          entry.row.list(4)};
+}
+
+void add_territory(Catalogue& catalogue, TerritoryEntry territory) {
+  const auto same = std::ranges::find(catalogue.territories, territory.id, &Entry::id);
+  if (same == catalogue.territories.end() || same->name != territory.name) {
+    return add_unique(catalogue.territories, territory);
+  }
+  if (territory.languages.size() != 1) fail("a variant is for one language");
+  territory.variant_for = territory.languages.front();
+  territory.languages = same->languages;
+  catalogue.territory_variants.push_back(territory);
 }
 
 }  // namespace
@@ -90,15 +110,25 @@ std::optional<std::string> find_option(const std::vector<std::string>& options,
 }
 
 Catalogue::Catalogue(std::string data_folder) : folder(std::move(data_folder)) {
-  charsets = read_entries(*this, "charsets.txt", parse_charset);
-  languages = read_entries(*this, "languages.txt", parse_language);
-  territories = read_entries(*this, "territories.txt", parse_territory);
-  sorts = read_entries(*this, "sorts.txt", [](const Entry& entry) { return entry; });
+  read_entries(*this, "charsets.txt",
+               [&](const Entry& entry) { add_unique(charsets, parse_charset(entry)); });
+  read_entries(*this, "languages.txt",
+               [&](const Entry& entry) { add_unique(languages, parse_language(entry)); });
+  read_entries(*this, "territories.txt",
+               [&](const Entry& entry) { add_territory(*this, parse_territory(entry)); });
+  read_entries(*this, "sorts.txt", [&](const Entry& entry) { add_unique(sorts, entry); });
   for (size_t index = 0; index < languages.size(); ++index) {
     if (languages[index].id != index + 1) {
       fail("languages.txt: " + languages[index].name + ": ids must count up from 1 without a gap");
     }
   }
+}
+
+const TerritoryEntry& Catalogue::default_territory(const LanguageEntry& language) const {
+  for (const TerritoryEntry& variant : territory_variants) {
+    if (variant.name == language.territory && variant.variant_for == language.name) return variant;
+  }
+  return find_entry(territories, language.territory);
 }
 
 }  // namespace tessel::datagen

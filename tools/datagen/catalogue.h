@@ -59,7 +59,9 @@ struct LanguageEntry : Entry {
 struct TerritoryEntry : Entry {
   std::string cldr_locale;
   std::string currency;
+  std::string currency_symbol;  // empty: CLDR's
   std::vector<std::string> languages;
+  std::string variant_for;  // of a variant: the language that gets it in place of the territory
 
   std::string iso_code() const { return cldr_locale.substr(cldr_locale.rfind('_') + 1); }
 };
@@ -70,10 +72,14 @@ struct Catalogue {
   // The lines of a further file of the folder.
   std::vector<Row> rows(const std::string& file) const { return read_rows(folder + "/" + file); }
 
+  // The language's default territory, in its variant for the language if it has one.
+  const TerritoryEntry& default_territory(const LanguageEntry& language) const;
+
   std::string folder;
   std::vector<CharsetEntry> charsets;
   std::vector<LanguageEntry> languages;
   std::vector<TerritoryEntry> territories;
+  std::vector<TerritoryEntry> territory_variants;
   std::vector<Entry> sorts;
 };
 

@@ -26,15 +26,20 @@ Objects build_objects(const Catalogue& catalogue, const Dialect& dialect) {
   Objects objects;
   add_each(catalogue.languages, objects,
            [&](const LanguageEntry& entry) { return build_language(catalogue, entry); });
-  add_each(catalogue.territories, objects,
-           [&](const TerritoryEntry& entry) { return build_territory(catalogue, entry); });
+  for (const auto* territories : {&catalogue.territories, &catalogue.territory_variants}) {
+    add_each(*territories, objects,
+             [&](const TerritoryEntry& entry) { return build_territory(catalogue, entry); });
+  }
   add_each(catalogue.charsets, objects,
            [&](const CharsetEntry& entry) { return build_charset(catalogue, entry); });
+  for (const LanguageEntry& entry : catalogue.languages) {
+    concerning(entry.name, [&] { check_default_charset(catalogue, entry); });
+  }
   add_sorts(catalogue, objects);
   add_named_objects({catalogue, dialect}, objects);
   add_profiles(objects);
   std::sort(objects.begin(), objects.end(), [](const Object& a, const Object& b) {
-    return std::tie(a.type, a.id) < std::tie(b.type, b.id);
+    return std::tie(a.type, a.id, a.variant.number) < std::tie(b.type, b.id, b.variant.number);
   });
   return objects;
 }

@@ -4,6 +4,7 @@
 
 #include "builtin.h"
 #include "language_data.h"
+#include "sorts/sorts.h"
 #include "support/files.h"
 #include "zones/zone_files.h"
 
@@ -15,6 +16,13 @@ constexpr char kUsage[] =
     "  nls      writes the language data below the install root TARGET\n"
     "  zones    writes the time-zone files below the install root TARGET\n"
     "  builtin  writes the compiled-in objects as the C++ source TARGET";
+
+void report_left_out(const std::vector<std::string>& sorts) {
+  if (sorts.empty()) return;
+  std::string names;
+  for (const std::string& name : sorts) names += ' ' + name;
+  std::printf("datagen: left out, as the sources have another version:%s\n", names.c_str());
+}
 
 void run(const std::vector<std::string>& arguments) {
   if (arguments.size() < 3) fail(kUsage);
@@ -29,9 +37,10 @@ void run(const std::vector<std::string>& arguments) {
     }
   }
   const std::string& command = arguments[0];
-  const Catalogue catalogue(arguments[1]);
+  Catalogue catalogue(arguments[1]);
   const std::string& target = arguments[2];
   if (command == "nls") {
+    report_left_out(leave_out_other_versions(catalogue));
     write_language_data(catalogue, dialect, target);
   } else if (command == "zones") {
     write_zone_files(catalogue, target);

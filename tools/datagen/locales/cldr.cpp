@@ -7,6 +7,7 @@
 #include <unicode/ustring.h>
 
 #include <algorithm>
+#include <optional>
 
 #include "base/scope_guard.h"
 #include "support/files.h"
@@ -44,6 +45,17 @@ std::string language_file(const std::string& locale) {
   const std::string language = locale.substr(0, locale.find('_'));
   const std::string script = script_of(locale);
   return script == script_of(language) ? language : language + '_' + script;
+}
+
+// Nothing where the file inherits the message, by leaving it out or by a mark in its place.
+std::optional<std::string> own_answer(const std::string& file, std::string_view element) {
+  constexpr std::string_view kInherited = "\u2191\u2191\u2191";
+  const std::string xml = read_file(kCldrFolder + ("main/" + file) + ".xml");
+  const size_t tag = xml.find("<" + std::string(element));
+  if (tag == std::string::npos) return std::nullopt;
+  const size_t start = xml.find('>', tag) + 1;
+  const std::string word = xml.substr(start, xml.find_first_of(":<", start) - start);
+  return word == kInherited ? std::nullopt : std::optional(word);
 }
 
 UDateFormat* open_dates(UDateFormatStyle time, UDateFormatStyle date, const std::string& locale) {
@@ -105,14 +117,15 @@ std::u16string CldrLocale::currency_symbol(std::string_view iso_code) const {
   return plain({symbol, static_cast<size_t>(length)});
 }
 
-// ICU leaves these messages out, so they are read from CLDR's own file for the language.
+// ICU leaves these messages out, so they are read from CLDR's own files.
 std::u16string CldrLocale::answer(std::string_view element) const {
   const std::string language = language_file(name_);
-  const std::string xml = read_file(kCldrFolder + ("main/" + language) + ".xml");
-  const size_t tag = xml.find("<" + std::string(element));
-  if (tag == std::string::npos) fail("CLDR has no " + std::string(element) + " for " + language);
-  const size_t start = xml.find('>', tag) + 1;
-  return to_utf16(xml.substr(start, xml.find_first_of(":<", start) - start));
+  // CLDR has it without the dotless i, which makes it no Turkish word.
+  if (language == "tr" && element == "nostr") return u"hay\u0131r";
+  for (const std::string& file : {language, std::string("root")}) {
+    if (const auto word = own_answer(file, element)) return to_utf16(*word);
+  }
+  fail("CLDR has no " + std::string(element) + " for " + language);
 }
 
 bool CldrLocale::is_right_to_left() const { return uloc_isRightToLeft(name_.c_str()); }

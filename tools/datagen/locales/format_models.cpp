@@ -114,10 +114,14 @@ void add_times(const CldrLocale& cldr, Formats& formats) {
   if (between == cldr.number_symbol(UNUM_DECIMAL_SEPARATOR_SYMBOL)) between = u":";
   const std::u16string minutes = (twelve_hours ? u"HH" : u"HH24") + between + u"MI";
   const std::u16string seconds = minutes + between + u"SS";
-  const std::u16string meridian = twelve_hours ? u" AM" : u"";
+  const bool meridian_leads = has_field({pieces.front()}, u"abB");
+  const auto with_meridian = [&](const std::u16string& time) {
+    if (!twelve_hours) return time;
+    return meridian_leads ? u"AM " + time : time + u" AM";
+  };
 
-  formats.plain_time = seconds + meridian;
-  formats.time = seconds + u"XFF" + meridian;
+  formats.plain_time = with_meridian(seconds);
+  formats.time = with_meridian(seconds + u"XFF");
   formats.time_with_zone = formats.time + u" TZR";
   formats.short_time = formats.plain_time;
   formats.long_time = formats.plain_time;

@@ -25,12 +25,13 @@ struct NameList {
   uint16_t LanguageObject::*longest;
 };
 
-// A name is printed by itself, so it has the form that stands alone: the nominative.
+// There is one list of each kind. A month's full name has the form that stands in a date, as the C
+// library's %B has: in many languages a genitive. The other names have the form that stands alone.
 constexpr NameList kNameLists[] = {
     {UDAT_STANDALONE_WEEKDAYS, 1, 7, locale::kDayNameItems, &LanguageObject::longest_day_name},
     {UDAT_STANDALONE_SHORT_WEEKDAYS, 1, 7, locale::kShortDayNameItems,
      &LanguageObject::longest_short_day_name},
-    {UDAT_STANDALONE_MONTHS, 0, 12, locale::kMonthNameItems, &LanguageObject::longest_month_name},
+    {UDAT_MONTHS, 0, 12, locale::kMonthNameItems, &LanguageObject::longest_month_name},
     {UDAT_STANDALONE_SHORT_MONTHS, 0, 12, locale::kShortMonthNameItems,
      &LanguageObject::longest_short_month_name},
 };

@@ -19,6 +19,9 @@ Object build_language(const Catalogue& catalogue, const LanguageEntry& entry, Ed
 Object build_territory(const Catalogue& catalogue, const TerritoryEntry& entry,
                        Edition edition = {});
 
+// Fails unless the language's default set holds its words and the texts of its default territory.
+void check_default_charset(const Catalogue& catalogue, const LanguageEntry& entry);
+
 // The items of both kinds of object, which are runs of units that end in a zero unit.
 class UnitItems {
  public:

@@ -78,10 +78,12 @@ void add_numbers(const CldrLocale& cldr, UnitItems& items) {
   items.set_text(locale::kCreditItem, u"+");
 }
 
-void add_currency(const CldrLocale& cldr, const std::string& iso_code, Edition edition,
+void add_currency(const CldrLocale& cldr, const TerritoryEntry& entry, Edition edition,
                   UnitItems& items) {
+  const std::string& iso_code = entry.currency;
   if (iso_code.size() != 3) fail("a currency code has three letters");
-  std::u16string symbol = cldr.currency_symbol(iso_code);
+  std::u16string symbol = to_utf16(entry.currency_symbol);
+  if (symbol.empty()) symbol = cldr.currency_symbol(iso_code);
   if (widest_encoding(symbol) > kCurrencyRoom) symbol = to_utf16(iso_code);
   items.set_text(locale::kIsoCurrencyItem, to_utf16(iso_code));
   items.set_text(locale::kIsoCurrencySeparatorItem, u" ");
@@ -102,6 +104,18 @@ void add_time_zones(const std::string& country, UnitItems& items) {
   items.set_text(locale::kTimeZonesItem, static_cast<char16_t>(lengths.size()) + lengths + names);
 }
 
+void number_variant(const Catalogue& catalogue, const TerritoryEntry& entry, Object& object) {
+  constexpr unsigned kMostVariants = 15;  // one hexadecimal digit
+  for (const TerritoryEntry& variant : catalogue.territory_variants) {
+    if (variant.id != entry.id) continue;
+    if (++object.variant.last_number > kMostVariants) fail("it has too many variants");
+    if (&variant != &entry) continue;
+    object.variant.number = object.variant.last_number;
+    object.variant.language_id =
+        fit<uint8_t>(find_entry(catalogue.languages, entry.variant_for).id, "a variant's language");
+  }
+}
+
 }  // namespace
 
 Object build_territory(const Catalogue& catalogue, const TerritoryEntry& entry, Edition edition) {
@@ -116,7 +130,7 @@ Object build_territory(const Catalogue& catalogue, const TerritoryEntry& entry, 
   UnitItems items(locale::kTerritoryItems);
   items.set_text(locale::kTerritoryAbbreviationItem, to_utf16(entry.iso_code()));
   add_numbers(cldr, items);
-  add_currency(cldr, entry.currency, edition, items);
+  add_currency(cldr, entry, edition, items);
   add_formats(entry.id == kAmericaId ? american_formats() : translate_formats(cldr), edition,
               items);
   if (!edition.is_builtin()) {
@@ -130,6 +144,7 @@ Object build_territory(const Catalogue& catalogue, const TerritoryEntry& entry, 
       make_header(LX_OBJECT_TERRITORY, sizeof fixed, variable,
                   edition.is_builtin() ? cldr_version() : cldr_version() + ", " + tzdata_version());
   Object object{LX_OBJECT_TERRITORY, entry.id, entry.name};
+  number_variant(catalogue, entry, object);
   object.image.add_record(fixed, &TerritoryObject::header, &TerritoryObject::info_102);
   constexpr size_t kHalfWords = offsetof(TerritoryObject, id);
   object.image.mark_numbers(kHalfWords, sizeof fixed - kHalfWords, sizeof(uint16_t));

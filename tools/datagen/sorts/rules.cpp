@@ -5,6 +5,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <iterator>
 #include <memory>
 #include <mutex>
 #include <span>
@@ -20,7 +21,7 @@ namespace {
 
 // Where there is a short variant it is taken: the long ones have more ideographs than there are
 // weights.
-std::u32string read_rules(const std::string& locale, const std::string& type) {
+std::u32string read_rules(const std::string& locale, std::span<const std::string_view> types) {
   static std::once_flag started;
   std::call_once(started, xmlInitParser);
   const std::string path = std::string(kCldrFolder) + "collation/" + locale + ".xml";
@@ -29,14 +30,17 @@ std::u32string read_rules(const std::string& locale, const std::string& type) {
   if (!document) fail("cannot read " + path);
   const std::unique_ptr<xmlXPathContext, decltype(&xmlXPathFreeContext)> context(
       xmlXPathNewContext(document.get()), xmlXPathFreeContext);
-  for (const char* variant : {"@alt='short'", "not(@alt)"}) {
-    const std::string query = "string(//collation[@type='" + type + "' and " + variant + "]/cr)";
-    const std::unique_ptr<xmlXPathObject, decltype(&xmlXPathFreeObject)> found(
-        xmlXPathEval(BAD_CAST query.c_str(), context.get()), xmlXPathFreeObject);
-    const std::string_view rules = reinterpret_cast<const char*>(found->stringval);
-    if (!rules.empty()) return code_points(to_utf16(rules));
+  for (const std::string_view type : types) {
+    for (const char* variant : {"@alt='short'", "not(@alt)"}) {
+      const std::string query =
+          "string(//collation[@type='" + std::string(type) + "' and " + variant + "]/cr)";
+      const std::unique_ptr<xmlXPathObject, decltype(&xmlXPathFreeObject)> found(
+          xmlXPathEval(BAD_CAST query.c_str(), context.get()), xmlXPathFreeObject);
+      const std::string_view rules = reinterpret_cast<const char*>(found->stringval);
+      if (!rules.empty()) return code_points(to_utf16(rules));
+    }
   }
-  fail(path + " has no rules of the type " + type);
+  fail(path + " has no rules of the type " + std::string(types.front()));
 }
 
 // "ac-e" is "acde".
@@ -217,9 +221,9 @@ class RuleReader {
 }  // namespace
 
 void apply_rules(const std::string& name, Table& table) {
-  const std::vector<std::string_view> parts = split(name, ':');
-  const std::u32string rules =
-      read_rules(std::string(parts.at(0)), parts.size() > 1 ? std::string(parts[1]) : "standard");
+  std::vector<std::string_view> parts = split(name, ':');
+  if (parts.size() == 1) parts.emplace_back("standard");
+  const std::u32string rules = read_rules(std::string(parts.at(0)), std::span(parts).subspan(1));
   concerning(name, [&] { RuleReader(rules, table).read(); });
 }
 

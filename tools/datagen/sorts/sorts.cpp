@@ -63,15 +63,18 @@ SortDraft build_draft(const Recipe& recipe) {
 }
 
 void check_name(const std::string& name, const Recipe& recipe) {
-  const std::string prefix =
-      recipe.kind == "uca" ? "UCA" + recipe.root().version_digits + "_" : "UCA";
-  if (name.starts_with(prefix) != (recipe.kind == "uca"))
-    fail("its name is at odds with " + prefix);
+  if (name.starts_with("UCA") != (recipe.kind == "uca")) fail("its name is at odds with its kind");
   if (name.ends_with("_CI") || name.ends_with("_AI")) fail("its name ends as a strength does");
 }
 
-Object finish(const Entry& entry, const Recipe& recipe, SortDraft draft) {
+bool is_of_another_version(const Entry& entry) {
+  const Recipe recipe(entry.row);
   check_name(entry.name, recipe);
+  return recipe.kind == "uca" &&
+         !entry.name.starts_with("UCA" + recipe.root().version_digits + "_");
+}
+
+Object finish(const Entry& entry, const Recipe& recipe, SortDraft draft) {
   lxsortobj& fixed = draft.fixed;
   fixed.id = entry.id;
   for (Image& item : draft.items) item.align(sizeof(uint32_t));
@@ -119,6 +122,20 @@ uint32_t Expansions::tagged_value_of(const std::vector<uint32_t>& values) {
     item_.add_all(values);
   }
   return locale::tagged(locale::kTagExpansion, indexes_[values]);
+}
+
+std::vector<std::string> leave_out_other_versions(Catalogue& catalogue) {
+  std::vector<std::string> names;
+  for (const Entry& entry : catalogue.sorts) {
+    if (concerning(entry.name, [&] { return is_of_another_version(entry); })) {
+      names.push_back(entry.name);
+    }
+  }
+  for (const std::string& name : names) {
+    std::erase_if(catalogue.sorts, [&](const Entry& entry) { return entry.name == name; });
+    for (LanguageEntry& language : catalogue.languages) std::erase(language.sorts, name);
+  }
+  return names;
 }
 
 void add_sorts(const Catalogue& catalogue, Objects& objects) {

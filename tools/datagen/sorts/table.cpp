@@ -4,6 +4,7 @@
 #include <unicode/unorm2.h>
 
 #include <algorithm>
+#include <iterator>
 
 #include "base/hangul.h"
 #include "locale/format/uca_sort.h"

@@ -20,8 +20,13 @@ BootEntry entry_of(const Object& object) {
                   .id_field = object.id,
                   .name_size = fit<uint8_t>(object.name.size() + 1, "the name length")};
   set_text(entry.name_text, object.name);
-  entry.variant = object.uca_parameters >> 24;
-  entry.group = (object.uca_parameters >> 16) & 0xFF;
+  if (object.type == LX_OBJECT_TERRITORY) {
+    entry.variant = object.variant.language_id;
+    entry.group = object.variant.number << 4 | object.variant.last_number;
+  } else {
+    entry.variant = object.uca_parameters >> 24;
+    entry.group = (object.uca_parameters >> 16) & 0xFF;
+  }
   return entry;
 }
 
@@ -40,7 +45,8 @@ lxdoh make_header(uint16_t type, size_t fixed_size, const Image& variable,
 }
 
 std::string file_name(const Object& object) {
-  return "lx" + hex(object.type, 1) + hex(object.id, 4) + ".nlb";
+  const std::string variant = object.variant.number == 0 ? "" : hex(object.variant.number, 1);
+  return "lx" + hex(object.type, 1) + hex(object.id, 4) + variant + ".nlb";
 }
 
 Image build_boot_file(const Objects& objects, bool builtin) {

@@ -28,6 +28,12 @@ struct Object {
   Image image;
   bool compiled_in = false;     // it has a boot entry but no file
   uint32_t uca_parameters = 0;  // of a sort: its defaults, which the boot entry repeats
+  // Of a territory that has variants. The first, number 0, serves every other language.
+  struct {
+    uint8_t language_id = 0;
+    uint8_t number = 0;
+    uint8_t last_number = 0;
+  } variant;
 };
 
 using Objects = std::vector<Object>;
@@ -56,7 +62,7 @@ lxdoh make_header(uint16_t type, size_t fixed_size, const Image& variable,
 // The name of the object's file in the data folder.
 std::string file_name(const Object& object);
 
-// The boot file that lists `objects`, which are sorted by type and id.
+// The boot file that lists `objects`, which are sorted by type, id and variant.
 Image build_boot_file(const Objects& objects, bool builtin);
 
 }  // namespace tessel::datagen
