@@ -50,9 +50,9 @@ ub4 sltrgcs(SlosPayload* payload);
  * with EINTR in the payload when a signal cut it short, or else an error number. */
 int sltrusleep(SlosPayload* payload, ub4 microseconds, ub4* slept);
 
-/* Sleeps by the process's real-time timer, until it rings or another signal is handled. SIGALRM is
- * slsigclk()'s meanwhile, which does nothing; other threads must have it blocked, and must not be
- * in this call. Sets the payload's code. */
+/* Sleeps for the whole interval, in any thread and whatever signals are handled meanwhile; alarms
+ * are left alone. Sets the payload's code: SLTR_CODE_NO_TIMER for a negative interval.
+ * slsigclk() is a signal handler that does nothing. */
 void sslsleep(SlosPayload* payload, sb4 microseconds);
 void slsigclk(int signal);
 

@@ -148,7 +148,9 @@ int sslssalck(SlosPayload* payload, ub4 id, const SslssInterval* interval);
  * which answers "carry on". Returns 0 or -1. */
 int sslssinit(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds);
 
-/* Stops the signal thread and turns the layer unthreaded. Returns 0 or -1. */
+/* Stops the signal thread and turns the layer unthreaded; signals that have no handler left get
+ * their former one back. Returns 0 or -1. The child of a fork has no signal thread, and so no
+ * alarms, until it calls this or sslssinit(). */
 int sslssterm(void);
 
 /* Let the handlers of a signal run, or keep them all from it. SIGALRM is left alone. Return 1, or

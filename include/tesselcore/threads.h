@@ -151,8 +151,8 @@ int sltstyield(sltsctx* context);
 /* Does nothing: an ended thread leaves nothing to clean. */
 int sltstcl(void);
 
-/* Ends a thread wherever it is, by SIGTERM; locks that it holds stay held. The context must live
- * until the thread has gone. Returns a negated error number. */
+/* Ends a thread wherever it is, by SIGTERM; locks that it holds stay held. Asking again changes
+ * nothing, and SIGTERM is as it was once the thread has gone. Returns a negated error number. */
 int sltstkill(sltsctx* context, const sltstid* id);
 
 /* Read and set a thread's priority class. SLTS_NULL_ARGUMENT for a NULL pointer, -ESRCH for an

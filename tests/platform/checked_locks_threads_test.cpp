@@ -6,6 +6,7 @@
 #include "fixtures.h"
 #include "support/host_allocator.h"
 #include "support/temporary_folder.h"
+#include "support/threads.h"
 
 namespace tessel::test {
 namespace {
@@ -67,6 +68,48 @@ TEST(CheckedLocks, AConditionWakesOneOrAll) {
   sltskcbroadcast(context, &condition);
   waiters.clear();
   EXPECT_EQ(sltskcdestroy(context, &condition) + sltskmdes(context, &mutex), 0);
+}
+
+template <typename Condition>
+struct Waiting {
+  void (*acquire)(sltsctx*, sltsmx*);
+  void (*release)(sltsctx*, sltsmx*);
+  int (*wait)(sltsctx*, Condition*, sltsmx*);
+  int (*wake)(sltsctx*, Condition*);
+
+  // Whoever wakes the others begins to wait at once, and must not take their wake-up.
+  void take_turns(size_t threads, sltsmx& mutex, Condition& condition) const {
+    size_t turn = 0;
+    in_threads(threads, [&](size_t own_turn) {
+      acquire(nullptr, &mutex);
+      for (int round = 0; round < 200; ++round) {
+        while (turn != own_turn) wait(nullptr, &condition, &mutex);
+        turn = (turn + 1) % threads;
+        wake(nullptr, &condition);
+      }
+      release(nullptr, &mutex);
+    });
+  }
+};
+
+TEST(Conditions, OfBothKindsLetThreadsTakeTurns) {
+  const Context context;
+  sltsmx plain_mutex, checked_mutex;
+  sltspc plain;
+  sltskc checked;
+  ASSERT_EQ(sltsmxi(context, &plain_mutex) + sltspcinit(context, &plain), 0);
+  ASSERT_EQ(sltskminit(context, &checked_mutex) + sltskcinit(context, &checked), 0);
+  const auto lock = [](sltsctx*, sltsmx* mutex) { sltsmna(nullptr, mutex); };
+  const auto unlock = [](sltsctx*, sltsmx* mutex) { sltsmnr(nullptr, mutex); };
+  for (const size_t threads : {2, 3}) {
+    const bool all = threads > 2;
+    Waiting<sltspc>{lock, unlock, sltspcwait, all ? sltspcbroadcast : sltspcsignal}.take_turns(
+        threads, plain_mutex, plain);
+    Waiting<sltskc>{sltskmacq, sltskmrel, sltskcwait, all ? sltskcbroadcast : sltskcsignal}
+        .take_turns(threads, checked_mutex, checked);
+  }
+  EXPECT_EQ(sltspcdestroy(context, &plain) + sltsmxd(context, &plain_mutex), 0);
+  EXPECT_EQ(sltskcdestroy(context, &checked) + sltskmdes(context, &checked_mutex), 0);
 }
 
 TEST(CheckedLocks, AWaitingWriterGoesBeforeNewReaders) {

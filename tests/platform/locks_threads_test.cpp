@@ -12,8 +12,9 @@ namespace tessel::test {
 namespace {
 
 TEST_IN_FRESH_PROCESS(ThreadContext, LivesAsLongAsItsReferences) {
-  for_each_allocation_failure([] { return sltster(sltsini()) == 0; });
+  const HostAllocator allocator;
   sltsctx* context = sltsini();
+  EXPECT_EQ(allocator.requests(), 0u);  // so that a host's allocator may be the one who asks
   EXPECT_EQ(sltsini(), context);
   EXPECT_EQ(sltster(context), 0);
   EXPECT_EQ(sltster(context), 0);

@@ -3,9 +3,8 @@
 
 #include <csignal>
 
-#include "fixtures.h"
+#include "signal_fixtures.h"
 #include "support/exact_buffer.h"
-#include "support/fresh_process.h"
 
 namespace tessel::test {
 namespace {
@@ -41,16 +40,21 @@ TEST_IN_FRESH_PROCESS(Sleep, ASignalCutsItShort) {
   EXPECT_LT(slept, 99'000'000u);
 }
 
-TEST_IN_FRESH_PROCESS(Sleep, ByTheTimerNeverMissesItsRingAndRestoresTheHandler) {
-  std::signal(SIGALRM, std::exit);
-  SlosPayload payload;
-  for (int microseconds = 0; microseconds < 200; ++microseconds) {
-    sslsleep(&payload, microseconds % 5);
-    ASSERT_EQ(payload.code, 0u);
-  }
-  sslsleep(&payload, -1);
-  EXPECT_EQ(payload.code, SLTR_CODE_NO_TIMER);
-  EXPECT_TRUE(std::signal(SIGALRM, SIG_DFL) == std::exit);
+TEST_IN_FRESH_PROCESS(Sleep, LastsItsIntervalInAnyThreadAndLeavesAlarmsAlone) {
+  const auto sleep = [] {
+    const auto start = std::chrono::steady_clock::now();
+    sslsleep(&report, 50'000);
+    EXPECT_EQ(report.code, 0u);
+    EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(50));
+  };
+  set_alarm(add_marker(SIGALRM, 'a'), 10);
+  set_alarm(add_marker(SIGALRM, 'b'), 99'000);
+  sleep();
+  std::thread(sleep).join();
+  EXPECT_EQ(trail.take(1), "a");
+  EXPECT_GT(seconds_on_timer(), 0);
+  sslsleep(&report, -1);
+  EXPECT_EQ(report.code, SLTR_CODE_NO_TIMER);
 }
 
 TEST(GroupFile, AScanCopiesEveryEntry) {

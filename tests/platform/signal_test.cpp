@@ -276,23 +276,6 @@ TEST_IN_FRESH_PROCESS(Alarms, OneThatMissedItsSignalIsRungByTheNext) {
   EXPECT_EQ(trail.take(), "a");
 }
 
-TEST_IN_FRESH_PROCESS(Signals, AKilledThreadEndsInBothModes) {
-  const Context context;
-  const SltsStart idle = [](void*) -> void* {
-    while (true) pause();
-  };
-  for (const ub4 threaded : {0, 1}) {
-    ASSERT_EQ(sslssinit(threaded, nullptr, 1000), 0);
-    ThreadId victims[2];
-    for (ThreadId& victim : victims) sltstcr(context, idle, nullptr, &victim.id, nullptr);
-    for (ThreadId& victim : victims) EXPECT_EQ(sltstkill(context, &victim.id), 0);
-    for (ThreadId& victim : victims) EXPECT_EQ(sltstjn(context, &victim.id), 0);
-    EXPECT_EQ(sltstkill(context, &victims[0].id), -ESRCH);
-    EXPECT_EQ(sslsigprobe(SIGTERM) == SIG_DFL, !threaded);
-  }
-  EXPECT_EQ(sslssterm(), 0);
-}
-
 // The address sanitizer refuses a second definition of the library's variables.
 #ifndef __SANITIZE_ADDRESS__
 TEST_IN_FRESH_PROCESS(Signals, ASecondCopyOfTheLibraryForwardsToTheFirst) {

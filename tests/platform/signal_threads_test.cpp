@@ -1,4 +1,8 @@
 // The signal layer in threaded mode.
+#include <sys/wait.h>
+
+#include <semaphore>
+
 #include "signal_fixtures.h"
 
 namespace tessel::test {
@@ -76,6 +80,110 @@ TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmIsDeliveredOnceAndACancelledOneNev
   set_alarm(later, 10);
   EXPECT_EQ(trail.take(2), "hl");
   sslssterm();
+}
+
+bool runs_on_alternate_stack(int signal) {
+  struct sigaction action;
+  return sigaction(signal, nullptr, &action) == 0 && (action.sa_flags & SA_ONSTACK) != 0;
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, AnyThreadMayAskForTheAlternateStack) {
+  std::signal(SIGSEGV, SIG_DFL);  // in place of a sanitizer's
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  ASSERT_TRUE(eventually([] { return sslsigprobe(SIGSEGV) != SIG_DFL; }));
+  EXPECT_FALSE(runs_on_alternate_stack(SIGSEGV));
+  add_marker(SIGSEGV, 'a', SSLSS_ALTERNATE_STACK);
+  EXPECT_TRUE(runs_on_alternate_stack(SIGSEGV));
+  std::thread([] { add_marker(SIGSEGV, 'b', SSLSS_DISPOSITION); }).join();
+  EXPECT_TRUE(runs_on_alternate_stack(SIGSEGV));
+  sslssterm();
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, UnknownFlagsMeanNothingAndUnusedSignalsAreGivenBack) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int id = add_marker(SIGUSR1, 'a', 0xFFFFFF00);
+  EXPECT_EQ(id, 1);
+  std::thread([] { std::raise(SIGUSR1); }).join();
+  EXPECT_EQ(trail.take(), "");
+  EXPECT_EQ(sslssunreghdlr(&report, SIGUSR1, id), 0);
+  EXPECT_EQ(sslssterm(), 0);
+  EXPECT_EQ(sslsigprobe(SIGUSR1), SIG_DFL);
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, AForkedChildLeavesItsParentsAlone) {
+  ASSERT_EQ(sslssinit(1, mark_kernel_signal, 1000), 0);
+  const int id = add_marker(SIGALRM, 'a');
+  ASSERT_EQ(set_alarm(id, 0), 0);  // the signal thread has finished starting
+  const pid_t child = fork();
+  if (child == 0) {
+    raise_from_kernel(SIGUSR1);
+    _exit(set_alarm(id, 10) == -1 && sslssterm() == 0 && set_alarm(id, 0) == 0 ? 0 : 1);
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  ASSERT_EQ(status, 0);
+  EXPECT_EQ(set_alarm(id, 10), 0);
+  EXPECT_EQ(trail.take(1), "a");
+  EXPECT_EQ(sslssterm(), 0);
+}
+
+// A thread that has SIGTERM blocked until it is let go, and then waits for it or returns.
+class Victim {
+ public:
+  explicit Victim(bool returns = false) : returns_(returns) {
+    sltstcr(nullptr, run, this, &thread_.id, nullptr);
+    has_blocked_.acquire();
+  }
+
+  int kill() { return sltstkill(Context(), &thread_.id); }
+  int let_go() {
+    may_go_.release();
+    return sltstjn(nullptr, &thread_.id);
+  }
+
+ private:
+  static void* run(void* argument) {
+    Victim& self = *static_cast<Victim*>(argument);
+    sigset_t former;
+    sigset_t all;
+    sigfillset(&all);
+    pthread_sigmask(SIG_BLOCK, &all, &former);
+    self.has_blocked_.release();
+    self.may_go_.acquire();
+    while (!self.returns_) sigsuspend(&former);
+    return nullptr;
+  }
+
+  bool returns_;
+  ThreadId thread_;
+  std::binary_semaphore has_blocked_{0};
+  std::binary_semaphore may_go_{0};
+};
+
+TEST_IN_FRESH_PROCESS(Kill, LeavesNoTraceHoweverOftenItIsAskedForAndTheThreadEnds) {
+  for (const ub4 threaded : {0, 1}) {
+    ASSERT_EQ(sslssinit(threaded, nullptr, 1), 0);
+    Victim once, twice, returning(true);
+    for (Victim* victim : {&once, &twice, &returning, &twice}) EXPECT_EQ(victim->kill(), 0);
+    for (Victim* victim : {&twice, &returning, &once}) EXPECT_EQ(victim->let_go(), 0);
+    EXPECT_EQ(once.kill(), -ESRCH);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));  // for the signal thread to look
+    EXPECT_EQ(sslsigprobe(SIGTERM), SIG_DFL);
+  }
+  EXPECT_EQ(sslssterm(), 0);
+}
+
+TEST(Kill, DoesNotSwallowARequestToEndTheProcess) {
+  const auto terminate_during_a_kill = [] {
+    Victim victim;
+    victim.kill();
+    std::raise(SIGTERM);
+    std::cerr << "still here";
+    victim.let_go();
+    std::this_thread::sleep_for(std::chrono::seconds(20));
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(terminate_during_a_kill(), testing::KilledBySignal(SIGTERM), "still here");
 }
 
 TEST(RecursiveMutex, OnlyItsHolderCountsAndReleases) {

@@ -3,12 +3,12 @@
 #include <tesselcore/integer_text.h>
 #include <tesselcore/maths.h>
 #include <tesselcore/processor.h>
+#include <tesselcore/threads.h>
 
 #include <cmath>
 
 #include "support/exact_buffer.h"
 #include "support/fresh_process.h"
-#include "support/host_allocator.h"
 
 namespace tessel::test {
 namespace {
@@ -136,8 +136,8 @@ TEST(Maths, WrappersReportOnlyTheirOwnErrors) {
 }
 
 TEST_IN_FRESH_PROCESS(Maths, WorksWithoutAThreadContext) {
-  HostAllocator allocator;
-  allocator.refuse_request(0);
+  slts_runmode = SLTS_RUN_PER_THREAD;
+  slts_set_running_status(SLTS_STATUS_ENDING);
   ub4 status;
   EXPECT_EQ(slmttfmod(&status, 5.5, 2), 1.5);
   EXPECT_EQ(status, SLMT_NO_THREAD_CONTEXT);

@@ -41,14 +41,6 @@ int refuse(SlosError* error, int result, const char* location, const char* reaso
 }
 
 }  // namespace
-
-void discard_checked_mutex(sltsmx& handle) {
-  CheckedMutex* mutex = checked_mutex_of(handle);
-  if (mutex != nullptr && mutex->registry != nullptr) mutex->registry->remove(*mutex);
-  destroy(mutex);
-  handle.mutex = nullptr;
-}
-
 }  // namespace tessel::platform
 
 using namespace tessel;
@@ -126,6 +118,8 @@ void sltskmrel(sltsctx*, sltsmx* handle) {
 
 int sltskmdes(sltsctx*, sltsmx* handle) {
   const int result = withdraw(checked_mutex_of(*handle));
-  if (result == 0) discard_checked_mutex(*handle);
-  return result;
+  if (result != 0) return result;
+  destroy(checked_mutex_of(*handle));
+  handle->mutex = nullptr;
+  return 0;
 }

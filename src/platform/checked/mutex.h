@@ -13,7 +13,4 @@ inline CheckedMutex* checked_mutex_of(const sltsmx& handle) {
   return reinterpret_cast<CheckedMutex*>(handle.mutex);
 }
 
-// Destroys the mutex, if the handle has one, even when its owner forgot to release it.
-void discard_checked_mutex(sltsmx& handle);
-
 }  // namespace tessel::platform

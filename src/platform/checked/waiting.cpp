@@ -1,7 +1,5 @@
 // Checked condition variables, semaphores and read-write locks.
-#include <semaphore.h>
-
-#include <cerrno>
+#include <algorithm>
 
 #include "platform/checked/mutex.h"
 #include "platform/threads/guards.h"
@@ -9,14 +7,12 @@
 
 using namespace tessel::platform;
 
-// A waiter sleeps on a semaphore, so a signal that comes after it has released its mutex, and
-// before it sleeps, is not lost.
+// Each waiter draws a ticket before it releases its mutex, and wake-ups go to the tickets in turn.
+// So none is lost, and none can be taken by a thread that begins to wait later.
 struct SltskCondition : CheckedObject {
-  SltskCondition() { sem_init(&wakeups, /*pshared=*/0, 0); }
-  ~SltskCondition() { sem_destroy(&wakeups); }
-
-  sem_t wakeups;
-  int signalled = 0;  // waiters that a wake-up has been posted for
+  pthread_cond_t called = PTHREAD_COND_INITIALIZER;
+  uint64_t tickets_drawn = 0;
+  uint64_t tickets_called = 0;
 };
 
 struct SltskSemaphore : CheckedObject {
@@ -30,15 +26,16 @@ struct SltskReadWriteLock : CheckedObject {
 
 namespace {
 
-int wake(SltskCondition* condition, int most) {
+int wake(SltskCondition* condition, uint64_t most) {
   if (const int problem = check_usable(condition)) return problem;
   LockGuard lock(condition->guard);
-  const int waiting = condition->waiters.size();
-  for (; most > 0 && condition->signalled < waiting; --most) {
-    if (sem_post(&condition->wakeups) != 0) return -errno;
-    ++condition->signalled;
-  }
-  return 0;
+  condition->tickets_called += std::min(most, condition->tickets_drawn - condition->tickets_called);
+  return -pthread_cond_broadcast(&condition->called);
+}
+
+void await_call(SltskCondition& condition, uint64_t ticket) {
+  LockGuard lock(condition.guard);
+  while (condition.tickets_called < ticket) pthread_cond_wait(&condition.called, &condition.guard);
 }
 
 int take(SltskReadWriteLock* lock, void (ReadWriteState::*begin)(pthread_mutex_t&)) {
@@ -73,20 +70,23 @@ int sltskcwait(sltsctx* context, sltskc* handle, sltsmx* mutex) {
   if (const int problem = check_usable(*handle)) return problem;
   SltskCondition& condition = **handle;
   const ThreadNumber self = current_thread();
-  if (LockGuard lock(condition.guard); !condition.waiters.add(self)) return SLTS_NO_MEMORY;
-
+  uint64_t ticket;
+  {
+    LockGuard lock(condition.guard);
+    if (!condition.waiters.add(self)) return SLTS_NO_MEMORY;
+    ticket = ++condition.tickets_drawn;
+  }
   sltskmrel(context, mutex);
-  while (sem_wait(&condition.wakeups) != 0 && errno == EINTR) continue;
+  await_call(condition, ticket);
   sltskmacq(context, mutex);
 
   LockGuard lock(condition.guard);
   condition.waiters.remove(self);
-  --condition.signalled;
   return 0;
 }
 
 int sltskcsignal(sltsctx*, sltskc* condition) { return wake(*condition, 1); }
-int sltskcbroadcast(sltsctx*, sltskc* condition) { return wake(*condition, INT32_MAX); }
+int sltskcbroadcast(sltsctx*, sltskc* condition) { return wake(*condition, UINT64_MAX); }
 int sltskcdestroy(sltsctx*, sltskc* condition) { return destroy_checked(condition); }
 
 int sltsksinit(sltsctx* context, sltsks* semaphore, ub4 count) {

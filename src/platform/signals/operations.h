@@ -15,4 +15,10 @@ int set_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interval);
 int start_signal_thread(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds);
 int stop_signal_thread();
 
+// For the library's own handlers: in threaded mode too, such a one runs in whichever thread
+// receives the signal, and when it goes as the last, the signal is given back. The caller's mask is
+// left alone. The first returns an id, or -1.
+int register_process_wide(int signal, SslssHandler function);
+void unregister_process_wide(int signal, ub4 id);
+
 }  // namespace tessel::platform

@@ -47,7 +47,7 @@ int link_handler(SlosPayload* payload, int signal, Slot& slot, Handler& handler,
   if ((flags & SSLSS_EXCLUSIVE) != 0) slot.exclusive = true;
   if ((flags & SSLSS_DISPOSITION) != 0) ++slot.dispositions;
   if ((flags & SSLSS_RUN_LAST) != 0) slot.run_last_id = handler.id;
-  slot.handlers.insert_before(slot.handlers.first(), handler);
+  enlist_handler(slot, handler);
   return static_cast<int>(handler.id);
 }
 
@@ -57,7 +57,9 @@ int unlink_handler(SlosPayload* payload, int signal, ub4 id) {
   Handler* handler = slot == nullptr ? nullptr : slot->find(id);
   if (handler == nullptr) return refuse(payload, SSLSS_NO_SUCH_HANDLER);
   retire_handler(*slot, *handler);
-  if (is_threaded() || !slot->handlers.empty() || give_back_signal(signal)) return 0;
+  const bool keeps_signal = (id & kProcessWide) != 0 ? has_handlers_anywhere(signal)
+                                                     : is_threaded() || !slot->handlers.empty();
+  if (keeps_signal || give_back_signal(signal)) return 0;
   return refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
 }
 
@@ -84,10 +86,8 @@ void retire_own_handlers() {
   }
 }
 
-}  // namespace
-
-int register_handler(SlosPayload* payload, int signal, SslssHandler function, void* argument,
-                     ub4 flags) {
+int add_handler(SlosPayload* payload, int signal, SslssHandler function, void* argument,
+                ub4 flags) {
   if (!accept_signal(payload, signal)) return -1;
   const HandlerCall call = {function, argument, (flags & SSLSS_EXTENDED) != 0};
   if ((flags & SSLSS_DISPOSITION) != 0) {
@@ -108,9 +108,23 @@ int register_handler(SlosPayload* payload, int signal, SslssHandler function, vo
     return id;
   }
   if (is_threaded()) send_to_signal_thread({.type = RequestType::kWatch, .signal = signal});
-  unblock_signal(signal);
   return id;
 }
+
+}  // namespace
+
+int register_handler(SlosPayload* payload, int signal, SslssHandler function, void* argument,
+                     ub4 flags) {
+  const int id = add_handler(payload, signal, function, argument, flags & ~kProcessWide);
+  if (id > 0) unblock_signal(signal);
+  return id;
+}
+
+int register_process_wide(int signal, SslssHandler function) {
+  return add_handler(nullptr, signal, function, nullptr, kProcessWide);
+}
+
+void unregister_process_wide(int signal, ub4 id) { unlink_handler(nullptr, signal, id); }
 
 int unregister_handler(SlosPayload* payload, int signal, ub4 id) {
   if (!accept_signal(payload, signal) || unlink_handler(payload, signal, id) != 0) return -1;

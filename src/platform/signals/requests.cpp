@@ -34,7 +34,12 @@ bool await_reply(const Pipe& pipe, Request& request) {
 
 }  // namespace
 
-bool Pipe::open() { return ssOswPipe(ends_) == 0; }
+bool Pipe::open() {
+  opener_ = getpid();
+  return ssOswPipe(ends_) == 0;
+}
+
+bool Pipe::is_inherited() const { return opener_ != getpid(); }
 
 bool Pipe::close() {
   bool closed = true;
@@ -66,7 +71,8 @@ bool send_request(int descriptor, const Request& request) {
 }
 
 bool send_to_signal_thread(const Request& request) {
-  return send_request(signal_threads_pipe.write_end(), request);
+  const Pipe& pipe = signal_threads_pipe;
+  return send_request(pipe.is_inherited() ? -1 : pipe.write_end(), request);
 }
 
 bool ask_signal_thread(Request& request) {

@@ -30,6 +30,8 @@ class Pipe {
   bool close();
 
   int write_end() const { return ends_[1]; }
+  // Whether it came with a fork, so that its reader is in another process.
+  bool is_inherited() const;
 
   enum class Arrival { kRecord, kNothing, kBroken };
   // An interruption counts as kNothing, like the end of the time; a negative time has no end.
@@ -37,6 +39,7 @@ class Pipe {
 
  private:
   int ends_[2] = {-1, -1};
+  pid_t opener_ = 0;
 };
 
 // Safe in a signal handler.

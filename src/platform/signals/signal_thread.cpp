@@ -25,7 +25,10 @@ constinit Running running = {};
 // Undoes what a foreign sigaction() has done to the signals in use.
 void restore_dispatcher(const SignalThread& thread) {
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
-    if (thread.watched[signal] && sslsigprobe(signal) != dispatcher()) reinstall_dispatcher(signal);
+    if (!thread.watched[signal] || sslsigprobe(signal) == dispatcher()) continue;
+    sslssrecursivemx_acquire(&layer_mutex());
+    if (is_taken_over(signal)) reinstall_dispatcher(signal);
+    sslssrecursivemx_release(&layer_mutex());
   }
 }
 
@@ -118,7 +121,36 @@ void* run_signal_thread(void* argument) {
   return nullptr;
 }
 
+// A host cannot keep the signal thread out of the layer while it forks. So the layer does, and no
+// child finds the mutex held by a thread that it does not have.
+void guard_forks() {
+  static constinit sigset_t callers_mask = {};  // under the mutex
+  const auto hold = [] {
+    const sigset_t signals = asynchronous_signals();
+    sigset_t former;
+    pthread_sigmask(SIG_BLOCK, &signals, &former);
+    sslssrecursivemx_acquire(&layer_mutex());
+    callers_mask = former;
+  };
+  const auto release = [] {
+    const sigset_t former = callers_mask;
+    sslssrecursivemx_release(&layer_mutex());
+    pthread_sigmask(SIG_SETMASK, &former, nullptr);
+  };
+  pthread_atfork(hold, release, release);
+}
+
+// Unthreaded, the dispatcher would swallow a signal that has no handler.
+void give_back_unused_signals() {
+  const LayerLock lock;
+  for (int signal = 1; signal <= kHighestSignal; ++signal) {
+    if (is_taken_over(signal) && !has_handlers_anywhere(signal)) give_back_signal(signal);
+  }
+}
+
 bool launch(SslssNotify notify, ub4 poll_milliseconds) {
+  static constinit pthread_once_t forks_guarded = PTHREAD_ONCE_INIT;
+  pthread_once(&forks_guarded, guard_forks);
   running.context = sltsini();
   running.state = create<SignalThread>(notify, static_cast<int>(poll_milliseconds));
   if (running.context == nullptr || running.state == nullptr || !request_pipe().open())
@@ -130,6 +162,7 @@ bool launch(SslssNotify notify, ub4 poll_milliseconds) {
 
 bool leave_threaded_mode() {
   set_threaded(false);
+  give_back_unused_signals();
   const bool closed = request_pipe().close();
   const Running ended = std::exchange(running, {});
   destroy(ended.state);
@@ -148,6 +181,7 @@ void SignalThread::tell_host(int event, void* data) {
 int start_signal_thread(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds) {
   if (threaded == 0) return 0;
   LockGuard lock(mode_mutex);
+  if (is_threaded() && request_pipe().is_inherited()) leave_threaded_mode();
   if (is_threaded() || launch(notify, poll_milliseconds)) return 0;
   leave_threaded_mode();
   return -1;
@@ -156,6 +190,7 @@ int start_signal_thread(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds)
 int stop_signal_thread() {
   LockGuard lock(mode_mutex);
   if (!is_threaded()) return 0;
+  if (request_pipe().is_inherited()) return leave_threaded_mode() ? 0 : -1;
   // Until the thread is known to have gone, all that it uses must stay.
   Request stop = {.type = RequestType::kStop};
   if (running.thread == current_thread() || !ask_signal_thread(stop)) return -1;

@@ -19,6 +19,7 @@ struct Takeover {
   std::atomic<SslssSystemHandler> former_handler = nullptr;  // null is SIG_DFL
   std::atomic<ub4> former_flags = 0;
   std::atomic<ub4> install_flags = 0;
+  std::atomic<bool> in_force = false;
 };
 
 constinit Takeover takeovers[NSIG];
@@ -67,12 +68,18 @@ bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_f
   // A handler that goes on being called keeps the conditions that it asked for.
   const bool keeps_flags = former.sa_handler != SIG_DFL && former.sa_handler != SIG_IGN &&
                            (registration_flags & SSLSS_DISPOSITION) == 0;
-  takeover.install_flags =
-      keeps_flags ? former.sa_flags | SA_SIGINFO : system_flags(registration_flags);
-  return sslsigreghndlr(signal, handler, takeover.install_flags) != SIG_ERR;
+  const ub4 wanted_flags = system_flags(registration_flags);
+  ub4 flags = keeps_flags ? former.sa_flags | SA_SIGINFO : wanted_flags;
+  // Threads share the dispatcher, and each may have a stack of its own for it.
+  if (former.sa_handler == dispatcher()) flags |= (former.sa_flags | wanted_flags) & SA_ONSTACK;
+  takeover.install_flags = flags;
+  if (sslsigreghndlr(signal, handler, flags) == SIG_ERR) return false;
+  takeover.in_force = true;
+  return true;
 }
 
 bool give_back_signal(int signal) {
+  takeovers[signal].in_force = false;
   struct sigaction action = {};
   action.sa_handler = takeovers[signal].former_handler;
   action.sa_flags = static_cast<int>(takeovers[signal].former_flags);
@@ -82,6 +89,8 @@ bool give_back_signal(int signal) {
 bool reinstall_dispatcher(int signal) {
   return sslsigreghndlr(signal, dispatcher(), takeovers[signal].install_flags) != SIG_ERR;
 }
+
+bool is_taken_over(int signal) { return takeovers[signal].in_force; }
 
 bool has_former_handler(int signal) {
   const SslssSystemHandler handler = takeovers[signal].former_handler;
@@ -98,7 +107,7 @@ void call_former_handler(int signal, void* info, void* context) {
     handler(signal);
   }
   // Not when the last handler has just unregistered itself and given the signal back.
-  if (is_threaded() || !process_slot(signal).handlers.empty()) reinstall_dispatcher(signal);
+  if (is_taken_over(signal)) reinstall_dispatcher(signal);
 }
 
 }  // namespace tessel::platform

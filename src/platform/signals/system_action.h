@@ -26,6 +26,8 @@ bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_f
 bool give_back_signal(int signal);
 bool reinstall_dispatcher(int signal);
 
+// From take_over_signal() to give_back_signal().
+bool is_taken_over(int signal);
 bool has_former_handler(int signal);
 
 // Calls the handler that the process had before, if it had one. As that may install itself again,

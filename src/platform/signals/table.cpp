@@ -11,6 +11,7 @@ namespace {
 
 constinit std::atomic<bool> threaded = false;
 constinit Slot process_slots[NSIG];
+constinit std::atomic<int> handler_counts[NSIG] = {};  // over all tables
 constinit SslssRecursiveMutex mutex = {.mutex = PTHREAD_MUTEX_INITIALIZER};
 
 // A key rather than a thread-local variable, whose first use in a thread may allocate.
@@ -25,7 +26,9 @@ void free_thread_table(void* value) {
   for (ThreadAlarm& alarm : table->alarms) destroy(&alarm);
   for (Slot& slot : table->slots) {
     for (Link* link = slot.handlers.first(); link != nullptr;) {
-      free_handler(static_cast<Handler*>(std::exchange(link, link->next)));
+      auto* handler = static_cast<Handler*>(std::exchange(link, link->next));
+      --handler_counts[handler->signal];
+      free_handler(handler);
     }
   }
 }
@@ -100,6 +103,7 @@ Handler* make_handler(int signal, bool in_process_table) {
   void* memory = in_process_table ? std::malloc(sizeof(Handler)) : ssMemMalloc(sizeof(Handler));
   if (memory == nullptr) return nullptr;
   auto* handler = new (memory) Handler;
+  handler->signal = signal;
   handler->in_process_table = in_process_table;
   handler->owner = current_thread();
   if (signal != SIGALRM) return handler;
@@ -118,7 +122,15 @@ void free_handler(Handler* handler) {
   handler->in_process_table ? std::free(handler) : ssMemFree(handler);
 }
 
+void enlist_handler(Slot& slot, Handler& handler) {
+  ++handler_counts[handler.signal];
+  slot.handlers.insert_before(slot.handlers.first(), handler);
+}
+
+bool has_handlers_anywhere(int signal) { return handler_counts[signal] != 0; }
+
 void retire_handler(Slot& slot, Handler& handler) {
+  --handler_counts[handler.signal];
   if (handler.timer != nullptr) {
     Progress progress;
     set_timer(handler.id, 0, kNoThread, progress);

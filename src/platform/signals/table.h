@@ -48,6 +48,7 @@ struct Timer : Link {
 
 struct Handler : Link {
   HandlerCall call = {};
+  int signal = 0;
   ub4 id = 0;
   ThreadNumber owner = kNoThread;
   bool in_process_table = false;
@@ -111,6 +112,11 @@ Slot* slot_of(int signal, ub4 flags_or_id = 0);
 // A record, with a timer for SIGALRM; null without memory.
 Handler* make_handler(int signal, bool in_process_table);
 void free_handler(Handler* handler);
+
+// Makes a record the newest of its slot.
+void enlist_handler(Slot& slot, Handler& handler);
+// Whether the process's table, or that of any thread, has a handler of the signal.
+bool has_handlers_anywhere(int signal);
 
 // Takes a record out of its slot, with its timer, and leaves it for the lock's holder to free.
 void retire_handler(Slot& slot, Handler& handler);

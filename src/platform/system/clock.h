@@ -15,6 +15,9 @@ struct LocalTime {
 
 inline bool read_clock(timeval& now) { return gettimeofday(&now, nullptr) == 0; }
 
+// Added to a reading of sltrgcs(), this gives one that compares with those of other threads.
+uint32_t thread_clock_origin();
+
 // Both take seconds since 1970, and fail when the year does not fit.
 inline bool to_local_time(std::time_t seconds, std::tm& fields) {
   return localtime_r(&seconds, &fields) != nullptr;

@@ -6,7 +6,6 @@
 #include <cstdlib>
 #include <new>
 
-#include "platform/checked/mutex.h"
 #include "platform/threads/deferral.h"
 #include "platform/threads/guards.h"
 
@@ -26,9 +25,8 @@ bool thread_is_ending() {
 }
 
 void free_context(sltsctx* context) {
-  discard_checked_mutex(context->process_lock);
-  sltsmxd(context, &context->kill_mutex);
   context->registry.abandon_objects();
+  context->~sltsctx();
   std::free(context);
 }
 
@@ -36,12 +34,9 @@ sltsctx* make_context() {
   void* memory = std::malloc(sizeof(sltsctx));
   if (memory == nullptr) return nullptr;
   auto* context = new (memory) sltsctx{};
-  if (sltskminit(context, &context->process_lock) == 0 &&
-      sltsmxi(context, &context->kill_mutex) == 0) {
-    return context;
-  }
-  free_context(context);
-  return nullptr;
+  enrol(context, &context->process_mutex, SLTSK_MUTEX, &context->process_lock);
+  context->process_lock.mutex = &context->process_mutex.plain_face;
+  return context;
 }
 
 int on_process_lock(int (*operation)(sltsctx*, sltsmx*)) {

@@ -1,15 +1,14 @@
-// The process's thread context.
+// The process's thread context. It is one block of system memory, so that a host's allocator may
+// ask for it.
 #pragma once
 
 #include <tesselcore/locks.h>
 
-#include "platform/checked/registry.h"
+#include "platform/checked/mutex.h"
 
 struct sltsctx {
   uint32_t references;  // under the global lock
   tessel::platform::CheckedRegistry registry;
-  sltsmx process_lock;  // a checked mutex, whose plain face serves sltspla()
-  sltsmx kill_mutex;
-  uint32_t pending_kills;  // under kill_mutex, as is the id
-  uint32_t kill_handler_id;
+  tessel::platform::CheckedMutex process_mutex;
+  sltsmx process_lock;  // its handle, whose plain face serves sltspla()
 };

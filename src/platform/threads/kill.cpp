@@ -1,42 +1,55 @@
 // Ends a thread by SIGTERM. The library's handler for it is registered for as long as some thread
-// has been asked to end and has not.
+// has been asked to end and has not. Its state is the process's, since a thread may take longer to
+// end than the thread context lasts.
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "platform/signals/operations.h"
 #include "platform/signals/table.h"
-#include "platform/threads/context.h"
 
 namespace tessel::platform {
 namespace {
 
-// SIGTERM's handler takes the mutex, so it must not run in a thread that holds it.
-struct KillLock {
-  explicit KillLock(sltsctx& context) : lock(context.kill_mutex) {}
+constinit pthread_mutex_t kill_mutex = PTHREAD_MUTEX_INITIALIZER;
+constinit uint32_t pending_kills = 0;  // under the mutex, as is the id
+constinit int handler_id = 0;
+// The handler has seen a SIGTERM that was meant for the process.
+constinit std::atomic<bool> termination_is_owed = false;
 
+// A thread takes the mutex as it ends, so SIGTERM must not end one that holds it.
+struct KillLock {
   BlockedSignals blocked{only_signal(SIGTERM)};
-  LockGuard<sltsmx> lock;
+  LockGuard<pthread_mutex_t> lock{kill_mutex};
 };
 
-void settle_kill(sltsctx& context) {
-  KillLock lock(context);
-  if (context.pending_kills == 0 || --context.pending_kills != 0) return;
-  SlosPayload report;
-  sslssunreghdlr(&report, SIGTERM, context.kill_handler_id);
+void on_termination(int, void*) {
+  if (own_thread_is_condemned()) pthread_exit(nullptr);
+  termination_is_owed = true;
 }
 
-void end_this_thread(int, void* context) {
-  settle_kill(*static_cast<sltsctx*>(context));
-  pthread_exit(nullptr);
-}
-
-bool announce_kill(sltsctx& context) {
-  KillLock lock(context);
-  if (context.pending_kills == 0) {
-    SlosPayload report;
-    const auto handler = reinterpret_cast<SslssHandler>(end_this_thread);
-    const int id = sslssreghdlr(&report, SIGTERM, handler, &context, kProcessWide);
-    if (id < 0) return false;
-    context.kill_handler_id = id;
+bool announce_kill() {
+  if (pending_kills == 0) {
+    const auto handler = reinterpret_cast<SslssHandler>(on_termination);
+    handler_id = register_process_wide(SIGTERM, handler);
+    if (handler_id < 0) return false;
   }
-  ++context.pending_kills;
+  ++pending_kills;
   return true;
+}
+
+void settle_kill() {
+  if (--pending_kills != 0) return;
+  unregister_process_wide(SIGTERM, handler_id);
+  // With any other handler in place, that has had the signal too.
+  if (termination_is_owed.exchange(false) && sslsigprobe(SIGTERM) == SIG_DFL) {
+    kill(getpid(), SIGTERM);
+  }
+}
+
+void settle_own_kill() {
+  const KillLock lock;
+  settle_kill();
 }
 
 }  // namespace
@@ -45,9 +58,10 @@ bool announce_kill(sltsctx& context) {
 using namespace tessel::platform;
 
 int sltstkill(sltsctx* context, const sltstid* id) {
+  const KillLock lock;
   // Without the handler, the signal would end the whole process.
-  if (context == nullptr || !announce_kill(*context)) return SLTS_FAILED;
-  const int failure = signal_thread(thread_of(id), SIGTERM);
-  if (failure != 0) settle_kill(*context);
-  return -failure;
+  if (context == nullptr || !announce_kill()) return SLTS_FAILED;
+  const int failure = condemn_thread(thread_of(id), settle_own_kill);
+  if (failure != 0) settle_kill();
+  return failure == EALREADY ? 0 : -failure;
 }

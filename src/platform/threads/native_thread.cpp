@@ -22,6 +22,7 @@ struct Entry {
   int priority = 0;
   bool awaits_join = false;  // then the entry outlives the thread
   bool ended = false;
+  LastWords last_words = nullptr;  // set when it is condemned
   SltsStart start = nullptr;
   void* argument = nullptr;
   sigset_t creators_mask = {};
@@ -68,11 +69,20 @@ void remove_entry(Entry& entry) {
   std::free(&entry);
 }
 
-void note_thread_end(void* value) {
+// Returns the thread's last words, if it is condemned.
+LastWords mark_ended(Entry& entry) {
   TableLock lock;
-  Entry& entry = *static_cast<Entry*>(value);
+  const LastWords last_words = entry.last_words;
   entry.ended = true;
   if (!entry.awaits_join) remove_entry(entry);
+  return last_words;
+}
+
+void note_thread_end(void* value) {
+  // For good: the signal of a condemned thread may be on its way, and the handler about to go.
+  const sigset_t termination = only_signal(SIGTERM);
+  pthread_sigmask(SIG_BLOCK, &termination, nullptr);
+  if (const LastWords last_words = mark_ended(*static_cast<Entry*>(value))) last_words();
 }
 
 // Has note_thread_end() called when the calling thread ends. The table must be locked.
@@ -167,6 +177,21 @@ int join_thread(ThreadNumber number) {
 
 int signal_thread(ThreadNumber number, int signal) {
   return with_live_thread(number, [&](Entry& entry) { return pthread_kill(entry.native, signal); });
+}
+
+int condemn_thread(ThreadNumber number, LastWords last_words) {
+  return with_live_thread(number, [&](Entry& entry) {
+    if (entry.last_words != nullptr) return EALREADY;
+    if (const int failure = pthread_kill(entry.native, SIGTERM)) return failure;
+    entry.last_words = last_words;
+    return 0;
+  });
+}
+
+bool own_thread_is_condemned() {
+  TableLock lock;
+  const Entry* entry = find(own_number);
+  return entry != nullptr && entry->last_words != nullptr;
 }
 
 int get_thread_priority(ThreadNumber number, int& priority) {

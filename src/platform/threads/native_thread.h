@@ -24,6 +24,13 @@ int start_thread(SltsStart start, void* argument, ThreadOptions options, ThreadN
 int join_thread(ThreadNumber number);
 int signal_thread(ThreadNumber number, int signal);
 
+// Sends SIGTERM to a thread and notes that it is to end. However it then ends, it calls
+// `last_words`. EALREADY, and no signal, if it has been told before.
+using LastWords = void (*)();
+int condemn_thread(ThreadNumber number, LastWords last_words);
+// Safe in a signal handler.
+bool own_thread_is_condemned();
+
 // A priority from 0 to 127. It is only kept: ordinary threads have none on this system.
 int get_thread_priority(ThreadNumber number, int& priority);
 int set_thread_priority(ThreadNumber number, int priority);
