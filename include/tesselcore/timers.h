@@ -13,8 +13,8 @@
  * is polled, and its timers run only in ltmdvp(). Of timers with one expiry, the last started runs
  * first.
  *
- * There is no lock, and the clock is sltrgcs(), whose origin differs between threads. Where a pool
- * may be NULL, that means the first. Results are 0 or an LTM_ERROR_*. */
+ * There is no lock: threads that share a manager take turns. Where a pool may be NULL, that means
+ * the first. Results are 0 or an LTM_ERROR_*. */
 #ifndef TESSELCORE_TIMERS_H
 #define TESSELCORE_TIMERS_H
 
@@ -41,8 +41,9 @@ typedef struct ltmctx {
   struct ltmmanager* manager; /* NULL at first */
 } ltmctx;
 
-/* `now` is the clock's reading. The timer is no longer armed. A callback may do anything with
- * timers and pools, its own too, but must not end the manager. */
+/* `now` is the running thread's sltrgcs(). The timer is no longer armed. A callback may do anything
+ * with timers and pools, its own too, and may leave by longjmp(), but must not end the manager. The
+ * alarm starts no callback inside another: timers that come due meanwhile run after it. */
 typedef void (*ltmcallback)(ltmctx* context, void* argument, ltmtimer* timer, ub4 now, ub4 group);
 
 /* A manager's tie to the alarm signal. */

@@ -4,6 +4,8 @@
 #include <algorithm>
 
 #include "base/owned_memory.h"
+#include "platform/system/clock.h"
+#include "platform/threads/jump_watch.h"
 #include "timer/pool.h"
 
 namespace tessel::timer {
@@ -23,10 +25,17 @@ ltmpool& pool_or_first(const ltmctx* context, ltmpool* pool = nullptr) {
   return pool != nullptr ? *pool : *context->manager->pools.first();
 }
 
-ub4 read_clock(ub4& now) {
+ub4 read_own_clock(ub4& now) {
   SlosPayload report{};
   now = sltmgcs(&report);
   return report.code;
+}
+
+// One thread may start a timer and another run it.
+ub4 read_clock(ub4& now) {
+  const ub4 status = read_own_clock(now);
+  now += platform::thread_clock_origin();
+  return status;
 }
 
 ub4 set_alarm(const ltmpool& pool, ub4 delay) {
@@ -106,44 +115,72 @@ ub4 find_time_left(const ltmtimer* timer, ub4& time_left) {
   return 0;
 }
 
-// One look at the head of a list.
-struct Turn {
-  ltmtimer* due = nullptr;
-  ub4 now = 0;
-  ub4 next_delay = 0;
+// Calls the timers of a pool that are due. While it is busy with them the alarm's handler does
+// nothing, so a callback is never entered inside itself; the run sets the alarm when it is over.
+class Run {
+ public:
+  Run(ltmctx* context, ltmpool& pool) : context_(context), pool_(pool) {}
+
+  ub4 perform(ub4* next_delay, ub4* count) {
+    if (count != nullptr) *count = 0;
+    const ub4 status =
+        platform::watch_for_jumps([&] { return call_due_timers(count); }, [&] { give_up(); });
+    if (next_delay != nullptr) *next_delay = next_delay_;
+    return status;
+  }
+
+ private:
+  ub4 call_due_timers(ub4* count) {
+    for (;;) {
+      const ub4 status = with_alarm_held(pool_, [&] { return take_turn(); });
+      ltmtimer* timer = std::exchange(due_, nullptr);
+      if (timer != nullptr) {
+        const ub4 own_now = now_ - platform::thread_clock_origin();
+        timer->callback(context_, timer->argument, timer, own_now, timer->group);
+        if (count != nullptr) ++*count;
+      }
+      if (timer == nullptr || status != 0) {
+        set_busy(false);
+        return status;
+      }
+    }
+  }
+
+  // Takes the head off the list if it is due, and otherwise sets the alarm for it.
+  ub4 take_turn() {
+    if (ltmtimer* head = pool_.armed.first()) {
+      if (const ub4 status = read_clock(now_)) return status;
+      if (head->ticks_from(now_) <= 0) {
+        pool_.disarm(*head);
+        due_ = head;
+        set_busy(true);
+        return 0;
+      }
+      next_delay_ = head->ticks_from(now_);
+    }
+    set_busy(false);
+    return set_alarm(pool_, next_delay_);
+  }
+
+  // A callback is jumping out. The alarm will start another run for the timers that remain.
+  void give_up() {
+    if (!busy_ || context_->manager == nullptr) return;
+    set_busy(false);
+    set_alarm(pool_, 1);
+  }
+
+  void set_busy(bool busy) {
+    if (std::exchange(busy_, busy) == busy) return;
+    busy ? ++pool_.busy_runs : --pool_.busy_runs;
+  }
+
+  ltmctx* context_;
+  ltmpool& pool_;
+  ltmtimer* due_ = nullptr;
+  ub4 now_ = 0;
+  ub4 next_delay_ = 0;
+  bool busy_ = false;
 };
-
-// Takes the head off the list if it is due, and otherwise sets the alarm for it.
-ub4 take_turn(ltmpool& pool, Turn& turn) {
-  if (ltmtimer* head = pool.armed.first()) {
-    if (const ub4 status = read_clock(turn.now)) return status;
-    if (head->ticks_from(turn.now) <= 0) {
-      pool.disarm(*head);
-      pool.about_to_call = true;
-      turn.due = head;
-      return 0;
-    }
-    turn.next_delay = head->ticks_from(turn.now);
-  }
-  return set_alarm(pool, turn.next_delay);
-}
-
-ub4 run(ltmctx* context, ltmpool& pool, ub4* next_delay, ub4* count) {
-  if (count != nullptr) *count = 0;
-  for (;;) {
-    Turn turn;
-    const ub4 status = with_alarm_held(pool, [&] { return take_turn(pool, turn); });
-    if (turn.due != nullptr) {
-      pool.about_to_call = false;
-      turn.due->callback(context, turn.due->argument, turn.due, turn.now, turn.due->group);
-      if (count != nullptr) ++*count;
-    }
-    if (turn.due == nullptr || status != 0) {
-      if (next_delay != nullptr) *next_delay = turn.next_delay;
-      return status;
-    }
-  }
-}
 
 ltmpool* add_pool(ltmmanager& manager, ub4 block_size) {
   ltmpool* pool = create<ltmpool>(block_size);
@@ -257,23 +294,21 @@ ub4 ltmngid(ltmctx* context, ub4* group) {
 ub4 ltmdif(ub4* mark) {
   if (mark == nullptr) return LTM_ERROR_BAD_ARGUMENT;
   ub4 now;
-  if (const ub4 status = read_clock(now)) return status;
+  if (const ub4 status = read_own_clock(now)) return status;
   return now - std::exchange(*mark, now);
 }
 
 ub4 ltmdrv(ltmctx* context, ub4* next_delay, ub4* count) {
   if (const ub4 status = ensure_manager(context)) return status;
-  return run(context, pool_or_first(context), next_delay, count);
+  return Run(context, pool_or_first(context)).perform(next_delay, count);
 }
 
 ub4 ltmdvp(ltmctx* context, ltmpool* pool, ub4* next_delay, ub4* count) {
   if (const ub4 status = check(context, pool != nullptr)) return status;
-  return run(context, *pool, next_delay, count);
+  return Run(context, *pool).perform(next_delay, count);
 }
 
 ub4 sltmdf(int, ltmctx* context) {
-  // Later timers must not overtake the one that an interrupted run has taken. That run will see to
-  // them, and to the alarm.
-  if (check(context) == 0 && pool_or_first(context).about_to_call) return 0;
+  if (check(context) == 0 && pool_or_first(context).busy_runs != 0) return 0;
   return ltmdrv(context, nullptr, nullptr);
 }

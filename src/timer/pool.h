@@ -4,6 +4,7 @@
 
 #include <tesselcore/timers.h>
 
+#include <atomic>
 #include <span>
 
 #include "base/intrusive_list.h"
@@ -24,7 +25,7 @@ struct Block {
 }  // namespace tessel::timer
 
 struct ltmtimer {
-  uint32_t expiry;
+  uint32_t expiry;  // on a clock that all threads share
   uint32_t group;
   tessel::timer::State state;
   tessel::timer::Block* block;
@@ -41,7 +42,8 @@ struct ltmtimer {
 struct ltmpool {
   uint32_t block_size;
   sltmbinding* binding = nullptr;  // null: polled
-  bool about_to_call = false;      // a run has taken a timer off the list, and not yet called it
+  // Runs that have found a timer due, and not yet come to one that is not.
+  std::atomic<uint32_t> busy_runs = 0;
   tessel::ListLinks<ltmpool> links;
   tessel::IntrusiveList<ltmtimer, &ltmtimer::links> armed;
   tessel::IntrusiveList<tessel::timer::Block, &tessel::timer::Block::links> blocks;

@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <csetjmp>
 #include <functional>
 #include <optional>
 #include <thread>
@@ -86,7 +87,7 @@ class PolledTimers : public Timers {
 };
 
 TEST_F(PolledTimers, RunInOrderAlsoAcrossTheWrapOfTheClock) {
-  *fixed_ticks += UINT32_MAX - 5 - sltmgcs(nullptr);
+  *fixed_ticks += UINT32_MAX - 5;
   start('z', UINT32_MAX);
   start('d', 20);
   start('c', 10);
@@ -143,6 +144,19 @@ TEST_F(PolledTimers, TellTheTimeLeft) {
   EXPECT_EQ(left, 0);
 }
 
+TEST_F(PolledTimers, KeepTheirTimeWhicheverThreadStartsOrRunsThem) {
+  start('a', 120);
+  *fixed_ticks += 100;
+  std::thread([&] {
+    start('b', 15);
+    EXPECT_EQ(run_after(14), 1);
+  }).join();
+  EXPECT_EQ(ran(), "");
+  EXPECT_EQ(run_after(1), 5);
+  std::thread([&] { EXPECT_EQ(run_after(5), 0); }).join();
+  EXPECT_EQ(ran(), "ba");
+}
+
 TEST_F(PolledTimers, AFurtherPoolRunsApartAndACallbackMayStartItsTimerAgain) {
   ltmpool* pool = nullptr;
   ltmtimer* timer = nullptr;
@@ -179,6 +193,31 @@ TEST_F(Timers, TheAlarmIsSetAgainWhenACallbackCancelsTheNextTimer) {
   start('b', 10);
   wait_for(2);
   EXPECT_EQ(ran(), "ab");
+}
+
+TEST_F(Timers, ASlowCallbackThatStartsItsTimerAgainIsNotEnteredInsideItself) {
+  ltmtimer* timer = make('a');
+  std::atomic<int> depth = 0;
+  std::atomic<bool> nested = false;
+  then_ = [&] {
+    if (++depth > 1) nested = true;
+    if (count_ < 5) ltmstm(&context_, timer, 1);
+    std::this_thread::sleep_for(30ms);
+    --depth;
+  };
+  ltmstm(&context_, timer, 1);
+  wait_for(5);
+  EXPECT_EQ(ran(), "aaaaa");
+  EXPECT_FALSE(nested);
+}
+
+TEST_F(Timers, GoOnAfterACallbackHasJumpedOut) {
+  static sigjmp_buf landing;
+  then_ = [] { siglongjmp(landing, 1); };
+  for (const char name : {'a', 'b', 'c'}) make(name, 1);
+  if (sigsetjmp(landing, /*savemask=*/1) == 0) ltmstg(&context_, nullptr, 1, 2);
+  wait_for(3);
+  EXPECT_EQ(ran(), "abc");
 }
 
 TEST_F(Timers, RunsByTheCallerAndByTheAlarmShareTheList) {
