@@ -1,6 +1,6 @@
 // A lookup from start to end: the primary file, the fallback file, and the text for a miss.
 //
-// It holds the cache lock throughout. That lock so also guards the position of the files, the
+// It holds the cache lock throughout. That lock so also guards the position of packed files, the
 // handle's global area, and the status between a failed read and the text that reports it.
 #include <charconv>
 

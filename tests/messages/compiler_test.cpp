@@ -228,5 +228,50 @@ TEST_F(CompilerTest, LaterClassLinesHaveAllTheRoomThatIsLeft) {
   EXPECT_EQ(Messages(folder, english).find(1).names, first + " " + second + " ");
 }
 
+TEST_F(CompilerTest, ThePassesCountWithoutAFile) {
+  const std::string text(300, 't');
+  const std::string source = message_line(5, text) + "/c ab\n" + message_line(9, text);
+  MemorySource::use(source);
+  constexpr auto kOpen = MemorySource::open;
+  constexpr auto kRead = MemorySource::read;
+  constexpr auto kClose = MemorySource::close;
+  ub4 lowest = 0, highest = 0, count = 0, blocks = 0, text_size = 0, class_blocks = 0;
+  ASSERT_TRUE(
+      lmsgpasmax("", kOpen, kRead, kClose, &highest, false, english.handle(), english.glo()));
+  EXPECT_EQ(std::exchange(highest, 0), 9);
+  ASSERT_TRUE(lmsgpas("", kOpen, kRead, kClose, &lowest, &highest, &count, &blocks, &text_size,
+                      &class_blocks, nullptr, nullptr, 0, english.handle(), english.glo()));
+  EXPECT_THAT((std::vector{lowest, highest, count, blocks, text_size, class_blocks}),
+              ElementsAre(5, 9, 2, 2, 600, 1));
+
+  const char* line = "/c ab";
+  EXPECT_TRUE(lmsgskc(&line));
+  EXPECT_STREQ(line, " ab");
+  EXPECT_FALSE(lmsgskc(&line));
+}
+
+TEST_F(CompilerTest, TheStepsBuildAndWriteABlock) {
+  for (const auto& [stage, complete] :
+       {std::pair{&lmsgcmh, &lmsgcmt}, std::pair{&lmsgcch, &lmsgcct}}) {
+    ub1 block[512] = {};
+    ub1 texts[8];
+    ub1* entry = block + 2;
+    ub1* staged = texts;
+    const lmsrecord first = {4, 1, 2};
+    const lmsrecord second = {6, 7, 3};
+    stage(&entry, &first, &staged, "ab", false);
+    stage(&entry, &second, &staged, "cde", false);
+    complete(block, 2, 2, entry, block + 2, texts, staged - texts, false);
+
+    slmserr error;
+    slmsfile file;
+    slmscr(&error, &file, folder.file().c_str());
+    EXPECT_TRUE(lmsgfwm(&file, 2, block));
+    slmscc(&error, &file);
+    EXPECT_THAT(fields<ub2>(2, 0, 10), ElementsAre(2, 4, 1, 20, 6, 7, 22, 0, 0, 25));
+    EXPECT_THAT(fields<char>(2, 20, 5), ElementsAre('a', 'b', 'c', 'd', 'e'));
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test

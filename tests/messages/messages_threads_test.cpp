@@ -1,3 +1,5 @@
+#include <sys/wait.h>
+
 #include <random>
 #include <thread>
 
@@ -31,6 +33,30 @@ TEST(MessagesThreadsTest, ShareAHandleItsCacheAndItsFallback) {
       }
     });
   }
+}
+
+TEST(MessagesThreadsTest, AForkedChildAndItsParentShareAHandle) {
+  const Locale english;
+  const MessageFolder folder;
+  Catalogue catalogue;
+  catalogue.add(0, 300, 1);
+  folder.compile(catalogue.source, english);
+  Messages messages(folder, english);
+  const off_t position = lseek(messages.handle.primary.source.descriptor, 0, SEEK_CUR);
+
+  const pid_t child = fork();
+  bool all_found = true;
+  for (ub4 count = 0; count < 2000; ++count) {
+    const ub4 number = count * (child == 0 ? 7 : 11) % 300;
+    all_found &= messages.find(number) == catalogue.expected(number);
+  }
+  if (child == 0) _exit(all_found ? 0 : 1);
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_TRUE(all_found);
+  EXPECT_EQ(status, 0);
+  // On a busy machine the two may not have met.
+  EXPECT_EQ(lseek(messages.handle.primary.source.descriptor, 0, SEEK_CUR), position);
 }
 
 }  // namespace
