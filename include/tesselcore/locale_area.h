@@ -185,8 +185,8 @@ lxlfn* lxldini(lxlfn* table);
 /* Loads the boot file through `table` (null: the default one) and returns an object list for it.
  * With `share` set, this is the process's shared list, loaded only if there is none yet, and the
  * caller holds a reference; otherwise it is a private list.
- * `*error` is LX_STATUS_OK, LX_STATUS_BUILT_IN_DATA (the list is usable but knows only
- * AMERICAN_AMERICA.US7ASCII), or LX_STATUS_OUT_OF_MEMORY with a null result. */
+ * `*error` is LX_STATUS_OK, LX_STATUS_BUILT_IN_DATA (only AMERICAN_AMERICA.US7ASCII is known) or,
+ * with a null result, LX_STATUS_OUT_OF_MEMORY or LX_STATUS_LOAD_FAILED (no descriptor is free). */
 lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error);
 
 /* Prepares `glo` for `list` and `table`. A null table is the shared or the default one. A null list

@@ -152,7 +152,7 @@ lxlobl* lxlcpol(const lxlobl* source, const lxlmem* memory);
 lxlobl* lxdoblx(void);
 
 /* The default list: those three objects in every slot of their type, so that it can serve a handle
- * that was built for a real boot file. */
+ * that was built for a real boot file. In run mode 2 it is the thread's, or null without memory. */
 lxlobl* lxdfoblx(void);
 lxlobl* slxdfgetobl(void);
 

@@ -1,4 +1,5 @@
 // Threads, their ids and their storage.
+#include <link.h>
 #include <tesselcore/process.h>
 #include <tesselcore/thread_storage.h>
 
@@ -6,6 +7,7 @@
 #include <csignal>
 #include <cstring>
 #include <semaphore>
+#include <span>
 
 #include "fixtures.h"
 #include "support/exact_buffer.h"
@@ -44,6 +46,34 @@ TEST(Thread, IsKnownByOneIdFromStartToJoin) {
   EXPECT_FALSE(sltsThrIsSame(&worker.id, &own.id));
   EXPECT_EQ(sltstjn(nullptr, &worker.id), -1);
   EXPECT_EQ(sltstsetp(nullptr, &worker.id, SLTS_PRIORITY_LOW), -ESRCH);
+}
+
+TEST(Thread, HandlesAreMadeCopiedComparedAndCleared) {
+  sltsthnd own, copy;
+  ASSERT_EQ(sltsthndinit(nullptr, &own) + sltsthndinit(nullptr, &copy), 0);
+  sltstgh(nullptr, &own);
+  std::thread([&] { sltstgh(nullptr, &copy); }).join();
+  EXPECT_FALSE(sltsThndIsSame(&own, &copy));
+  sltstah(nullptr, &copy, &own);
+  EXPECT_TRUE(sltsThndIsSame(&own, &copy));
+  sltsthan(nullptr, &copy);
+  EXPECT_TRUE(sltsThndIsNull(&copy));
+  EXPECT_FALSE(sltsThndIsNull(&own));
+  EXPECT_EQ(sltsthnddestroy(nullptr, &own) + sltsthnddestroy(nullptr, &copy), 0);
+}
+
+// Every thread of the host pays for it, out of its stack.
+TEST(Thread, TheLibraryKeepsLittleThreadLocalStorage) {
+  size_t size = 0;
+  const auto measure = [](dl_phdr_info* object, size_t, void* result) {
+    if (std::strstr(object->dlpi_name, "libtesselcore") == nullptr) return 0;
+    for (const auto& segment : std::span(object->dlpi_phdr, object->dlpi_phnum)) {
+      if (segment.p_type == PT_TLS) *static_cast<size_t*>(result) = segment.p_memsz;
+    }
+    return 1;
+  };
+  ASSERT_EQ(dl_iterate_phdr(measure, &size), 1);
+  EXPECT_LT(size, 4096u);
 }
 
 TEST(Thread, DetachedAndForeignThreadsAreForgottenWhenTheyEnd) {

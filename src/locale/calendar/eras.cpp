@@ -4,11 +4,16 @@
 #include <cstring>
 
 #include "locale/calendar/calendar.h"
+#include "locale/loader/shortage.h"
 
 namespace tessel::calendar {
 
 bool Eras::read_from_file(int index) {
-  if (!file_) file_.emplace(calendar_.code);
+  if (!file_) {
+    const locale::ShortageWatch watch;
+    file_.emplace(calendar_.code);
+    status_ = watch.status();
+  }
   return file_->read_era(static_cast<size_t>(index), record_);
 }
 
@@ -20,7 +25,7 @@ const lxecera* Eras::find(int index) {
     if (index == built_in - 1 && read_from_file(0) && record_.first_day > 1) {
       era_.last_day = record_.first_day - 1;
     }
-    return &era_;
+    return status_ == LX_STATUS_OK ? &era_ : nullptr;
   }
   if (!read_from_file(index - built_in)) return nullptr;
   for (size_t form = 0; form < LX_ERA_NAMES; ++form) {
@@ -47,6 +52,7 @@ Status into_era(const lxecdesc& calendar, ldxdate& date, sb4& era_index, lxglo&)
     era_index = index;  // of overlapping eras the last one counts
     first_day = era->first_day;
   }
+  if (eras.status() != LX_STATUS_OK) return eras.status();
   if (era_index == LX_NO_ERA) return LX_STATUS_DATE_IN_NO_ERA;
   ldxdate start;
   if (const Status status = set_day_number(start, first_day)) return status;
@@ -57,6 +63,7 @@ Status into_era(const lxecdesc& calendar, ldxdate& date, sb4& era_index, lxglo&)
 Status out_of_era(const lxecdesc& calendar, ldxdate& date, sb4& era_index, lxglo&) {
   Eras eras(calendar);
   const lxecera* era = eras.find(era_index);
+  if (eras.status() != LX_STATUS_OK) return eras.status();
   if (era == nullptr) return LX_STATUS_UNKNOWN_ERA;
   ldxdate start;
   if (const Status status = set_day_number(start, era->first_day)) return status;

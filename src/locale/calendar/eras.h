@@ -16,8 +16,10 @@ class Eras {
  public:
   explicit Eras(const lxecdesc& calendar) : calendar_(calendar) {}
 
-  // Null when there is no such era. The result is valid until the next call.
+  // Null when there is no such era, or no telling. The result is valid until the next call.
   const lxecera* find(int index);
+  // LX_STATUS_OK, or why the calendar's file cannot be read now.
+  ub4 status() const { return status_; }
 
  private:
   bool read_from_file(int index);
@@ -26,6 +28,7 @@ class Eras {
   std::optional<CalendarFile> file_;  // opened when first needed
   locale::CalendarFileEra record_;
   lxecera era_;
+  ub4 status_ = LX_STATUS_OK;
 };
 
 }  // namespace tessel::calendar

@@ -7,6 +7,7 @@
 #include "base/byte_order.h"
 #include "locale/calendar/calendar.h"
 #include "locale/format/calendar_file.h"
+#include "locale/loader/shortage.h"
 #include "locale/objects.h"
 
 namespace tessel::calendar {
@@ -50,16 +51,20 @@ class Adjustments {
   Adjustments(const lxecdesc& calendar, lxglo& glo) : calendar_(calendar) {
     // Having no file is usual, and no failure.
     const Status status = locale::status(glo);
+    const locale::ShortageWatch watch;
     const ub2 slot = lxpeget(calendar.name, locale::object_list(glo));
     const auto* image =
         static_cast<const uint8_t*>(locale::object_in_slot(slot, LX_OBJECT_CALENDAR, glo));
-    locale::set_status(glo, status);
+    status_ = image == nullptr ? watch.status() : Status{LX_STATUS_OK};
+    locale::set_status(glo, status_ != LX_STATUS_OK ? status_ : status);
     if (image == nullptr) return;
     const auto head = load<CalendarFileHead>(image);
     rest_ = {reinterpret_cast<const CalendarAdjustment*>(image + head.adjustments_offset()),
              head.adjustment_count};
   }
 
+  // LX_STATUS_OK, or why the file cannot be read now.
+  Status status() const { return status_; }
   bool empty() const { return rest_.empty(); }
   sb4 next_day() const { return rest_.front().day; }
   int sum() const { return sum_; }
@@ -87,11 +92,13 @@ class Adjustments {
   const lxecdesc& calendar_;
   std::span<const CalendarAdjustment> rest_;
   sb2 sum_ = 0;
+  Status status_;
 };
 
 Status from_gregorian(const lxecdesc& calendar, ldxdate& date, sb4&, lxglo& glo) {
   const sb4 day = day_number_of(date);
   Adjustments adjustments(calendar, glo);
+  if (adjustments.status() != LX_STATUS_OK) return adjustments.status();
   bool added_day = false;
   while (!adjustments.empty() && adjustments.next_day() <= day) {
     added_day |= adjustments.apply_lengthening(day);
@@ -112,6 +119,7 @@ Status to_gregorian(const lxecdesc& calendar, ldxdate& date, sb4&, lxglo& glo) {
   const sb4 computed = kEpoch + (date.year - 1) / kHijrahCycleYears * kHijrahCycleDays +
                        (year.first_day - 1) + (month->first_day - 1) + (date.day - 1);
   Adjustments adjustments(calendar, glo);
+  if (adjustments.status() != LX_STATUS_OK) return adjustments.status();
   bool added_day = false;
   while (!adjustments.empty() && adjustments.next_day() <= computed - adjustments.sum()) {
     added_day |= adjustments.apply_lengthening(computed - adjustments.sum()) && date.day == 30;

@@ -41,14 +41,12 @@ class Request {
   }
 
   bool give_era(int form) {
-    Eras eras(calendar_);
-    const lxecera* era = eras.find(request_.in.index);
+    const lxecera* era = find_era(request_.in.index);
     return era != nullptr && give(era_name(*era, form), sets_differ());
   }
 
   bool give_era_day(sb4 lxecera::*day) {
-    Eras eras(calendar_);
-    const lxecera* era = eras.find(request_.in.index);
+    const lxecera* era = find_era(request_.in.index);
     if (era != nullptr) request_.out.value = era->*day;
     return era != nullptr;
   }
@@ -64,14 +62,19 @@ class Request {
 
   bool match_era(int form) {
     if (!read_input()) return false;
-    Eras eras(calendar_);
-    for (int index = 0; const lxecera* era = eras.find(index); ++index) {
+    for (int index = 0; const lxecera* era = find_era(index); ++index) {
       if (accept(era_name(*era, form), index)) return true;
     }
     return false;
   }
 
  private:
+  const lxecera* find_era(int index) {
+    const lxecera* era = eras_.find(index);
+    if (eras_.status() != LX_STATUS_OK) locale::set_status(glo_, eras_.status());
+    return era;
+  }
+
   bool sets_differ() const { return handle_.charset_slot != handle_.calendar_charset_slot; }
 
   bool find_sets() {
@@ -141,6 +144,7 @@ class Request {
   const lxecdesc& calendar_;
   lxereq& request_;
   lxglo& glo_;
+  Eras eras_{calendar_};
   const lxdcs* handle_set_ = nullptr;
   const lxdcs* calendar_set_ = nullptr;
   lxhnd comparing_;

@@ -2,8 +2,10 @@
 // they gave is kept for later callers.
 #include <tesselcore/locale.h>
 
+#include "locale/list/large_state.h"
 #include "locale/list/lock.h"
 #include "locale/loader/data_file.h"
+#include "locale/loader/shortage.h"
 #include "locale/objects.h"
 
 namespace tessel::locale {
@@ -63,7 +65,10 @@ struct SavedEnvironment {
   }
 };
 
-SavedEnvironment& saved_environment() { return state_of_run_mode<SavedEnvironment>(); }
+// Each entry point asks this first, since a thread's copy takes memory.
+bool can_save() { return large_state_of_run_mode<SavedEnvironment>() != nullptr; }
+
+SavedEnvironment& saved_environment() { return *large_state_of_run_mode<SavedEnvironment>(); }
 
 void apply_variables(lxhnd& handle, lxglo& glo) {
   char buffer[kLongestValue];
@@ -93,10 +98,11 @@ lxhnd* strict_handle(lxhnd& handle, lxglo& glo) {
   const std::string_view locale = saved.locale(kLongestCheckedLocale);
   if (locale.empty()) return nullptr;
   if (!saved.locale_was_checked) {
+    const ShortageWatch watch;
     saved.locale_is_valid =
         lxhLaToId(locale.data(), locale.size(), &handle, LX_LOCALE_STRICT, &glo) != nullptr;
     saved.check_status = status(glo);
-    saved.locale_was_checked = true;
+    saved.locale_was_checked = watch.status() == LX_STATUS_OK;
   }
   if (!saved.locale_is_valid) return fail<lxhnd*>(glo, saved.check_status);
   if (saved.has_handle) return copy_saved_handle(handle, glo);
@@ -124,14 +130,18 @@ lxhnd* handle_of_environment(lxhnd& handle, ub4 mode, lxglo& glo) {
 using namespace tessel::locale;
 
 lxhnd* lxhenvquery(lxhnd* handle, ub4 mode, lxglo* glo) {
+  if (!can_save()) return fail<lxhnd*>(*glo, LX_STATUS_OUT_OF_MEMORY);
   const GlobalLock lock;
   SavedEnvironment& saved = saved_environment();
+  const ShortageWatch watch;
   if (mode != LX_QUERY_SETTINGS_ONLY) {
     const std::string_view locale = saved.locale(kLongestValue);
     if (locale.empty() && mode == LX_QUERY_REQUIRED) return nullptr;
     if (!lxhLaToId(locale.data(), locale.size(), handle, LX_LOCALE_LENIENT, glo)) return nullptr;
   }
   apply_variables(*handle, *glo);
+  // A setting that could not be loaded now must not be saved as if it were unknown.
+  if (watch.status() != LX_STATUS_OK) return fail<lxhnd*>(*glo, LX_STATUS_LOAD_FAILED);
   handle->glo = glo;
   saved.handle = *handle;
   saved.has_handle = true;
@@ -139,6 +149,7 @@ lxhnd* lxhenvquery(lxhnd* handle, ub4 mode, lxglo* glo) {
 }
 
 lxhnd* lxhLangEnv(lxhnd* handle, ub4 mode, lxglo* glo) {
+  if (!can_save()) return fail<lxhnd*>(*glo, LX_STATUS_OUT_OF_MEMORY);
   const GlobalLock lock;
   lxhnd* result = handle_of_environment(*handle, mode, *glo);
   handle->references = 1;
@@ -146,6 +157,7 @@ lxhnd* lxhLangEnv(lxhnd* handle, ub4 mode, lxglo* glo) {
 }
 
 void lxhclrsave() {
+  if (!can_save()) return;
   const GlobalLock lock;
   SavedEnvironment& saved = saved_environment();
   saved.locale_was_read = false;

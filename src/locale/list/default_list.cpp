@@ -6,6 +6,7 @@
 #include <array>
 
 #include "locale/format/builtin.h"
+#include "locale/list/large_state.h"
 #include "locale/list/lock.h"
 #include "locale/list/object_list.h"
 
@@ -46,22 +47,28 @@ void arrange(DefaultList& list, const Starts& starts) {
   }
 }
 
-DefaultList& default_list() {
-  DefaultList& list = state_of_run_mode<DefaultList>();
+// Null without memory.
+DefaultList* default_list() {
+  DefaultList* list = large_state_of_run_mode<DefaultList>();
+  if (list == nullptr || list->slots[0] != nullptr) return list;
   DefaultLayout& layout = state_of_run_mode<DefaultLayout>();
-  if (!layout.list_made) {
-    list.header = BootView(&lxdlbot).header();
-    list.header.size = sizeof list.header + sizeof list.entries;
-    list.header.flags = kBootDefaultList;
-    list.header.starts[kBootObjectTypes] = kDefaultListSlots;
-    arrange(list, layout.starts);
-    list.slots[0] = &list.header;
-    layout.list_made = true;
-  }
+  list->header = BootView(&lxdlbot).header();
+  list->header.size = sizeof list->header + sizeof list->entries;
+  list->header.flags = kBootDefaultList;
+  list->header.starts[kBootObjectTypes] = kDefaultListSlots;
+  arrange(*list, layout.starts);
+  list->slots[0] = &list->header;
+  layout.list_made = true;
   return list;
 }
 
 }  // namespace
+
+bool is_default_list(const lxlobl* list) {
+  const GlobalLock lock;
+  return state_of_run_mode<DefaultLayout>().list_made && list == slxdfgetobl();
+}
+
 }  // namespace tessel::locale
 
 using namespace tessel::locale;
@@ -72,7 +79,8 @@ lxlobl* lxdfoblx() { return slxdfgetobl(); }
 
 lxlobl* slxdfgetobl() {
   const GlobalLock lock;
-  return default_list().slots;
+  DefaultList* list = default_list();
+  return list != nullptr ? list->slots : nullptr;
 }
 
 void slxdfsync(const void* boot) {
@@ -83,5 +91,5 @@ void slxdfsync(const void* boot) {
   std::copy_n(BootView(boot).header().starts, starts.size(), starts.begin());
   if (starts.back() > kDefaultListSlots || starts == kUsualStarts) return;
   layout.starts = starts;
-  if (layout.list_made) arrange(default_list(), starts);
+  if (DefaultList* list = layout.list_made ? default_list() : nullptr) arrange(*list, starts);
 }

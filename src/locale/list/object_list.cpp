@@ -13,6 +13,7 @@
 #include "locale/list/callbacks.h"
 #include "locale/list/lock.h"
 #include "locale/loader/file_names.h"
+#include "locale/loader/shortage.h"
 #include "locale/names/boot_lookup.h"
 #include "locale/shortfall.h"
 
@@ -27,7 +28,7 @@ bool is_built_in_escape_set(const void* object) {
 }
 
 bool is_static_list(const lxlobl* list) {
-  return boot_of(list).is_builtin() && (list == lxdoblx() || list == lxdfoblx());
+  return boot_of(list).is_builtin() && (list == lxdoblx() || is_default_list(list));
 }
 
 // A list with only its boot object, in `memory`, which may be null.
@@ -45,7 +46,7 @@ void* copy_into(void* memory, const void* object, size_t size) {
   return memory == nullptr ? nullptr : std::memcpy(memory, object, size);
 }
 
-void* load_boot(lxlfn& table) {
+void* load_boot(lxlfn& table, ub4& error) {
   if (table.lxlfnlbb == nullptr) return nullptr;
   point_at_table(table.lxlfnbcx, table);
   const auto load = [&](ub4 number, ub4 directory) {
@@ -53,8 +54,11 @@ void* load_boot(lxlfn& table) {
     lxfgnb(number, name, sizeof name);
     return table.lxlfnlbb(table.lxlfnbcx, name, directory);
   };
+  const ShortageWatch watch;
   void* boot = load(2, LX_PROFILE_DIRECTORY);
-  return boot != nullptr ? boot : load(1, LX_STANDARD_DIRECTORY);
+  if (boot == nullptr && watch.status() == LX_STATUS_OK) boot = load(1, LX_STANDARD_DIRECTORY);
+  if (boot == nullptr) error = watch.status();
+  return boot;
 }
 
 // Every default, and the set that names are written in, is the first of its type and has id 1.
@@ -124,7 +128,7 @@ lxlobl* copy_list(const lxlobl* source, const lxlmem& memory) {
 }  // namespace
 
 lxlobl* make_file_list(lxlfn& table, ub4& error) {
-  void* boot = load_boot(table);
+  void* boot = load_boot(table, error);
   if (boot == nullptr) return nullptr;
   const bool usable = is_usable(BootView(boot));
   lxlobl* list = usable ? start_list(allocate(table, list_size(boot)), boot) : nullptr;

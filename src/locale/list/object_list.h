@@ -19,4 +19,7 @@ lxlobl* make_file_list(lxlfn& table, ub4& error);
 // A list of copies of the built-in objects; null if there is no memory.
 lxlobl* make_built_in_list(lxlfn& table);
 
+// Whether it is the one that slxdfgetobl() gives.
+bool is_default_list(const lxlobl* list);
+
 }  // namespace tessel::locale

@@ -4,6 +4,7 @@
 #include "locale/list/lock.h"
 #include "locale/list/object_list.h"
 #include "locale/loader/data_file.h"
+#include "platform/system/shortage.h"
 
 namespace tessel::locale {
 namespace {
@@ -21,6 +22,8 @@ lxlobl* make_list(lxlfn& table, ub4& error) {
     slxdfsync(list[0]);
     return list;
   }
+  // Without a descriptor there is no telling whether a data library would have served.
+  if (error == LX_STATUS_OK && platform::descriptors_are_short()) error = LX_STATUS_LOAD_FAILED;
   if (error != LX_STATUS_OK) return nullptr;
   lxlobl* list = make_built_in_list(table);
   error = list == nullptr ? LX_STATUS_OUT_OF_MEMORY : LX_STATUS_BUILT_IN_DATA;

@@ -8,10 +8,12 @@
 
 #include "base/byte_writer.h"
 #include "base/owned_memory.h"
+#include "locale/loader/shortage.h"
 #include "platform/environment/setting.h"
 #include "platform/files/path.h"
 #include "platform/memory/pages.h"
 #include "platform/system/descriptor.h"
+#include "platform/system/shortage.h"
 
 // A file is open either by its descriptor or as a packed file.
 struct slxcf {
@@ -66,17 +68,26 @@ std::string_view package_folder() {
   return package == kSmallPackage ? kSmallPackage : "";
 }
 
+bool lacks_memory() {
+  ShortageWatch::note(LX_STATUS_OUT_OF_MEMORY);
+  return false;
+}
+
 bool open_for_reading(slxcf& file, Path path) {
   const bool packed = in_packed_mode();
   if (packed) path.subdirectory = package_folder();
   file.path = path.text();
-  if (!file.path) return false;
+  if (!file.path) return lacks_memory();
   if (packed) {
-    SlosError error;
+    SlosError error = {};
     file.packed = lfvopen(file.path.get(), &error, 0);
-    return file.packed != nullptr;
+    return error.code == SLOS_OTHER ? lacks_memory() : file.packed != nullptr;
   }
   file.descriptor = ssOswOpen(file.path.get(), O_RDONLY | O_CLOEXEC, 0);
+  if (file.descriptor < 0 && platform::is_shortage(errno) &&
+      platform::path_exists(file.path.get())) {
+    ShortageWatch::note(LX_STATUS_LOAD_FAILED);
+  }
   return file.descriptor >= 0;
 }
 
@@ -150,7 +161,10 @@ using namespace tessel::locale;
 slxcf* slxcfot(const char* directory, const char* name, const char* extension, const char* mode) {
   if (name == nullptr || extension == nullptr) return nullptr;
   Owned<slxcf> file = make_owned<slxcf>();
-  if (!file) return nullptr;
+  if (!file) {
+    lacks_memory();
+    return nullptr;
+  }
   const Path path = {directory == nullptr ? "" : directory, "", name, extension};
   const bool reading = mode != nullptr && std::string_view(mode) == "r";
   const bool opened = reading ? open_for_reading(*file, path) : open_for_writing(*file, path);

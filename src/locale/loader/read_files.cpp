@@ -11,6 +11,7 @@
 #include "locale/loader/data_file.h"
 #include "locale/loader/file_names.h"
 #include "locale/loader/layout.h"
+#include "locale/loader/shortage.h"
 
 namespace tessel::locale {
 namespace {
@@ -18,6 +19,12 @@ namespace {
 constexpr size_t kLongestCalendarCode = 2;
 
 size_t padded(size_t size) { return round_up(size, kObjectSizeUnit); }
+
+void* allocate_or_note(const lxlfn& table, size_t size) {
+  void* memory = allocate(table, size);
+  if (memory == nullptr) ShortageWatch::note(LX_STATUS_OUT_OF_MEMORY);
+  return memory;
+}
 
 bool read_boot_header(const DataFile& file, lxbooth& header) {
   if (!file.read(mutable_byte_span(&header, sizeof header))) return false;
@@ -43,7 +50,7 @@ void* load_boot(const lxlfn& table, const char* name, ub4 choice, Directory stan
       open_data_file(choice == LX_PROFILE_DIRECTORY ? Directory::kProfile : standard, name));
   lxbooth header;
   if (!read_boot_header(file, header)) return nullptr;
-  auto* boot = static_cast<lxbooth*>(allocate(table, header.size));
+  auto* boot = static_cast<lxbooth*>(allocate_or_note(table, header.size));
   if (boot == nullptr) return nullptr;
   *boot = header;
   const std::span entries(reinterpret_cast<BootEntry*>(boot + 1), BootView(boot).entry_count());
@@ -72,7 +79,7 @@ bool read_object(const DataFile& file, lxdoh& object, size_t size, BootView boot
 void* load_object(lxlfn& table, const char* name, lxlobl* list, ub2 slot, bool old_format) {
   const size_t size = lxlgsz(&table, name, list);
   const bool is_calendar = slot >= boot_of(list).entry_count();
-  void* object = size == 0 ? nullptr : allocate(table, is_calendar ? size : padded(size));
+  void* object = size == 0 ? nullptr : allocate_or_note(table, is_calendar ? size : padded(size));
   if (object == nullptr) return nullptr;
   if (!lxlfrd(&table, lxlfOpen(&table, name, false, old_format), object, list, slot, size)) {
     release(table, object);

@@ -2,6 +2,7 @@
 
 #include "base/byte_writer.h"
 #include "platform/environment/setting.h"
+#include "platform/system/shortage.h"
 
 namespace tessel::platform {
 namespace {
@@ -87,7 +88,7 @@ int find_own_base_entry(SlosPayload& payload, BaseEntry& entry) {
 
   const int result = find_base_entry(payload, std::string_view(home, length), entry);
   if (result > 0) own_entry.keep(entry);
-  if (result == SLZ_NOT_FOUND) own_entry_is_absent = true;
+  if (result == SLZ_NOT_FOUND && !descriptors_are_short()) own_entry_is_absent = true;
   return result;
 }
 

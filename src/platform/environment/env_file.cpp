@@ -7,6 +7,7 @@
 
 #include "base/bytes.h"
 #include "platform/environment/settings_file.h"
+#include "platform/system/shortage.h"
 #include "platform/threads/guards.h"
 
 const char* const slzgetevarf_wlist[] = {"PXR_ADMIN", "DISABLE_LARCH_FEATURES"};
@@ -31,10 +32,11 @@ std::optional<size_t> key_index(std::string_view key) {
 }
 
 // Calls visit(key index, value) for each valid line of a home's env file until it returns false.
+// Returns false when the file may be there but cannot be opened now.
 template <typename Visit>
-void for_each_setting(const char* home, Visit visit) {
+bool for_each_setting(const char* home, Visit visit) {
   SettingsFile file;
-  if (!file.open("env.vlm", home)) return;
+  if (!file.open("env.vlm", home)) return !descriptors_are_short();
   char buffer[kLineSize];
   while (const std::optional<std::string_view> line = file.next_line(buffer)) {
     const size_t equals = line->find('=');
@@ -42,8 +44,9 @@ void for_each_setting(const char* home, Visit visit) {
     const std::optional<size_t> index = key_index(trimmed(line->substr(0, equals)));
     const std::string_view value = trimmed(line->substr(equals + 1));
     if (!index || value.empty() || value.size() > kLongestValue) continue;
-    if (!visit(*index, value)) return;
+    if (!visit(*index, value)) break;
   }
+  return true;
 }
 
 bool read_own_file() {
@@ -51,12 +54,11 @@ bool read_own_file() {
   if (home == nullptr || *home == '\0' || std::strlen(home) >= kSettingSize) return false;
   LockGuard lock(reading_mutex);
   if (file_was_read) return true;
-  for_each_setting(home, [](size_t index, std::string_view value) {
+  file_was_read = for_each_setting(home, [](size_t index, std::string_view value) {
     if (kept_values[index][0] == '\0') copy_terminated(kept_values[index], value);
     return true;
   });
-  file_was_read = true;
-  return true;
+  return file_was_read;
 }
 
 }  // namespace

@@ -1,0 +1,32 @@
+// Tells language data that is absent from data that could not be had just now, for want of a
+// descriptor or of memory. A loader returns null for both, and only the first allows a default.
+//
+//   const ShortageWatch watch;
+//   const void* object = load(...);
+//   if (watch.status() != LX_STATUS_OK) return watch.status();
+#pragma once
+
+#include <tesselcore/locale_area.h>
+
+namespace tessel::locale {
+
+// Kept by thread, since a loader's callbacks have no area to leave it in.
+class ShortageWatch {
+ public:
+  // LX_STATUS_OK, or that of the last shortage since the watch began.
+  ub4 status() const { return count_ == count_at_start_ ? ub4{LX_STATUS_OK} : last_status_; }
+
+  // `status` is LX_STATUS_OUT_OF_MEMORY or LX_STATUS_LOAD_FAILED.
+  static void note(ub4 status) {
+    ++count_;
+    last_status_ = status;
+  }
+
+ private:
+  static inline constinit thread_local ub4 count_ = 0;
+  static inline constinit thread_local ub4 last_status_ = LX_STATUS_OK;
+
+  ub4 count_at_start_ = count_;
+};
+
+}  // namespace tessel::locale
