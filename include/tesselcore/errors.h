@@ -30,7 +30,7 @@ enum {
 /* A caller's hooks; `user` is the word that the context was started with. A context uses the
  * first, and a facility whose owner is such a block uses the last. Either may be NULL. */
 typedef struct lemhooks {
-  /* The number to try, or 0, when the message file lacks `number`. */
+  /* The number to try, or 0, when the file lacks `number`. Must return, and load no package. */
   ub4 (*other_number)(void* user, ub4 number);
   void* reserved[2];
   /* Called before each throw. */

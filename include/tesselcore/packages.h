@@ -95,7 +95,7 @@ enum { LPM_DESCRIPTOR_DUPLICATE = -2, LPM_DESCRIPTORS_FULL = -3 };
 sword lpmapd(lpmctx* handle, const lpmdescriptor* table, ub4 count, ub4* duplicate, void* unused);
 
 /* Counts a use of the package `name`, loading it for the first. Returns its functions, which live
- * until its last use is dropped; or NULL, and then there is no use to drop. */
+ * until its last use is dropped; or NULL, and then a use is left only if the entry refused. */
 lpmfunctions* lpmloadpkg(lpmctx* handle, const char* name);
 
 /* Drops a use; the last unloads the package, even while it also runs as a program. Returns 0, or -1

@@ -7,8 +7,8 @@
  *   ...
  *   lpmterm(program);
  *
- * Start-up and shut-down take no lock: the first start and the end must not overlap another start
- * or end. When slts_runmode is 2, each thread starts and ends a runtime of its own. */
+ * Threads may race to the first start, which other modules make too when they need the runtime. The
+ * end must not overlap any use. When slts_runmode is 2, each thread has a runtime of its own. */
 #ifndef TESSELCORE_RUNTIME_H
 #define TESSELCORE_RUNTIME_H
 

@@ -14,7 +14,7 @@ class TableErrors {
   TableErrors(const TableErrors&) = delete;
   TableErrors& operator=(const TableErrors&) = delete;
   ~TableErrors() {
-    if (!adopted_ && watch_.grew()) lwemdtm(environment_);
+    if (!adopted_) watch_.drop();
   }
 
   sword fail(const Step& step, uint32_t number, const char* routine) {

@@ -8,6 +8,7 @@
 
 #include "locale/objects.h"
 #include "runtime/language_data.h"
+#include "runtime/package/manager.h"
 #include "text/reader.h"
 #include "text/utf16_adapter.h"
 
@@ -55,7 +56,7 @@ void use_language(lrmctx& context, lxhnd& language) {
 }
 
 bool make_formatter(lrmctx& context) {
-  lpmfunctions* package = lpmloadpkg(context.program, kFormatterPackage);
+  lpmfunctions* package = runtime::load_or_leave(context.program, kFormatterPackage);
   if (package == nullptr) return false;
   context.formatter = lsfiniu(package, context.language, context.glo, 0);
   if (context.formatter == nullptr) lpmdelete(context.program, kFormatterPackage);

@@ -32,6 +32,9 @@ class [[nodiscard]] OwnerLock {
     if (taken_) mutex_.release();
   }
 
+  // False when the thread held the mutex already.
+  bool is_outermost() const { return taken_; }
+
  private:
   OwnerMutex& mutex_;
   bool taken_;

@@ -6,7 +6,9 @@
 #include <tesselcore/meta_stash.h>
 
 #include <algorithm>
+#include <atomic>
 
+#include "platform/threads/start_up_lock.h"
 #include "runtime/package/manager.h"
 
 using namespace tessel;
@@ -29,6 +31,9 @@ struct Settings {
   uint8_t own_language = 0;
   bool is_private = false;
 };
+
+// Whether the process's runtime is complete, so that it may be looked up without the lock.
+constinit std::atomic<bool> is_open_to_all = false;
 
 lpmctx* published_process() { return static_cast<lpmctx*>(slslgetmeta()); }
 
@@ -123,9 +128,6 @@ lpmctx* main_handle(const lpmctx& process) {
 }
 
 lpmctx* start_runtime(const Settings& settings) {
-  if (const lpmctx* running = settings.is_private ? nullptr : published_process()) {
-    return main_handle(*running);
-  }
   void* record = nullptr;
   SlslMetaBlock** meta_block = nullptr;
   if (lxzinit() != 0 || slslameta(sizeof(lpmctx), &record, &meta_block) != 0) return nullptr;
@@ -135,11 +137,27 @@ lpmctx* start_runtime(const Settings& settings) {
     slslfmeta(record, meta_block);
     return nullptr;
   }
-  // Taking language data looks for packed files, which starts a runtime if none is published.
+  // Taking language data looks for packed files, which starts a runtime. No other thread has seen
+  // that one: they are waiting for the lock.
   if (!settings.is_private) lpmshut();
   if (start_main_program(process, settings)) return main_handle(process);
   end_runtime(process);
   return nullptr;
+}
+
+lpmctx* find_or_start_runtime(const Settings& settings) {
+  const lpmctx* running = published_process();
+  return running != nullptr ? main_handle(*running) : start_runtime(settings);
+}
+
+lpmctx* published_runtime(const Settings& settings) {
+  if (slts_runmode == SLTS_RUN_PER_THREAD || is_open_to_all) return find_or_start_runtime(settings);
+  const platform::StartUpLock lock;
+  static constinit int starts_in_progress = 0;
+  ++starts_in_progress;
+  lpmctx* handle = find_or_start_runtime(settings);
+  if (--starts_in_progress == 0) is_open_to_all = handle != nullptr;
+  return handle;
 }
 
 sword run_main_program(lpmctx& process, uint32_t count, char** arguments) {
@@ -183,11 +201,11 @@ sword start_manager(lpmctx& process) {
 
 }  // namespace
 
-lpmctx* lpminit() { return start_runtime({}); }
+lpmctx* lpminit() { return published_runtime({}); }
 
 lpmctx* lpminitm(VlmMem* memory_handle, size_t block_size, lxhnd* language, lxglo* global_area,
                  ub1 own_language) {
-  return start_runtime({memory_handle, block_size, language, global_area, own_language});
+  return published_runtime({memory_handle, block_size, language, global_area, own_language});
 }
 
 lpmctx* lpmprinit() { return start_runtime({.own_language = 1, .is_private = true}); }
@@ -238,6 +256,7 @@ void lpmpgif(void* meta_block_handle, lpmservices* services) {
 }
 
 void lpmpistoremeta(lpmctx* process) {
+  is_open_to_all = false;
   const lpmctx* holder = process != nullptr ? process : published_process();
   if (holder != nullptr) slpmstor(&manager_of(holder).registry, process);
 }

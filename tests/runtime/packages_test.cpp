@@ -54,9 +54,23 @@ TEST_F(Packages, AFailedLoadSaysWhy) {
   for (const auto& [name, errors] : cases) {
     EXPECT_EQ(lpmloadpkg(program, name), nullptr);
     EXPECT_EQ(take_errors(), errors);
+    if (*errors == '\0') {
+      EXPECT_EQ(lpmdelete(program, name), 0);  // a refusal keeps its use
+    }
     EXPECT_EQ(lpmdelete(program, name), -1) << name;
     take_errors();
   }
+}
+
+TEST_F(Packages, AnEntryThatAsksForItsOwnPackageIsRefused) {
+  calls.clear();
+  add("vain", [](lpmctx* handle, void*, ub4 mode, ub4, char**) {
+    EXPECT_EQ(lpmloadpkg(handle, "vain"), nullptr);
+    return plain_entry(handle, nullptr, mode, 0, nullptr);
+  });
+  EXPECT_NE(lpmloadpkg(program, "vain"), nullptr);
+  EXPECT_EQ(lpmdelete(program, "vain"), 0);
+  EXPECT_EQ(calls, "12");
 }
 
 TEST_F(Packages, LeaveEarlierErrorsAloneOnAnInactiveHandle) {
@@ -65,6 +79,17 @@ TEST_F(Packages, LeaveEarlierErrorsAloneOnAnInactiveHandle) {
   ASSERT_NE(lpmloadpkg(program, "lsf"), nullptr);
   EXPECT_EQ(lpmdelete(program, "lsf"), 0);
   EXPECT_EQ(lpmloadpkg(program, "absent"), nullptr);
+  add("unmarked", [](lpmctx* handle, void*, ub4, ub4, char**) {
+    const SlosPayload payload = {.code = 8};
+    lemfacility* own = lemfaa(handle->errors->context, nullptr, "SHOP", "U", 600, 601);
+    lemprsc(handle->errors->context, own, &payload);
+    return static_cast<sword>(lemfaf(handle->errors->context, own));
+  });
+  add("twice", [](lpmctx* handle, void*, ub4, ub4, char**) {
+    handle->active = 1;
+    return lpmdelete(handle, "a") + lpmdelete(handle, "b");
+  });
+  for (const char* name : {"unmarked", "twice"}) lpmcall(program, name, LPM_MODE_RUN, 0, nullptr);
   EXPECT_EQ(take_errors(), "T-7");
 }
 

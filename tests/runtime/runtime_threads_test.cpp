@@ -1,12 +1,17 @@
 #include <tesselcore/error_stacks.h>
 #include <tesselcore/formatter.h>
 #include <tesselcore/hash_table.h>
+#include <tesselcore/parameters.h>
 
 #include <atomic>
+#include <future>
+#include <latch>
 #include <random>
 #include <vector>
 
+#include "support/fresh_process.h"
 #include "support/heap_model.h"
+#include "support/locale.h"
 #include "support/running.h"
 #include "support/threads.h"
 
@@ -109,6 +114,76 @@ TEST_F(Threads, LoadPackagesRunProgramsAndShareAFormatter) {
   EXPECT_EQ(loaded, 0);
   lsfcln(formatter);
   lpmdelete(program, "lsf");
+}
+
+// Each starts the runtime if it is not running, and returns the handle that it then uses.
+constexpr lpmctx* (*kFirstUses[])() = {
+    [] { return lpminitm(nullptr, 0, nullptr, nullptr, 1); },
+    [] {
+      const Locale locale;
+      return lpminit();
+    },
+    [] {
+      LhtInt* table =
+          LhtIntCreate(nullptr, nullptr, 1, nullptr, nullptr, nullptr, nullptr, nullptr);
+      lpmctx* handle = lpminit();
+      return LhtIntDestroy(table, nullptr, nullptr) == LHT_OK ? handle : nullptr;
+    },
+    [] {
+      lrmhandle* parameters = lrmini(nullptr, nullptr, nullptr, 0, nullptr, nullptr);
+      lpmctx* handle = lpminit();
+      return lrmtrm(parameters) == 0 ? handle : nullptr;
+    }};
+
+void race_to_first_use() {
+  lxzinit();
+  // Only the first round also looks for data libraries.
+  for (int round = 0; round < 5; ++round) {
+    std::latch start(std::size(kFirstUses));
+    lpmctx* handles[std::size(kFirstUses)] = {};
+    in_threads(std::size(kFirstUses), [&](size_t index) {
+      start.arrive_and_wait();
+      handles[index] = kFirstUses[index]();
+    });
+    EXPECT_THAT(handles, testing::Each(lpminit()));
+    EXPECT_EQ(lpmterm(nullptr), 0);
+  }
+}
+
+TEST(FirstUses, RaceToOneRuntime) {
+  for (int process = 0; process < 5; ++process) expect_success_in_fresh_process(race_to_first_use);
+}
+
+// Another thread's first use of a service loads packages, with that service's locks held.
+TEST_IN_FRESH_PROCESS(FirstUses, GoOnWhileAPackagesEntryRuns) {
+  static const auto tell_an_error = [] {
+    lemctx* errors = lpminit()->errors->context;
+    lemfacility* facility = lemfaa(errors, nullptr, "SHOP", "T", 600, 601);
+    lemrec(errors, facility, 7, LEM_SEVERITY_ERROR, LSFEND);
+    char text[100];
+    lemgem(errors, 1, text, sizeof text);
+    lemces(errors);
+    lemfaf(errors, facility);
+    EXPECT_THAT(text, testing::StartsWith("T-00007"));
+  };
+  static ub4 telling_mode;
+  const lpmentry entry = [](lpmctx* handle, void*, ub4 mode, ub4, char**) {
+    if (mode == LPM_MODE_LOAD) lpmarrfuncs(handle, lpmmkpri(handle, 8), 0, nullptr);
+    if (mode != telling_mode) return 0;
+    const std::future<void> other = std::async(std::launch::async, tell_an_error);
+    if (other.wait_for(std::chrono::seconds(20)) != std::future_status::ready) std::abort();
+    tell_an_error();
+    return 0;
+  };
+  const lpmdescriptor row{"chatty", 6, "", 0, "", 0, entry, LPM_DESCRIPTOR_LINKED};
+  for (const ub4 mode : {LPM_MODE_UNLOAD, LPM_MODE_LOAD}) {
+    telling_mode = mode;
+    lpmctx* program = lpminit();
+    ASSERT_EQ(lpmapd(program, &row, 1, nullptr, nullptr), 0);
+    EXPECT_NE(lpmloadpkg(program, "chatty"), nullptr);
+    EXPECT_EQ(lpmdelete(program, "chatty"), 0);
+    EXPECT_EQ(lpmterm(program), 0);
+  }
 }
 
 }  // namespace

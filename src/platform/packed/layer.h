@@ -1,4 +1,4 @@
-// The state of the packed-file layer. Registration holds the lock; everything else reads without
+// The state of the packed-file layer. Registration holds the start-up lock; all else reads without
 // it, which is safe because a record is complete before it is linked, and never changes after.
 #pragma once
 
@@ -6,8 +6,6 @@
 #include <tesselcore/packed_file.h>
 
 #include <atomic>
-
-#include "platform/threads/native_thread.h"
 
 namespace tessel::platform {
 
@@ -23,8 +21,7 @@ struct PackedLayer {
   std::atomic<bool> has_default = false;
   bool has_caller_default = false;
 
-  SltsFirstUseMutex lock = {};
-  std::atomic<ThreadNumber> registering_thread = kNoThread;
+  bool is_registering = false;
   sltsctx* thread_context = nullptr;
 };
 

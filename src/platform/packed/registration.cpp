@@ -9,7 +9,8 @@
 #include "base/bytes.h"
 #include "base/owned_memory.h"
 #include "platform/packed/layer.h"
-#include "platform/threads/guards.h"
+#include "platform/system/shortage.h"
+#include "platform/threads/start_up_lock.h"
 
 namespace tessel::platform {
 namespace {
@@ -58,6 +59,17 @@ bool describe_package(lpmctx* program, const char* name) {
   return lpmapd(program, &row, 1, nullptr, nullptr) == 0;
 }
 
+// Most installations have no data libraries, so a missing one is not the caller's error.
+lpmfunctions* load_quietly(lpmctx* program, const char* name) {
+  lwemenv* errors = program->error_environment;
+  const ub4 depth = lwemged(errors);
+  lpmfunctions* functions = lpmloadpkg(program, name);
+  // A library that refuses has its use counted. No other can be: its name has only just been added.
+  if (functions == nullptr) lpmdelete(program, name);
+  for (ub4 now = lwemged(errors); now > depth; --now) lwemdec(errors, 1);
+  return functions;
+}
+
 // Finds a data library's record, or tries to load the library and makes one. A library that is not
 // there gets a record too, so that it is not sought again.
 int load_package(PackedLayer& layer, const char* name, const LfvRecord*& package) {
@@ -69,11 +81,10 @@ int load_package(PackedLayer& layer, const char* name, const LfvRecord*& package
 
   // Asked for each time: the host may have ended the runtime since the last package.
   lpmctx* program = lpminit();
-  if (program == nullptr || !describe_package(program, name)) return LFV_ERROR_REFUSED;
-  const ub4 error_depth = lwemged(program->error_environment);
-  record->package = lpmloadpkg(program, name);
-  // Most installations have no data libraries, so a missing one is not the caller's error.
-  if (lwemged(program->error_environment) > error_depth) lwemdtm(program->error_environment);
+  if (program == nullptr || descriptors_are_short() || !describe_package(program, name)) {
+    return LFV_ERROR_REFUSED;
+  }
+  record->package = load_quietly(program, name);
   if (record->package != nullptr && record->package->count != 0) {
     record->mode = LFV_MODE_LIBRARY;
     // Copied, since the library stays loaded when the runtime ends, but its table may not.
@@ -159,13 +170,12 @@ bool is_settled(const Request& request) {
 int register_component(const Request& request) {
   if (is_settled(request)) return 0;
   PackedLayer& layer = packed_layer();
+  const StartUpLock lock;
   // Loading a package starts services that register their components in turn.
-  if (layer.registering_thread == current_thread()) return 0;
-  LockGuard lock(layer.lock);
-  if (is_settled(request)) return 0;
-  layer.registering_thread = current_thread();
+  if (layer.is_registering || is_settled(request)) return 0;
+  layer.is_registering = true;
   const int result = add_component(layer, request);
-  layer.registering_thread = kNoThread;
+  layer.is_registering = false;
   return result;
 }
 

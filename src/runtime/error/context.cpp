@@ -1,5 +1,6 @@
 // An error context's life and language, and the error manager as a service of the runtime.
 #include "runtime/error/manager.h"
+#include "runtime/package/manager.h"
 
 namespace tessel::runtime {
 namespace {
@@ -84,7 +85,7 @@ bool ManagerOperation::ensure_formatter() const {
   lemshared& shared = *context_.shared;
   if (shared.formatter_package == nullptr) {
     const ErrorWatch watch(state().environment);
-    shared.formatter_package = lpmloadpkg(shared.process, kFormatterPackage);
+    shared.formatter_package = load_or_leave(shared.process, kFormatterPackage);
     watch.adopt(marked_);
   }
   if (shared.formatter_package == nullptr) {

@@ -9,6 +9,8 @@
 
 namespace tessel::runtime {
 
+void drop_records_above(lwemenv* environment, uint32_t depth);
+
 // The calling thread's error depth, noted in order to see whether what follows adds records.
 class ErrorWatch {
  public:
@@ -26,9 +28,12 @@ class ErrorWatch {
     *marked = 1;
   }
 
+  // Drops what has been added, and no more: a callee need not have marked its records.
+  void drop() const { drop_records_above(environment_, depth_); }
+
   // Ends an operation on a handle that does not want errors recorded.
   void drop_unless_active(const lpmctx& handle) const {
-    if (handle.active == 0 && grew()) lwemdtm(environment_);
+    if (handle.active == 0) drop();
   }
 
  private:

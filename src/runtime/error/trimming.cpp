@@ -5,6 +5,7 @@
 //   two more            1: 0/3   2: 0/3   3: 0/3   4: 3/3   5: 3/3     a reset stops at 3
 //   another barrier     1: 0/3   2: 0/3   3: 0/3   4: 3/5   5: 3/5     only 4 and 5 are visible
 #include "runtime/error/environment.h"
+#include "runtime/error/mark_rule.h"
 
 using namespace tessel::runtime;
 
@@ -43,6 +44,15 @@ lwemrecord* newest_covered(const Walk& records) {
 }
 
 }  // namespace
+
+void tessel::runtime::drop_records_above(lwemenv* environment, uint32_t depth) {
+  with_own_records(environment, [&](const Walk& records) {
+    for (lwemrecord& record : records) {
+      if (record.depth <= depth || !record.is_open()) break;
+      environment->records.erase(record);
+    }
+  });
+}
 
 void lwemdec(lwemenv* environment, sb4 position) {
   with_own_records(environment, [&](const Walk& records) {

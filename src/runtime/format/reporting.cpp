@@ -139,8 +139,7 @@ ub4 lsfognp(lsfctx* context, sb4 position, ub4 number, void** value) {
 
 void lsfocdtm(lsfctx* context, ub4 depth) {
   if (context == nullptr || context->records_errors()) return;
-  lwemenv* environment = context->package->error_environment;
-  if (lwemged(environment) > depth) lwemdtm(environment);
+  tessel::runtime::drop_records_above(context->package->error_environment, depth);
 }
 
 const char* lsfotptext(ub4 type) {

@@ -33,42 +33,77 @@ lpmprogram* count_use(const Step& step, lpmmanager& manager, const char* name) {
   return nullptr;
 }
 
+enum class Outcome { kLoaded, kRefused, kFailed };
+
 // Of several threads that load a package at once, one calls its entry and the others wait here.
-bool initialise(const Step& step, lpmprogram& program) {
-  const platform::LockGuard lock(program.load_mutex);
+Outcome initialise(const Step& step, lpmprogram& program) {
+  const OwnerLock lock(program.load_mutex);
   lpmpackage& package = *program.package;
-  if (package.initialised) return true;
+  if (!lock.is_outermost()) {  // its own entry asks for it
+    step.fail(LPM_ERROR_NO_FUNCTIONS, package.name.c_str());
+    return Outcome::kFailed;
+  }
+  if (package.initialised) return Outcome::kLoaded;
   const uint32_t depth = lwemged(step.handle->error_environment);
   const sword result =
       package.entry(&program.handle, program.private_block.get(), LPM_MODE_LOAD, 0, nullptr);
   lpmpchex(step.handle, depth, step.marked);
-  if (result != 0) return false;
+  if (result != 0) return Outcome::kRefused;
 
   package.needs_unload = static_cast<bool>(program.private_block);
   package.initialised = program.private_block && package.functions;
-  if (package.initialised) return true;
+  if (package.initialised) return Outcome::kLoaded;
   step.fail(program.private_block ? LPM_ERROR_NO_FUNCTIONS : LPM_ERROR_NO_PRIVATE_BLOCK,
             package.name.c_str());
-  return false;
+  return Outcome::kFailed;
 }
 
-lpmfunctions* load(const Step& step, const char* name) {
+// Picks a use to drop. Null when every use is being dropped already, or there is none.
+lpmprogram* pick_use(lpmmanager& manager, std::string_view name) {
+  const OwnerLock lock(manager.program_mutex);
+  lpmprogram* program = find_loaded(manager, name);
+  if (program == nullptr || program->loads_ending == program->loads) return nullptr;
+  ++program->loads_ending;
+  return program;
+}
+
+bool has_one_use(lpmprogram& program) {
+  const OwnerLock lock(program.manager->program_mutex);
+  return program.loads == 1;
+}
+
+// Drops a use that was picked. The last one is kept while the entry is called, without the program
+// mutex; a thread that loads the package meanwhile waits for the load mutex, and loads it anew.
+sword drop_use(const Step& step, lpmprogram& program) {
+  lpmmanager& manager = *program.manager;
+  for (;;) {
+    if (const OwnerLock lock(manager.program_mutex);
+        program.loads > 1 || !program.package->needs_unload) {
+      --program.loads_ending;
+      return lpmpfin(step.handle, &manager, &program, step.marked);
+    }
+    const OwnerLock lock(program.load_mutex);
+    if (has_one_use(program)) unload(step, *program.package, program);
+  }
+}
+
+enum class AfterRefusal { kKeepUse, kDropUse };
+
+lpmfunctions* load(const Step& step, const char* name, AfterRefusal after_refusal) {
   lpmmanager& manager = manager_of(step.handle);
   lpmprogram* program = count_use(step, manager, name);
   if (program == nullptr) return nullptr;
-  if (initialise(step, *program)) return program->package->functions.get();
-  const OwnerLock lock(manager.program_mutex);
-  lpmpfin(step.handle, &manager, program, step.marked);
+  const Outcome outcome = initialise(step, *program);
+  if (outcome == Outcome::kLoaded) return program->package->functions.get();
+  if (outcome == Outcome::kRefused && after_refusal == AfterRefusal::kKeepUse) return nullptr;
+  if (lpmprogram* counted = pick_use(manager, name)) drop_use(step, *counted);
   return nullptr;
 }
 
 sword release(const Step& step, const char* name) {
-  lpmmanager& manager = manager_of(step.handle);
-  const OwnerLock lock(manager.program_mutex);
-  lpmprogram* program = find_loaded(manager, name);
+  lpmprogram* program = pick_use(manager_of(step.handle), name);
   if (program == nullptr) return step.fail(LPM_ERROR_NOT_LOADED, name);
-  if (lpmpfin(step.handle, &manager, program, step.marked) == 0) return 0;
-  return step.fail(LPM_ERROR_CONTEXT_NOT_ENDED);
+  return drop_use(step, *program) == 0 ? 0 : step.fail(LPM_ERROR_CONTEXT_NOT_ENDED);
 }
 
 void report_no_memory(lpmctx* handle, const char* text) {
@@ -77,9 +112,15 @@ void report_no_memory(lpmctx* handle, const char* text) {
 
 }  // namespace
 
+lpmfunctions* tessel::runtime::load_or_leave(lpmctx* handle, const char* name) {
+  return run_operation(handle,
+                       [&](const Step& step) { return load(step, name, AfterRefusal::kDropUse); });
+}
+
 lpmfunctions* lpmloadpkg(lpmctx* handle, const char* name) {
   if (handle == nullptr || name == nullptr) return nullptr;
-  return run_operation(handle, [&](const Step& step) { return load(step, name); });
+  return run_operation(handle,
+                       [&](const Step& step) { return load(step, name, AfterRefusal::kKeepUse); });
 }
 
 sword lpmdelete(lpmctx* handle, const char* name) {

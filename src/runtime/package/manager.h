@@ -1,7 +1,16 @@
 // The records of the package manager.
 //
-// Locks are taken in this order: the program mutex, then the package mutex. A program context's
-// mutex, and those of the registry, the call stack and the components, are taken alone.
+// The runtime's locks are taken in this order:
+//   1. the load mutex of a host's package, under which its entry is called and may do anything;
+//   2. the error manager's shared mutex, then an error context's;
+//   3. the mutex of a formatter, a file, a hash table or an error stack;
+//   4. the start-up lock, which a first lxlinit() or lpminit() takes;
+//   5. the load mutex of the formatter or a data library, whose entries need none of the above;
+//   6. the program mutex, then the package mutex;
+//   7. the error environment's mutex, then the lock of the language data;
+//   8. the mutexes of the registry, the call stack, the components and the heaps.
+// So no entry is called under 6. A shared library's initialisers do run there, and may only add
+// descriptors.
 #pragma once
 
 #include <setjmp.h>
@@ -41,7 +50,8 @@ struct lpmprogram {
 
   // Of a loaded package.
   uint32_t loads = 0;
-  pthread_mutex_t load_mutex = PTHREAD_MUTEX_INITIALIZER;
+  uint32_t loads_ending = 0;  // those of them that are being dropped
+  tessel::runtime::OwnerMutex load_mutex;
 
   // Of a program call.
   lpmprogram* caller = nullptr;
@@ -131,9 +141,15 @@ auto run_operation(lpmctx* handle, Operation operation) {
   ub1 marked = 0;
   const ErrorWatch watch(handle->error_environment);
   const auto result = operation(Step{handle, &marked});
-  if (watch.grew()) lpmpce(handle);
+  watch.drop_unless_active(*handle);
   return result;
 }
+
+// Undoes the load that was made in `program`.
+void unload(const Step& step, lpmpackage& package, lpmprogram& program);
+
+// lpmloadpkg(), but a package that refuses to load leaves no use to drop.
+lpmfunctions* load_or_leave(lpmctx* handle, const char* name);
 
 // Makes sure that the package's entry is known. The caller holds the package mutex.
 inline bool locate_entry(lpmctx* handle, lpmpackage& package) {

@@ -57,18 +57,18 @@ sword attach_package(const Step& step, lpmprogram& program, std::string_view nam
   return 0;
 }
 
-// Undoes the load that was made in `program`. The caller holds the package mutex.
-void unload(const Step& step, lpmpackage& package, lpmprogram& program) {
+}  // namespace
+
+void tessel::runtime::unload(const Step& step, lpmpackage& package, lpmprogram& program) {
   if (std::exchange(package.needs_unload, false)) {
     const uint32_t depth = lwemged(step.handle->error_environment);
     package.entry(&program.handle, program.private_block.get(), LPM_MODE_UNLOAD, 0, nullptr);
     lpmpchex(step.handle, depth, step.marked);
+    program.private_block = {};
   }
   package.initialised = false;
   package.functions = {};
 }
-
-}  // namespace
 
 sword lpmpali(lpmctx* handle, lpmmanager* manager, lpmprogram** program, lpmpackage** package,
               const char* name, size_t name_length, ub1* marked, boolean is_private,
