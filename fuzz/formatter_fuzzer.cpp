@@ -16,6 +16,7 @@ using tessel::test::FuzzInput;
 struct Setting {
   lsfctx* formatter;
   size_t unit_size;  // of the output
+  bool has_ascii;    // where a printable byte is one column
 };
 
 std::vector<Setting> make_settings() {
@@ -24,9 +25,10 @@ std::vector<Setting> make_settings() {
   for (const char* name : {".US7ASCII", ".AL32UTF8", ".SHIFT-JIS", ".GB18030", ".IBM037", ".IBM930",
                            ".UTFE", ".AL16UTF16"}) {
     const tessel::test::Locale locale(name);
-    settings.push_back({lsfiniu(package, locale.handle(), nullptr, LSF_RECORD_ERRORS), 1});
+    settings.push_back({lsfiniu(package, locale.handle(), nullptr, LSF_RECORD_ERRORS), 1,
+                        locale.encode("A") == "A"});
   }
-  settings.push_back({lsfiniu(package, nullptr, nullptr, LSF_UTF16), 2});
+  settings.push_back({lsfiniu(package, nullptr, nullptr, LSF_UTF16), 2, true});
   return settings;
 }
 
@@ -35,8 +37,11 @@ ExactBuffer terminated(std::string_view text) {
   return ExactBuffer(std::string(text) + std::string(2 + text.size() % 2, '\0'));
 }
 
-void add_argument(lsfctx* formatter, lsfdlist* list, FuzzInput& input,
+bool is_printable(char byte) { return byte >= ' ' && byte <= '~'; }
+
+void add_argument(const Setting& setting, lsfdlist* list, FuzzInput& input,
                   std::vector<ExactBuffer>& kept) {
+  lsfctx* formatter = setting.formatter;
   const uint32_t type = input.byte() % (LSFVLMNUM + 2);
   if (type == LSFFVALUE) {
     lsfdi(formatter, list, -1, type, input.value<double>(), LSFEND);
@@ -53,8 +58,9 @@ void add_argument(lsfctx* formatter, lsfdlist* list, FuzzInput& input,
     const bool by_value = type == LSFIVALUE || type == LSFDVOID || type == LSFFUNCP;
     lsfdi(formatter, list, -1, type, by_value ? bits : reinterpret_cast<uintptr_t>(&bits), LSFEND);
   } else {
-    const ExactBuffer text =
-        type == LSFTXTP || type == LSFTXTDP ? terminated(bytes) : ExactBuffer(bytes);
+    const bool fills_columns = setting.has_ascii && std::ranges::all_of(bytes, is_printable);
+    const bool needs_end = type == LSFTXTP || (type == LSFTXTDP && !fills_columns);
+    const ExactBuffer text = needs_end ? terminated(bytes) : ExactBuffer(bytes);
     lsfdi(formatter, list, -1, type, text.data(), &length, LSFEND);
   }
 }
@@ -69,7 +75,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const ExactBuffer format = terminated(input.counted());
   lsfdlist* list = lsfdl(setting.formatter, LSFEND);
   std::vector<ExactBuffer> numbers;
-  while (!input.empty()) add_argument(setting.formatter, list, input, numbers);
+  while (!input.empty()) add_argument(setting, list, input, numbers);
 
   const auto print = [&](const ExactBuffer& out) {
     return lsfpd(setting.formatter, out.data(), out.size() / setting.unit_size, format.data(),

@@ -44,7 +44,7 @@ enum {
   LSFBUFLN = 27,    /* void*, ub8* byte count */
   LSFBIGBUFLN = 28, /* void*, sb8* byte count; cannot be printed */
   LSFTXTLN = 30,    /* char*, ub8* most bytes: a text that may end earlier, at a zero */
-  LSFTXTDP = 31,    /* char*, ub8* most display columns */
+  LSFTXTDP = 31,    /* char*, ub8* most display columns; not read on once they are full */
   LSFBIGTXTLN = 32, /* char*, sb8* most bytes; cannot be printed */
   LSFBIGDPTXT = 33, /* the same */
   LSFFUNCP = 35,    /* a function pointer */

@@ -11,6 +11,11 @@
  *
  * The operations return LHT_OK or a failure below, whose negation is the number of the message
  * that is recorded, under the facility LHT, while the `active` flag of lpminit()'s handle is 1.
+ * LHT_NOT_FOUND is one of them: on an active handle every miss leaves a record, until it is
+ * dropped.
+ *
+ * A removal leaves a mark in its slot until the table is next resized, and a miss passes over all
+ * the marks in its way: where keys keep coming and going, it may come to visit every slot.
  * Destroy every table before the runtime ends. */
 #ifndef TESSELCORE_HASH_TABLE_H
 #define TESSELCORE_HASH_TABLE_H
@@ -50,7 +55,8 @@ typedef ub4 (*LhtStrHash)(void* context, const char* key, ub4 slots);
 typedef ub4 (*LhtIntHash)(void* context, ub4 key, ub4 slots);
 typedef ub4 (*LhtArbHash)(void* context, void* key, ub4 slots);
 
-/* 0 when the keys are equal. */
+/* 0 when the keys are equal. Equal keys must hash alike, so a comparison that holds different
+ * strings equal needs a hash function of its own. */
 typedef sword (*LhtStrCompare)(void* context, const char* stored, const char* sought);
 typedef sword (*LhtArbCompare)(void* context, void* stored, void* sought);
 

@@ -131,6 +131,28 @@ TEST_F(Formatter, HasRulesOfItsOwn) {
             "abcdefghi a xy");
 }
 
+TEST_F(Formatter, ANegativeWidthPadsOnTheRightButNeverWithZeros) {
+  EXPECT_EQ(print("[%0*s]", LSFIVALUE, sb8{-5}, LSFTXTP, "ab"), "[ab   ]");
+  EXPECT_EQ(print("[%0*d]", LSFIVALUE, sb8{-5}, LSFIVALUE, sb8{42}), "[00042]");
+}
+
+TEST_F(Formatter, ATextThatFillsItsColumnsNeedsNoTerminator) {
+  for (const char* set : {".AL32UTF8", ".SHIFT-JIS", ".GB18030", ".IBM930", ".AL16UTF16"}) {
+    const Locale locale(set);
+    use(locale);
+    for (const auto& [text, columns] : {std::pair<std::string, ub8>{"AB", 2}, {"A日本", 5}}) {
+      const std::string whole = locale.encode(text);
+      const ExactBuffer field(whole.substr(0, whole.find('\x0F')));  // up to the closing shift
+      EXPECT_EQ(print(locale.encode("%s") + '\0', LSFTXTDP, field.data(), &columns), whole) << set;
+
+      lsfdlist* list = lsfdl(formatter, LSFTXTDP, field.data(), &columns, LSFEND);
+      const auto* copy = static_cast<const char*>(list->list->entries[0].value.pointer);
+      EXPECT_EQ(std::string(copy, whole.size() + 1), whole + '\0') << set;
+      lsfdrm(formatter, list);
+    }
+  }
+}
+
 TEST_F(Formatter, SaysWhatIsWrong) {
   const struct {
     const char* format;

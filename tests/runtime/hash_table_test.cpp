@@ -1,3 +1,4 @@
+#include <strings.h>
 #include <tesselcore/hash_table.h>
 
 #include <cmath>
@@ -191,6 +192,44 @@ TEST_F(HashTables, NameTheArgumentThatIsWrong) {
   EXPECT_EQ(wrong_argument(), 3);
   EXPECT_EQ(LhtStrSearch(nullptr, "a", &value), LHT_BAD_ARGUMENT);
   EXPECT_EQ(wrong_argument(), 1);
+}
+
+TEST_F(HashTables, FindKeysThatOnlyTheCallerHoldsEqual) {
+  const LhtStrHash hash = [](void*, const char* key, ub4 size) {
+    return std::atoi(key) / 4 % size;
+  };
+  const LhtStrCompare compare = [](void*, const char* a, const char* b) {
+    return strcasecmp(a, b);
+  };
+  LhtStr* table =
+      LhtStrCreate(hash, nullptr, 1, compare, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+  std::vector<std::string> keys;
+  for (int number = 0; number < 300; ++number) keys.push_back(std::to_string(number) + "key");
+  for (std::string& key : keys) ASSERT_EQ(LhtStrInsert(table, key.c_str(), &key), LHT_OK);
+  for (std::string& key : keys) {
+    const std::string other_spelling = std::to_string(std::stoi(key)) + "KEY";
+    ASSERT_EQ(LhtStrSearch(table, other_spelling.c_str(), &value), LHT_OK) << key;
+    EXPECT_EQ(value, &key);
+  }
+  EXPECT_EQ(LhtStrDestroy(table, nullptr, nullptr), LHT_OK);
+}
+
+TEST_F(HashTables, YieldArbitraryKeysInTheOrderOfTheirSlots) {
+  const LhtArbHash hash = [](void*, void*, ub4) { return 9u; };
+  const LhtArbCompare compare = [](void*, void* a, void* b) -> sword { return a != b; };
+  LhtArb* table = LhtArbCreate(hash, nullptr, 11, compare, nullptr, nullptr, nullptr, nullptr,
+                               nullptr, nullptr);
+  for (const uintptr_t key : {1, 2, 3}) LhtArbInsert(table, word(key), word(10 * key));
+  LhtIter* iterator = LhtArbBeginIter(table);
+  EXPECT_EQ(LhtArbRemove(table, word(1), nullptr), LHT_ITERATING);
+  void* key = nullptr;
+  for (const uintptr_t expected : {2, 3, 1}) {  // 14 apart: in slots 1, 4 and 9
+    ASSERT_EQ(LhtArbYield(table, &key, &value, iterator), LHT_OK);
+    EXPECT_EQ(std::pair(key, value), std::pair(word(expected), word(10 * expected)));
+  }
+  EXPECT_EQ(LhtArbYield(table, &key, &value, iterator), LHT_NO_MORE);
+  EXPECT_EQ(LhtArbEndIter(table, iterator), LHT_OK);
+  EXPECT_EQ(LhtArbDestroy(table, nullptr, nullptr), LHT_OK);
 }
 
 }  // namespace

@@ -1,12 +1,12 @@
 #include "runtime/arguments/entries.h"
 
 #include <tesselcore/formatter.h>
-#include <tesselcore/text_string.h>
 
 #include <algorithm>
 
 #include "base/byte_order.h"
 #include "base/owned_memory.h"
+#include "text/charset.h"
 #include "text/reader.h"
 
 namespace tessel::runtime {
@@ -14,12 +14,14 @@ namespace {
 
 constexpr size_t kTerminatorSize = 2;
 
-uint32_t store_copy(lsfarg& entry, size_t size) {
+uint32_t store_copy(lsfarg& entry, size_t size, std::optional<uint8_t> closing_byte = {}) {
   if (size > PTRDIFF_MAX) return LWSFD_OUT_OF_MEMORY;
-  Owned<uint8_t> copy = allocate_array<uint8_t>(size + kTerminatorSize);
+  const size_t whole_size = size + (closing_byte ? 1 : 0);
+  Owned<uint8_t> copy = allocate_array<uint8_t>(whole_size + kTerminatorSize);
   if (!copy) return LWSFD_OUT_OF_MEMORY;
   std::memcpy(copy.get(), entry.value.pointer, size);
-  std::memset(copy.get() + size, 0, kTerminatorSize);
+  if (closing_byte) copy.get()[size] = *closing_byte;
+  std::memset(copy.get() + whole_size, 0, kTerminatorSize);
   entry.value.pointer = copy.release();
   return LWSFD_OK;
 }
@@ -34,13 +36,13 @@ uint32_t copy_as_utf8(lsfarg& entry, lsfctx* formatter) {
   return LWSFD_OK;
 }
 
-// The bytes of the characters that fit in the entry's columns.
-size_t displayed_length(const lsfarg& entry, const lwsfdbinding* binding) {
+uint32_t copy_displayed(lsfarg& entry, const lwsfdbinding* binding) {
   if (binding == nullptr || binding->language == nullptr) {
-    return text_length(entry.value.pointer, entry.length, /*wide=*/false);
+    return store_copy(entry, text_length(entry.value.pointer, entry.length, /*wide=*/false));
   }
-  return length_in_columns(entry.value.pointer, entry.length, *binding->language,
-                           binding->global_area);
+  const Displayed part =
+      fit_in_columns(entry.value.pointer, entry.length, *binding->language, binding->global_area);
+  return store_copy(entry, part.length, part.closing_byte);
 }
 
 }  // namespace
@@ -114,7 +116,7 @@ uint32_t take_copy(lsfarg& entry, const lwsfdbinding* binding) {
       if (binding != nullptr && binding->utf16 != 0) return copy_as_utf8(entry, binding->formatter);
       entry.length = text_length(entry.value.pointer, SIZE_MAX, wide) + 1;
       return store_copy(entry, entry.length - 1);
-    case LSFTXTDP: return store_copy(entry, displayed_length(entry, binding));
+    case LSFTXTDP: return copy_displayed(entry, binding);
     case LSFBUFLN:
     case LSFBIGBUFLN: return store_copy(entry, entry.length);
     default:
@@ -129,10 +131,21 @@ bool is_stored_type(uint32_t type) {
          std::count(std::begin(kMeaningless), std::end(kMeaningless), type) == 0;
 }
 
-size_t length_in_columns(const void* text, size_t columns, const lxhnd& language, lxglo* area) {
-  const size_t with_terminator =
-      lxsCntByte(text, LX_UNBOUNDED, columns, LX_COLUMNS | LX_TEXT_NUL_ENDED, &language, area);
-  return text_length(text, with_terminator, has_wide_units(&language));
+Displayed fit_in_columns(const void* text, size_t columns, const lxhnd& language, lxglo* area) {
+  Displayed part = {};
+  if (columns == 0) return part;
+  const text::Charset charset(language, *area);
+  text::AnyReader reader(charset.encoding(), text::input_span(text, LX_UNBOUNDED),
+                         text::Ending::kNul);
+  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+    const size_t needed = charset.columns(character);
+    if (needed > columns) break;
+    part = {reader.offset() + character.size()};
+    if (reader.shifted()) part.closing_byte = charset.shift_bytes().in;
+    columns -= needed;
+    if (columns == 0) break;
+  }
+  return part;
 }
 
 size_t text_length(const void* text, size_t limit, bool wide) {

@@ -4,6 +4,7 @@
 #include <tesselcore/arguments.h>
 
 #include <cstdarg>
+#include <optional>
 
 #include "base/bytes.h"
 
@@ -58,8 +59,14 @@ bool is_stored_type(uint32_t type);
 // The bytes before the terminator, which is two zero bytes with `wide`, or else `limit`.
 size_t text_length(const void* text, size_t limit, bool wide);
 
-// The bytes of as many characters of a terminated text as fit in `columns`.
-size_t length_in_columns(const void* text, size_t columns, const lxhnd& language, lxglo* area);
+// As many characters of a text as fit in some columns.
+struct Displayed {
+  size_t length;                        // bytes
+  std::optional<uint8_t> closing_byte;  // the shift byte that they need after them
+};
+
+// A text that fills the columns needs no terminator, so nothing is read once they are full.
+Displayed fit_in_columns(const void* text, size_t columns, const lxhnd& language, lxglo* area);
 
 inline bool has_wide_units(const lxhnd* language) {
   return language != nullptr && (language->flags & LX_HANDLE_16BIT_UNITS) != 0;

@@ -91,7 +91,7 @@ int write_text(Output& out, const Directive& directive, const void* text, size_t
   if (text == nullptr) return LSF_NULL_DATA;
   // A text that is given with its columns need not have a terminator.
   if (limit == kNoLimit && columns != kNoLimit)
-    limit = length_in_columns(text, columns, out.language(), out.area());
+    limit = fit_in_columns(text, columns, out.language(), out.area()).length;
   const size_t length = text_length(text, limit, has_wide_units(&out.language()));
   return write_measured_text(out, directive, byte_span(text, length), columns);
 }

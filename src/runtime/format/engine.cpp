@@ -148,9 +148,7 @@ class Engine {
   }
 
   bool read_modifiers() {
-    if (!read_position() || !read_flags() || !read_width() || !read_precision()) return false;
-    if (directive_.has(LSF_FLAG_ZEROS)) directive_.flags &= ~LSF_FLAG_LEFT;
-    return true;
+    return read_position() && read_flags() && read_width() && read_precision();
   }
 
   // The value of a run of digits, which may be empty; or kOverflow.
@@ -181,6 +179,7 @@ class Engine {
       directive_.flags |= flag;
       format_.advance();
     }
+    if (directive_.has(LSF_FLAG_ZEROS)) directive_.flags &= ~LSF_FLAG_LEFT;
     return true;
   }
 

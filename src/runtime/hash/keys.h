@@ -19,6 +19,10 @@ inline double golden_fraction(uint32_t key) {
 // From 1 to slots - 1, and so coprime to the prime `slots`: a probe visits every slot.
 inline uint32_t probe_step(uint32_t key, uint32_t slots) { return (key + 777) % (slots - 1) + 1; }
 
+// For keys that only the caller can tell apart: equal ones must step alike. 14 is coprime to every
+// size from 11 on.
+inline uint32_t fixed_step(uint32_t slots) { return 14 % slots; }
+
 // The part of a built-in hash that does not depend on the table's size, and so needs no lock. Keys
 // with different tags are unequal, which spares comparing them.
 struct Digest {
@@ -83,7 +87,8 @@ struct StringKeys {
     // A caller's comparison may hold different strings equal.
     return {golden_fraction(folded), static_cast<uint8_t>(compare == nullptr ? folded : 0)};
   }
-  static uint32_t step(Key key, uint32_t slots) {
+  uint32_t step(Key key, uint32_t slots) const {
+    if (compare != nullptr) return fixed_step(slots);
     return probe_step(StringFold<131, 16393004>::of(key), slots);
   }
   bool equal(Key stored, Key sought) const {
@@ -119,7 +124,7 @@ struct ArbitraryKeys {
   // The number that the error report gives to a function that is needed and missing, or 0.
   uint8_t missing_argument() const { return compare == nullptr ? 3 : hash == nullptr ? 1 : 0; }
   static Digest digest(Key) { return {}; }
-  static uint32_t step(Key, uint32_t slots) { return 14 % slots; }
+  static uint32_t step(Key, uint32_t slots) { return fixed_step(slots); }
   bool equal(Key stored, Key sought) const { return compare(compare_context, stored, sought) == 0; }
 };
 
