@@ -115,15 +115,19 @@ TEST_IN_FRESH_PROCESS(MetaStash, IsPerThreadOnlyInRunMode2) {
 TEST(Scratch, IsOnTheStackUpTo1024BytesAndNullWithoutMemory) {
   static size_t size;
   static bool served;
+  static auto* call = slmaacb;
   const auto run = [] {
     const SlmaWorker fill = [](void*, void* scratch) {
       served = scratch != nullptr && std::memset(scratch, 1, size) != nullptr;
     };
-    slmaacb(fill, nullptr, size);
+    call(fill, nullptr, size);
     return served;
   };
   size = SLMA_STACK_SIZE + 1;
-  for_each_allocation_failure(run);
+  for (auto* twin : {smxaacb, slmaacb}) {
+    call = twin;
+    for_each_allocation_failure(run);
+  }
   HostAllocator allocator;
   allocator.refuse_request(0);
   size = SLMA_STACK_SIZE;

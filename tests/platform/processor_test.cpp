@@ -1,9 +1,13 @@
+#include <cpuid.h>
+#include <sys/sysinfo.h>
+#include <tesselcore/process.h>
 #include <tesselcore/processor.h>
 #include <unistd.h>
 
 #include <fstream>
 
 #include "fixtures.h"
+#include "platform/processor/caches.h"
 #include "support/fresh_process.h"
 
 namespace tessel::test {
@@ -33,10 +37,30 @@ TEST(Processor, AgreesWithTheKernel) {
     EXPECT_EQ(ask(code), flags.find(" " + name + " ") != std::string::npos) << name;
   }
   EXPECT_EQ(ask(LARCH_PAGE_SIZE), sysconf(_SC_PAGESIZE));
-  EXPECT_THAT(ask(LARCH_L1_DATA_CACHE_SIZE), testing::AnyOf(0, sysconf(_SC_LEVEL1_DCACHE_SIZE)));
+  platform::Registers first = {};
+  __get_cpuid_count(4, 0, &first.eax, &first.ebx, &first.ecx, &first.edx);
+  const bool lists_caches = first.eax != 0;  // not every maker's processors do
+  EXPECT_EQ(ask(LARCH_L1_DATA_CACHE_SIZE), lists_caches ? sysconf(_SC_LEVEL1_DCACHE_SIZE) : 0);
+  EXPECT_EQ(slmxgetncpu(), get_nprocs());
   LarchAnswer answer;
   EXPECT_EQ(larch_query(2, &answer), LARCH_UNKNOWN_CODE);
   EXPECT_EQ(larch_query(0, &answer), LARCH_MISSING_ARGUMENT);
+}
+
+TEST(Processor, CachesAreDecodedFromTheirRegisters) {
+  const struct {
+    platform::Registers answer;
+    ub4 code, kilobytes;
+  } cases[] = {{{0x1C004121, 0x02C0003F, 63}, LARCH_L1_DATA_CACHE_SIZE, 48},
+               {{0x1C004122, 0x01C0003F, 63}, LARCH_L1_INSTRUCTION_CACHE_SIZE, 32},
+               {{0x1C004143, 0x00C0103F, 1023}, LARCH_L2_CACHE_SIZE, 512},  // two partitions
+               {{0x1C03C163, 0x03C0003F, 8191}, LARCH_L3_CACHE_SIZE, 8192},
+               {{0x1C004142, 0x01C0003F, 63}, 0, 32}};  // instructions, at level 2
+  for (const auto& [answer, code, kilobytes] : cases) {
+    const platform::Cache cache = platform::decode_cache(answer);
+    EXPECT_THAT(cache, testing::FieldsAre(true, code, 1024 * kilobytes));
+  }
+  EXPECT_FALSE(platform::decode_cache({}).exists);
 }
 
 TEST_IN_FRESH_PROCESS(Processor, ASettingDisablesFeaturesByTheirExactNames) {

@@ -19,10 +19,10 @@ struct Piece {
 
 bool is_name_character(char c) { return c == '_' || std::isalnum(static_cast<unsigned char>(c)); }
 
-Piece dollar_piece(std::string_view input) {
+Piece dollar_piece(std::string_view input, bool brace_follows) {
   if (input.starts_with("${")) {
+    if (!brace_follows) return {2, input.substr(0, 2), false};
     const size_t close = input.find('}');
-    if (close == std::string_view::npos) return {2, input.substr(0, 2), false};
     return {close + 1, input.substr(2, close - 2), true};
   }
   size_t end = 1;
@@ -32,10 +32,10 @@ Piece dollar_piece(std::string_view input) {
   return {end, input.substr(1, end - 1), true};
 }
 
-Piece next_piece(std::string_view input) {
+Piece next_piece(std::string_view input, bool brace_follows) {
   if (input[0] == '?') return {1, kHomeVariable, true};
   if (input[0] == '@') return {1, "VELMAR_SID", true};
-  if (input[0] == '$') return dollar_piece(input);
+  if (input[0] == '$') return dollar_piece(input, brace_follows);
   if (input[0] == '\\' && input.size() > 1) return {2, input.substr(1, 1), false};
   return {1, input.substr(0, 1), false};
 }
@@ -73,8 +73,10 @@ char* slztln(SlosPayload* payload, const char* input, size_t input_length, char*
 
   payload->code = 0;
   std::span<char> room(output, size);
+  // Found once, or every unclosed "${" would search all that follows it.
+  const size_t after_last_brace = rest.size() - (rest.rfind('}') + 1);
   while (!rest.empty()) {
-    const Piece piece = next_piece(rest);
+    const Piece piece = next_piece(rest, rest.size() > after_last_brace);
     payload->code = write_piece(piece, room);
     if (payload->code == SLZ_CODE_TOO_LONG) payload->values[0] = size;
     if (payload->code == SLZ_CODE_UNTRANSLATED) tessel::copy_terminated(room, rest);

@@ -6,14 +6,12 @@
 #include <atomic>
 #include <cstring>
 #include <string_view>
+
 #include "platform/environment/setting.h"
+#include "platform/processor/caches.h"
 
 namespace tessel::platform {
 namespace {
-
-struct Registers {
-  unsigned eax, ebx, ecx, edx;
-};
 
 struct Feature {
   std::string_view name;  // empty for one that cannot be disabled
@@ -47,10 +45,6 @@ constinit std::atomic<ub8> feature_mask = 0;
 constinit std::atomic<ub4> sizes[LARCH_PAGE_SIZE - LARCH_L1_INSTRUCTION_CACHE_SIZE + 1] = {};
 
 std::atomic<ub4>& size_for(ub4 code) { return sizes[code - LARCH_L1_INSTRUCTION_CACHE_SIZE]; }
-
-constexpr unsigned bit_field(unsigned word, unsigned first, unsigned count) {
-  return word >> first & ((1u << count) - 1);
-}
 
 // In a virtual machine every question takes microseconds, so the last leaf is asked for only once.
 class Cpuid {
@@ -98,23 +92,10 @@ void disable_configured_features(ub8& mask) {
 }
 
 void detect_caches(Cpuid cpuid) {
-  enum : unsigned { kNoMoreCaches, kData, kInstruction, kUnified };
-  constexpr ub4 kDataCacheOfLevel[] = {0, LARCH_L1_DATA_CACHE_SIZE, LARCH_L2_CACHE_SIZE,
-                                       LARCH_L3_CACHE_SIZE};
   for (unsigned index = 0; index < 16; ++index) {
-    const Registers cache = cpuid(4, index);
-    const unsigned type = bit_field(cache.eax, 0, 4);
-    const unsigned level = bit_field(cache.eax, 5, 2);
-    if (type == kNoMoreCaches) return;
-    const ub4 ways = bit_field(cache.ebx, 22, 10) + 1;
-    const ub4 partitions = bit_field(cache.ebx, 12, 10) + 1;
-    const ub4 line_size = bit_field(cache.ebx, 0, 12) + 1;
-    const ub4 size = ways * partitions * line_size * (cache.ecx + 1);
-    if (type == kInstruction && level == 1) {
-      size_for(LARCH_L1_INSTRUCTION_CACHE_SIZE) = size;
-    } else if ((type == kData || type == kUnified) && level != 0) {
-      size_for(kDataCacheOfLevel[level]) = size;
-    }
+    const Cache cache = decode_cache(cpuid(4, index));
+    if (!cache.exists) return;
+    if (cache.query_code != 0) size_for(cache.query_code) = cache.size;
   }
 }
 
