@@ -3,6 +3,7 @@
 
 #include "locale/format/builtin.h"
 #include "locale/format/charset.h"
+#include "locale/format/escape_charset.h"
 
 namespace tessel::convert {
 
@@ -34,11 +35,11 @@ inline Form form_of(CharsetView set) {
     case LX_CHARSET_UTF16: return Form::kLittleUtf16;
     case LX_CHARSET_GB18030: return Form::kGb18030;
     case LX_CHARSET_COMMON_CODES: return Form::kCommonCode;
-    case LX_CHARSET_JAPANESE_ESCAPED_1:
-    case LX_CHARSET_JAPANESE_ESCAPED_2: return Form::kJapaneseEscape;
     default: break;
   }
-  if (set.has(locale::kCharsetEscapeSwitched)) return Form::kIso2022;
+  if (locale::is_switched_by_escapes(set)) {
+    return set.has(locale::kCharsetEscapeSwitched) ? Form::kIso2022 : Form::kJapaneseEscape;
+  }
   if (set.has(locale::kCharsetShiftSensitive)) return Form::kShift;
   if (set.has(locale::kCharsetUnits)) return Form::kBigUtf16;
   return set.max_width() == 1 ? Form::kSingleByte : Form::kTable;

@@ -9,6 +9,7 @@
 #include "base/byte_writer.h"
 #include "diaglog/internal_errors.h"
 #include "diaglog/write_buffer.h"
+#include "locale/format/escape_charset.h"
 
 namespace tessel::diaglog {
 namespace {
@@ -78,7 +79,7 @@ ub4 choose_output_set(ldmctx& context, const Settings& settings) {
   }
   const text::Charset output_set(*context.handle, *context.glo);
   context.nul_width = output_set.nul_width();
-  context.is_escape_switched = output_set.object().has(locale::kCharsetEscapeSwitched);
+  context.is_escape_switched = locale::is_switched_by_escapes(output_set.object());
   if (locale::has_built_in_charset(*context.handle)) {
     context.unicode = lxuGetCtx(nullptr, nullptr, ".UTF8");
     if (context.unicode == nullptr) return ZIR_BAD_CHARSET;

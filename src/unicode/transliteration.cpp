@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "locale/format/escape_charset.h"
 #include "text/charset.h"
 #include "text/outcome.h"
 #include "text/reader.h"
@@ -185,8 +186,7 @@ size_t lxTransliteration(void* out, size_t size, const ub1** in, sb8* length, co
   text::clear_status(*glo);
   locale::clear_warning(*glo);
   const lxdcs* set = handle == nullptr ? nullptr : locale::charset_of(*handle, *glo);
-  if (object == nullptr || set == nullptr ||
-      locale::CharsetView(set).has(locale::kCharsetEscapeSwitched)) {
+  if (object == nullptr || set == nullptr || locale::is_switched_by_escapes(set)) {
     return locale::fail<size_t>(*glo, LX_STATUS_BAD_CHARSET);
   }
   const text::Charset charset(*handle, *glo);

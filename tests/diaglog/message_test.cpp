@@ -175,6 +175,7 @@ TEST(Message, ReadsBackWhateverItsTextsHold) {
       // Double bytes that look like "<" and "&", and no shift back.
       {kShifted, "\x4C\x0E\x45\x4C\x45\x50", "<" + kShifted.to_utf8("\x0E\x45\x4C\x45\x50\x0F")},
       {kShifted, "\x0E\x45\x41\x45", "一?"},
+      {{"X-JIS-FULLWIDTH-KANA", LX_CHARSET_JAPANESE_ESCAPED_1}, "<\x1B$B<B&A", "<実α"},
       {kIso2022, "<\x1B$B<&]]>!", "<" + kIso2022.to_utf8("\x1B$B<&]]>!\x1B(B")},
   };
   for (const auto& c : cases) {

@@ -83,6 +83,14 @@ TEST(Transliteration, AppliesTheLongestRuleHoweverTheTextIsCut) {
   }
 }
 
+TEST(Transliteration, RefusesTheSetsThatEscapeSequencesSwitch) {
+  for (const char* set : {".X-JIS-FULLWIDTH-KANA", ".X-JIS-HALFWIDTH-KANA", ".ISO-2022-JP"}) {
+    const Locale locale(set);
+    EXPECT_EQ(transliterated(locale, "SH", 2, 8), "");
+    EXPECT_EQ(locale.status(), LX_STATUS_BAD_CHARSET);
+  }
+}
+
 TEST(Transliteration, ReportsWhyItStopped) {
   const Locale utf8(".AL32UTF8");
   const std::pair<std::string_view, ub2> kCases[] = {{"aSH", LX_TRN_NEEDS_MORE_INPUT},

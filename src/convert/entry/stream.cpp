@@ -162,10 +162,6 @@ class StreamConverter {
   Transcoder transcoder_;
 };
 
-bool has_escapes(sb2 id) {
-  return id >= LX_CHARSET_JAPANESE_ESCAPED_1 && id <= LX_CHARSET_ISO_2022_JP;
-}
-
 bool converts(Side to, Side from) {
   if (to.has_escapes() || from.has_escapes()) return false;
   if (from.is(Form::kCommonCode)) return is_simple(to);
@@ -181,9 +177,6 @@ using namespace tessel::convert;
 sb8 lxgstm(lxgwritef write, sb2 destination_id, lxgreadf read, sb2 source_id, lxglo* glo,
            void* context, ub1 mode) {
   clear_status(*glo);
-  if (has_escapes(destination_id) || has_escapes(source_id)) {
-    return locale::fail(*glo, LX_STATUS_BAD_CHARSET);
-  }
   const bool whole_characters = mode == LXG_STREAM_CHARACTERS;
   Output output(write, context, *glo);
   const HeldBytes pending = pending_output(locale::results(*glo).lxlocnst);

@@ -40,6 +40,13 @@ struct EscapeCharset {
 static_assert(sizeof(EscapeCharset) == 356);
 static_assert(offsetof(EscapeCharset, max_width) == 100 && offsetof(EscapeCharset, members) == 104);
 
+// Whether only the converter can read the set's text. Besides the sets of this file there are two
+// whose sequences are fixed in code, and whose objects look like those of plain sets.
+inline bool is_switched_by_escapes(CharsetView set) {
+  return set.has(kCharsetEscapeSwitched) || set.id() == LX_CHARSET_JAPANESE_ESCAPED_1 ||
+         set.id() == LX_CHARSET_JAPANESE_ESCAPED_2;
+}
+
 inline const EscapeCharset& as_escape_charset(const lxdcs* object) {
   return *record_at<EscapeCharset>(object, 0);
 }
