@@ -3,6 +3,7 @@
 #include <tesselcore/convert.h>
 
 #include <algorithm>
+#include <numeric>
 #include <optional>
 
 #include "base/bytes.h"
@@ -49,6 +50,20 @@ size_t to_visual_order(ub1* out, MutableByteSpan text, CharsetView storage, cons
   return lxxlayout(out, text.data(), length, handle, glo) ? length : 0;
 }
 
+// Puts each letter or mark in the place of its contextual forms, which storage sets do not have.
+void fold_forms(MutableByteSpan text, CharsetView display) {
+  const locale::FormTables* tables = display.form_tables();
+  if (tables == nullptr) return;
+  uint8_t letters[locale::kByteValues];
+  std::iota(letters, std::end(letters), uint8_t{0});
+  const std::span<const uint16_t> classes = display.shaping_classes();
+  for (size_t letter = 0; letter < std::min(classes.size(), std::size(letters)); ++letter) {
+    if ((classes[letter] & (locale::kShapingLetter | locale::kShapingTransparent)) == 0) continue;
+    for (const auto& forms : tables->forms) letters[forms[letter]] = letter;
+  }
+  for (uint8_t& byte : text) byte = letters[byte];
+}
+
 }  // namespace
 }  // namespace tessel::convert
 
@@ -86,6 +101,7 @@ size_t lxgd2s(void* destination, size_t size, void* text, size_t length, const l
     copy_bytes(in, {out, length});
   }
   length = lxxligd(out, size, in, length, handle, glo);
+  fold_forms({out, length}, sets->display);
   lxhmcnv(out, out, length, sets->storage.object(), sets->display.object(), glo);
   return length;
 }
