@@ -139,6 +139,22 @@ void compare_short(const std::string& name, Set from, Set to, const std::string&
       [job] { return job->with_iconv(); });
 }
 
+// A caller with a small buffer converts the rest of its text again and again.
+void compare_growth(Set to) {
+  const auto resume = [to](size_t size) {
+    const auto sets = std::make_shared<test::Conversion>(kUtf8.id, to.id);
+    return [sets, text = test::real_text("ja", size)] {
+      char out[64];
+      for (std::string_view rest = text; !rest.empty();) {
+        lxgcnv(out, sets->to(), sizeof out, rest.data(), sets->from(), rest.size(), sets->glo());
+        rest.remove_prefix(sets->results().lxlocbrd);
+      }
+    };
+  };
+  compare(std::string("resuming into ") + to.name + ", 4 times the text", "the text once", 5,
+          resume(128 << 10), resume(32 << 10));
+}
+
 }  // namespace
 
 void add_comparisons() {
@@ -156,6 +172,8 @@ void add_comparisons() {
   compare_short("Russian to UTF-16", kUtf8, kUtf16, "смеяться");
   compare_short("French to UTF-8", kWestern, kUtf8, "visage tr\xE8s \xE9mu.");
   compare_short("Japanese to Shift_JIS", kUtf8, kShiftJis, "にっこり顔.");
+
+  compare_growth({LX_CHARSET_JAPANESE_ESCAPED_1, "X-JIS-FULLWIDTH-KANA"});
 }
 
 }  // namespace tessel::bench

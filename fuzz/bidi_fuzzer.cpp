@@ -1,13 +1,43 @@
-// Layout, shaping and ligatures on any bytes, for every kind of display.
+// Layout, shaping and ligatures on any bytes, for every kind of display. What was stored comes back
+// from the display, unless a replacement is reported.
 #include <tesselcore/bidi.h>
 #include <tesselcore/convert.h>
 
+#include <algorithm>
 #include <cstring>
 
 #include "support/fuzz_input.h"
 #include "support/locale.h"
 
 using namespace tessel::test;
+
+namespace {
+
+// Neutral characters may be mirrored, and numbers need not return to their places.
+std::string sorted_letters(std::string text, const std::string& letters) {
+  std::erase_if(text, [&](char byte) { return letters.find(byte) == letters.npos; });
+  std::ranges::sort(text);
+  return text;
+}
+
+void check_round_trip(std::string_view text, const Locale& locale, const lxhnd& display) {
+  static const std::string letters = locale.encode("ABab12ءآأؤئابةتثجحخدذرزسشصضطظعغفقكلمنهوىي");
+  const auto convert = [&](decltype(lxgs2d) function, const std::string& source, size_t room) {
+    const ExactBuffer out(room);
+    return out.text(function(out.data(), room, ExactBuffer(source).data(), source.size(), &display,
+                             locale.glo()));
+  };
+  const std::string stored(text.substr(0, text.find('\0')));
+  const std::string shown = convert(lxgs2d, stored, stored.size());
+  if (shown.empty() || locale.results().lxlocwarn == LX_WARNING_REPLACED) return;
+  const std::string back = convert(lxgd2s, shown, stored.size());
+  FUZZ_CHECK(back.size() == stored.size() && locale.results().lxlocwarn == 0);
+  FUZZ_CHECK(sorted_letters(back, letters) == sorted_letters(stored, letters));
+  const bool only_words = stored.find_first_not_of(letters.substr(6) + "ABab ") == stored.npos;
+  FUZZ_CHECK(!only_words || back == stored);
+}
+
+}  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static const Locale locale(".ISO-8859-6");
@@ -33,5 +63,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     FUZZ_CHECK(convert(out.data(), out.size(), ExactBuffer(text).data(), text.size(), &display,
                        glo) <= out.size());
   }
+  glo->lxgloloc.lxlocwarn = 0;
+  check_round_trip(text, locale, display);
   return 0;
 }

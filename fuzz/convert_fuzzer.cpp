@@ -1,9 +1,10 @@
 // Every converter on any pair of sets, any bytes, any cutting and any room. Besides staying within
-// their buffers, the bulk loops must agree with conversion a character at a time.
+// their buffers they must keep the laws of conversion_laws.h, and the bulk loops must agree with
+// conversion a character at a time.
 #include <tesselcore/convert_special.h>
 #include <tesselcore/convert_xml.h>
 
-#include "support/conversion.h"
+#include "support/conversion_laws.h"
 #include "support/fuzz_input.h"
 
 using namespace tessel::test;
@@ -13,8 +14,7 @@ namespace {
 constexpr ub2 kSets[] = {873, 2000, 1000, 871, 872, 2002, 854,  1,    31,   5,    171,  799,
                          830, 832,  835,  840, 860, 865,  9994, 9995, 9996, 9997, 9998, 9999};
 
-bool has_escapes(ub2 id) { return id >= LX_CHARSET_JAPANESE_ESCAPED_1; }
-bool is_stateless(ub2 id) { return !has_escapes(id) && id != 835 && id != LX_CHARSET_COMMON_CODES; }
+bool is_stateless(ub2 id) { return !has_state(id) && id != LX_CHARSET_COMMON_CODES; }
 
 // Pieces of one byte never reach a bulk loop.
 void compare_cuttings(Conversion& conversion, std::string_view text, size_t piece, size_t room) {
@@ -50,6 +50,18 @@ void compare_resumed(Conversion& conversion, std::string_view text, size_t room)
   // Stray continuation bytes that are all that is left look like a cut character.
   FUZZ_CHECK(step.status == LX_STATUS_CUT_CHARACTER ? whole.starts_with(resumed)
                                                     : whole == resumed);
+}
+
+void check_laws(ub2 from, ub2 to, size_t room, uint8_t choice, FuzzInput& input) {
+  const auto way = static_cast<Way>(choice % kWays);
+  if (from == LX_CHARSET_COMMON_CODES || to == LX_CHARSET_COMMON_CODES) return;
+  if (!is_offered(way, from, to)) return;
+  const size_t piece = input.byte() + 1;
+  const Conversion::Limits limits{input.byte() + 1U, input.byte() + 1U};
+  // The tail completes a cut character or unit, and shifts in.
+  std::string text = std::string(input.rest()) + "AAAAAAAA\x0F\x0F";
+  if (text.size() % 2 != 0) text += 'A';
+  check_conversion_laws(way, from, to, text, {piece, room + 1, limits});
 }
 
 void convert_pieces(Conversion& conversion, FuzzInput& input) {
@@ -114,7 +126,7 @@ void convert_whole(Conversion& c, std::string_view text, size_t room, ub2 flags)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   FuzzInput input(data, size);
-  const uint8_t entry = input.byte() % 5;
+  const uint8_t entry = input.byte() % 8;
   const ub2 from = input.pick(kSets);
   const ub2 to = input.pick(kSets);
   const size_t room = input.byte();
@@ -127,6 +139,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     convert_pieces(conversion, input);
   } else if (entry == 2) {
     convert_counted(conversion, input);
+  } else if (entry >= 5) {
+    check_laws(from, to, room, choice, input);
   } else if (entry == 3 && is_stateless(from) && is_stateless(to)) {
     compare_resumed(conversion, input.rest(), room);
   } else if (is_stateless(to) && (is_stateless(from) || from == 835 || from >= LX_CHARSET_HZ)) {

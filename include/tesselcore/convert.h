@@ -16,6 +16,8 @@
  *     34   the source ends inside a character
  *     500  a buffer of the set UTF16 (id 1000) is at an odd address
  *
+ * A set with shift bytes or escape sequences lacks the controls that would switch it (SO, SI, ESC).
+ *
  * No function writes a terminator or touches the destination beyond what it reports, and none
  * allocates. Threads may convert at the same time, each with its own `lxglo`. */
 #ifndef TESSELCORE_CONVERT_H
@@ -104,8 +106,9 @@ size_t lxgcnvb(void* destination, const lxcsobj* destination_set, size_t capacit
 size_t lxgConvertToAL32UTF8(void* destination, size_t capacity, const void* source,
                             const lxcsobj* source_set, size_t length, lxglo* glo);
 
-/* The most destination bytes that one source byte can become, for sizing a buffer. 0 with status 7
- * when a set is NULL. */
+/* The most destination bytes that one source byte can become, for sizing a buffer. It does not
+ * allow for all the shift bytes or escape sequences of a text that switches often, nor for those
+ * that close it. 0 with status 7 when a set is NULL. */
 size_t lxgratio(const lxcsobj* destination_set, const lxcsobj* source_set, lxglo* glo);
 
 /* 0 when VLM_NLS_CHARACTERSET_CONVERSION is NO_CHARACTER_SET_CONVERSION (in any case), else 1.
@@ -151,7 +154,8 @@ sword lxgcvp_init(lxglo* glo);
  * (see LXG_PIECE_MORE). Call again, if need be with an empty piece, while the status is 6.
  *
  * Returns (size_t)-1 with status 7 (a NULL set; 799 with a multibyte set), 500, or 6 (in
- * LXG_PIECE_LAST_FIXED, when the rest of a split character does not fit). */
+ * LXG_PIECE_LAST_FIXED, when the rest of a split character does not fit). The whole units of a
+ * UTF16 source lie at even addresses, so a piece that begins inside a unit begins at an odd one. */
 size_t lxgcvp(void* destination, const lxcsobj* destination_set, ub4 capacity, const ub1** source,
               const lxcsobj* source_set, ub4* length, ub2 mode, lxglo* glo);
 
@@ -169,9 +173,9 @@ sb8 lxgstm(lxgwritef write, sb2 destination_id, lxgreadf read, sb2 source_id, lx
  * limit. A surrogate pair is two characters in the UTF-16 sets and in UTF8; shift bytes are none.
  * The common code and the sets switched by escape sequences are refused with status 7. */
 
-/* lxgcnv() under limits. The bytes of a cut last character count as consumed (status 34). The two
- * reserved arguments are not read. Between UTF16 and another set, `*destination_bytes` of 0
- * measures: the result is the bytes needed. */
+/* lxgcnv() under limits. The bytes of a cut last character count as consumed (status 34); a copy
+ * within one set leaves them, with status 6. The two reserved arguments are not read. Between UTF16
+ * and another set, `*destination_bytes` of 0 measures: the result is the bytes needed. */
 size_t lxgcnvc(void* destination, const lxcsobj* destination_set, size_t* destination_bytes,
                size_t* destination_characters, const void* source, const lxcsobj* source_set,
                size_t* source_bytes, size_t* source_characters, size_t reserved1, size_t reserved2,
@@ -189,9 +193,10 @@ ub4 lxgu2tc(void* destination, const lxcsobj* destination_set, ub4* destination_
             ub4* destination_characters, const lxuchar* source, ub4* source_bytes,
             ub4* source_units, ub4 path, lxglo* glo);
 
-/* lxgcvp() under limits; `*source` moves past what was consumed. A surrogate pair that meets a
- * limit of one character is cut or split like a character that meets the end of a buffer. Fails
- * with 0xFFFFFFFF. All pieces of a text must name the same two sets. */
+/* lxgcvp() under limits; `*source` moves past what was consumed, and may be at any address. A
+ * surrogate pair that meets a limit of one source character stays unconsumed, with status 6; at a
+ * limit of one destination character it is like one that meets the end of the buffer. Fails with
+ * 0xFFFFFFFF. All pieces of a text must name the same two sets. */
 ub4 lxgcvpc(void* destination, const lxcsobj* destination_set, ub4* destination_bytes,
             ub4* destination_characters, const ub1** source, const lxcsobj* source_set,
             ub4* source_bytes, ub4* source_characters, ub4 mode, size_t reserved, lxglo* glo);
@@ -199,8 +204,9 @@ ub4 lxgcvpc(void* destination, const lxcsobj* destination_set, ub4* destination_
 /* ---- Display order ---- */
 
 /* From the handle's character set to its display set, shaped and laid out as that set requires, and
- * back. Both sets are single-byte. lxgs2d() stops at a zero byte. Both use `text` as work space and
- * return the bytes written: 0 when the handle has no display set or `size` is too small. */
+ * back, where contextual forms and ligatures become their letters. Both sets are single-byte.
+ * lxgs2d() stops at a zero byte. Both use `text`, and as many bytes of `destination`, as work space
+ * and return the bytes written: 0 when the handle has no display set or `size` is too small. */
 size_t lxgs2d(void* destination, size_t size, void* text, size_t length, const lxhnd* handle,
               lxglo* glo);
 size_t lxgd2s(void* destination, size_t size, void* text, size_t length, const lxhnd* handle,

@@ -21,7 +21,7 @@ TESSEL_BEGIN_DECLS
  *
  * A text starts in the set's first member and is returned to it at its end. Status 30 when all of
  * it was written but the sequence that does so; 7 when a member set cannot be found (23: cannot be
- * loaded). */
+ * loaded). The replacement character is that of the member set which was used last. */
 
 /* lxgcnv() for a pair of which at least one is second-generation (else status 7). */
 size_t lxg2cnv(void* destination, const lxcsobj* destination_set, size_t capacity,
@@ -55,7 +55,8 @@ extern const ub1 LXCS2_HALF_WIDTH_KATAKANA;
 extern const ub1 LXCS2_SEQUENCE_INCOMPLETE;
 extern const ub1 LXCS2_INVALID_SEQUENCE;
 
-/* lxgcnv() for such a pair. The result is 0 when the source is faulty (status 10 or 34). */
+/* lxgcnv() for such a pair. The result is 0 when the source is faulty (status 10 or 34) within its
+ * first `capacity` characters or directly after them. */
 size_t lxg2olcnv(void* destination, const lxcsobj* destination_set, size_t capacity,
                  const void* source, const lxcsobj* source_set, size_t length, lxglo* glo);
 
@@ -93,7 +94,7 @@ size_t lxgbcnv(void* destination, const lxcsobj* destination_set, size_t* destin
                size_t* source_bytes, size_t* source_characters, ub1 report, lxglo* glo);
 
 /* A piece. With LXG_REPORT_IN_STATUS, `*source_bytes` becomes the bytes that remain. Returns the
- * bytes written, or -1. */
+ * bytes written, or -1. It is lxgcvp() or, with LXG_REPORT_IN_ARGUMENTS, lxgcvpc() in all else. */
 sb4 lxgbcvp(void* destination, const lxcsobj* destination_set, ub4* destination_bytes,
             ub4* destination_characters, const ub1** source, const lxcsobj* source_set,
             ub4* source_bytes, ub4* source_characters, ub2 mode, ub1 report, lxglo* glo);

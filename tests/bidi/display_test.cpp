@@ -19,15 +19,18 @@ constexpr ub2 kIsoArabic = 36;
 class Display {
  public:
   explicit Display(ub2 set, bool right_to_left = false, const char* name = "") : set_(set) {
-    ub4 unlisted = 0;
-    handle()->display_charset_slot =
-        lxpe2i(set, *glo()->lxgloshr.lxshrobl, LX_OBJECT_CHARSET, &unlisted, 0);
+    show_in(set);
     if (right_to_left) handle()->flags |= LX_HANDLE_RIGHT_TO_LEFT;
     std::strcpy(handle()->display_language, name);
   }
 
   lxhnd* handle() const { return locale_.handle(); }
   lxglo* glo() const { return locale_.glo(); }
+  void show_in(ub2 set) const {
+    ub4 unlisted = 0;
+    handle()->display_charset_slot =
+        lxpe2i(set, *glo()->lxgloshr.lxshrobl, LX_OBJECT_CHARSET, &unlisted, 0);
+  }
   std::string encode(std::u16string_view text) const {
     return convert_text(LX_CHARSET_UTF16, set_,
                         {reinterpret_cast<const char*>(text.data()), 2 * text.size()});
@@ -155,9 +158,30 @@ TEST(DisplayOrder, ShapesComposesAndLaysOut) {
   const std::string shown = display.convert(lxgs2d, stored + '\0' + "ignored", 7);
   EXPECT_EQ(shown, display.encode(u"A \uFEFB \uFECA\uFECB"));
   EXPECT_EQ(display.convert(lxgs2d, stored, 6), "");
-  EXPECT_EQ(display.convert(lxgd2s, shown, 7).size(), stored.size());
+  EXPECT_EQ(display.convert(lxgd2s, shown, 7), stored);
   EXPECT_EQ(display.convert(lxgd2s, shown, 6), "");
   EXPECT_EQ(display.convert(lxgd2s, display.line("A rp"), 4), "A \xC8\xCF");
+}
+
+TEST(DisplayOrder, EveryStorageSetGetsItsTextBackOrIsToldOfTheLoss) {
+  const Display display(kVisual);
+  std::u16string words = u"AB \u0645\u0631\u062D\u0628\u0627 \u0639\u0651\u0639";
+  for (char16_t letter = 0x0621; letter <= 0x064A; ++letter) {
+    if (display.encode({&letter, 1}) == display.encode(u"\uFFFD")) continue;
+    // Alone, in each place of a word, and after lam.
+    words += {u' ', letter,    u' ',   letter, u'\u0628', letter,    u'\u0628', letter,
+              u' ', u'\u0644', letter, u' ',   u'\u0628', u'\u0644', letter};
+  }
+  for (const ub2 set : convertible_sets()) {
+    if (set == kVisual || lxhnsize(Conversion(set, set).from()) != 1) continue;
+    lxhnmod(display.handle(), set, LX_ITEM_CHARSET, 0, display.glo());
+    display.show_in(kVisual);
+    const std::string stored = Display(set).encode(words);
+    const std::string shown = display.convert(lxgs2d, stored, stored.size());
+    const bool lost = display.glo()->lxgloloc.lxlocwarn == LX_WARNING_REPLACED;
+    EXPECT_FALSE(lost && (set == kIsoArabic || set == kWithoutForms));
+    EXPECT_TRUE(lost || display.convert(lxgd2s, shown, stored.size()) == stored) << set;
+  }
 }
 
 TEST(DisplayOrder, OtherSetsKeepTheOrder) {

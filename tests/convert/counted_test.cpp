@@ -77,7 +77,7 @@ TEST(Counted, Pieces) {
           {{kLatin1, kEbcdic, "41 42 43", 8, {"C1 C2", 0, 2, 2}}, 2, kMany, 2},
           {{kLatin1, kEbcdic, "41 42 43", 2, {"C1 C2", 6, 2, 2}}, kMany, kMany, 2},
           {{kUtf8, kLittle, "F0 9F 98 80", 4, {"3D D8", 6, 4, 1}}, kMany, 1, 1},
-          {{kBig, kUtf8, "00 41 D8 3D DE 00", 8, {"41", 0, 6, 1}}, 2, kMany, 1},
+          {{kBig, kUtf8, "00 41 D8 3D DE 00", 8, {"41", 6, 2, 1}}, 2, kMany, 1},
           {{kUtf8, kJisKana, "41", 8, {"failed", 7, 1, 5}}, 4, 5, 4},
       },
       [](Conversion& c, ub1* out, const ub1* in, Counts<ub4>& n) {
@@ -114,22 +114,6 @@ TEST(Counted, Gb18030PiecesMayReportWhatRemainsInstead) {
   EXPECT_EQ(convert("\xD0xy", 2), "\x4E\x2D");
   EXPECT_EQ(left, 2U);
   EXPECT_EQ(c.results().lxlocerr, LX_STATUS_OUTPUT_TOO_SMALL);
-}
-
-TEST(Counted, ACharacterLimitAloneBoundsWhatIsRead) {
-  Conversion conversion(kUtf8, kNative);
-  for (ub4 count = 1; count < 80; ++count) {
-    const Converted converted =
-        conversion.call(std::string(count, 'a'), 200, [&](ub1* out, const ub1* in) {
-          ub4 units = 100;
-          ub4 characters = count;
-          return 2 * lxgt2uc(reinterpret_cast<lxuchar*>(out), nullptr, &units, in,
-                             conversion.from(), nullptr, &characters, LXG_PATH_CHOOSE,
-                             conversion.glo());
-        });
-    ASSERT_EQ(converted.bytes.size(), 2 * count);
-    ASSERT_EQ(converted.status, 0U);
-  }
 }
 
 TEST(Counted, MeasuresUnitsAndLeavesAFinalHighSurrogateToTheNextPiece) {

@@ -29,15 +29,15 @@ TEST(SecondGeneration, EachCharacterComesFromItsOwnMember) {
 
 TEST(SecondGeneration, Ends) {
   check_whole({
-      {kIsoJp, kUtf8, "41 1B 24", 8, {"41", 0, 1}},
-      {kUtf8, kIsoJp, "E4 BA 9C", 7, {"1B 24 42 30 21", 30, 3}},
-      {kUtf8, kIsoJp, "E4 BA 9C E4 BA 9C", 7, {"1B 24 42 30 21 30 21", 30, 6}},
-      {kUtf8, kIsoJp, "41 E4 BA 9C", 5, {"41", 6, 1}},
-      {kUtf8, kIsoJp, "EA B0 80", 8, {"1B 24 42 21 29 1B 28 42", 0, 3, 0, kReplaced}},
+      {kIsoJp, kUtf8, "41 1B 24", 8, {"41", 0, 1, 1}},
+      {kUtf8, kIsoJp, "E4 BA 9C", 7, {"1B 24 42 30 21", 30, 3, 1}},
+      {kUtf8, kIsoJp, "E4 BA 9C E4 BA 9C", 7, {"1B 24 42 30 21 30 21", 30, 6, 2}},
+      {kUtf8, kIsoJp, "41 E4 BA 9C", 5, {"41", 6, 1, 1}},
+      {kUtf8, kIsoJp, "EA B0 80", 8, {"1B 24 42 21 29 1B 28 42", 0, 3, 1, kReplaced}},
       {kIsoJp, kCommon, "41", 8, {"", 7}},
   });
   // A full fixed piece is closed with the first member's sequence.
-  check_cases({{kUtf8, kIsoJp, "E4 BA 9C E4 BA 9C", 9, {"1B 24 42 30 21 1B 28 42", 6, 6}}},
+  check_cases({{kUtf8, kIsoJp, "E4 BA 9C E4 BA 9C", 9, {"1B 24 42 30 21 1B 28 42", 6, 6, 1}}},
               [](Conversion& conversion, const std::string& text, size_t room) {
                 return conversion.piece(Conversion::kPlain, text, room, LXG_PIECE_LAST_FIXED);
               });
@@ -62,6 +62,7 @@ TEST(Escapes, OutputThatStopsShortCanBeContinued) {
 
 TEST(SecondGeneration, SpellsIntermediateTextUpToWhatNoMemberClaims) {
   check_cases({{kEucJp, kIsoJp, "41 B0 A1 B0", 16, {"41 1B 24 42 30 21 1B 28 42", 0, 2}},
+               {kEucJp, kIsoJp, "1B 41", 16, {"3F 41", 0, 2, 0, kReplaced}},
                {kEucJp, kIsoJp, "41 90 41", 16, {"41", 0, 1}},
                {kEucJp, kIsoJp, "B0 A1", 5, {"1B 24 42 30 21", 30, 1}},
                {kEucJp, kUtf8, "41", 5, {"", 7}}},
@@ -82,26 +83,34 @@ TEST(SecondGeneration, ReportsAMemberSetThatCannotBeFound) {
   const Converted converted = c.call(text, 8, [&](ub1* out, const ub1* in) {
     return lxgcnv(out, c.to(), 8, in, reinterpret_cast<lxdcs*>(&damaged), text.size(), c.glo());
   });
-  EXPECT_EQ(outcome_of(converted), (Outcome{"61", 7, 6}));
+  EXPECT_EQ(outcome_of(converted), (Outcome{"61", 7, 6, 1}));
 }
 
 TEST(JapaneseEscapes, Encodes) {
   EXPECT_EQ(convert_text(kUtf8, kJisFull, "A亜ｱB"), "A\x1B$B0!%\"\x1B(BB");
   EXPECT_EQ(convert_text(kUtf8, kJisKana, "ｱｲ"), "\x1B(I1\x1B(I2\x1B(B");
   check_whole({
-      {kUtf8, kJisFull, "C2 BD", 8, {"1B 24 42 21 29 1B 28 42", 0, 2, 0, kReplaced}},
-      {kJisFull, kJisFull, "1B 24", 8, {"1B 24", 8, 2}},
+      {kUtf8, kJisFull, "C2 BD", 8, {"1B 24 42 21 29 1B 28 42", 0, 2, 1, kReplaced}},
+      {kJisFull, kJisFull, "1B 24", 8, {"1B 24", 8, 2, 2}},
       {kJisFull, kUtf8, "41 1B 25 47", 8, {"", 10}},
+      {kJisFull, kUtf8, "41 1B 24", 8, {"", 10}},
+      // A fault counts once the room reaches it.
+      {kUtf8, kJisFull, "41 42 43 C3", 3, {"", 34}},
+      {kUtf8, kJisFull, "41 42 43 C3", 2, {"41 42", 6, 2, 2}},
   });
 }
 
 TEST(JapaneseEscapes, Decodes) {
   check_cases(
-      {{kJisKana, kNative, "1B 28 49 31 60 20 1B 28 4A 41", 8, {"71 FF 81 00 81 00 41 00", 0, 4}},
-       {kJisFull, kNative, "1B 24 40 30 21 30 1B 24 42 30", 8, {"9C 4E 81 00 81 00", 0, 3}},
-       {kJisFull, kNative, "1B 24 28 44 30 21", 8, {"02 4E", 0, 1}},
-       {kJisFull, kNative, "41 1B 25 47 42 1B 28 42 43", 8, {"41 00 43 00", 10, 2}},
-       {kJisFull, kNative, "41 42", 3, {"41 00", 6, 1}}},
+      {{kJisKana,
+        kNative,
+        "1B 28 49 31 60 20 1B 28 4A 41",
+        8,
+        {"71 FF 81 00 81 00 41 00", 0, 4, 4}},
+       {kJisFull, kNative, "1B 24 40 30 21 30 1B 24 42 30", 8, {"9C 4E 81 00 81 00", 0, 3, 3}},
+       {kJisFull, kNative, "1B 24 28 44 30 21", 8, {"02 4E", 0, 1, 1}},
+       {kJisFull, kNative, "41 1B 25 47 42 1B 28 42 43", 8, {"41 00 43 00", 10, 2, 2}},
+       {kJisFull, kNative, "41 42", 3, {"41 00", 6, 1, 1}}},
       [](Conversion& c, const std::string& text, size_t room) {
         return c.call(text, room, [&](ub1* out, const ub1* in) {
           return lxg2olt2u(reinterpret_cast<lxuchar*>(out), room, in, c.from(), text.size(), 0,
@@ -111,10 +120,10 @@ TEST(JapaneseEscapes, Decodes) {
 }
 
 TEST(JapaneseEscapes, Pieces) {
-  check_cases({{kJisFull, kUtf8, "1B 24 42 1B 28 42 41", 8, {"41", 0, 7}},
-               {kJisFull, kUtf8, "41 1B 25 47 42", 8, {"41", 10, 5}},
-               {kJisFull, kUtf8, "1B 24 42 30 21 30 21", 5, {"E4 BA 9C", 6, 5}},
-               {kUtf8, kJisFull, "E4 BA 9C E4 BA 9C", 9, {"1B 24 42 30 21 1B 28 42", 6, 3}}},
+  check_cases({{kJisFull, kUtf8, "1B 24 42 1B 28 42 41", 8, {"41", 0, 7, 1}},
+               {kJisFull, kUtf8, "41 1B 25 47 42", 8, {"41", 10, 5, 1}},
+               {kJisFull, kUtf8, "1B 24 42 30 21 30 21", 5, {"E4 BA 9C", 6, 5, 1}},
+               {kUtf8, kJisFull, "E4 BA 9C E4 BA 9C", 9, {"1B 24 42 30 21 1B 28 42", 6, 3, 1}}},
               [](Conversion& conversion, const std::string& text, size_t room) {
                 return conversion.piece(Conversion::kPlain, text, room, LXG_PIECE_MORE);
               });

@@ -115,8 +115,6 @@ TEST(Stream, Refusals) {
   EXPECT_EQ(conversion.results().lxlocerr, 15U);
 }
 
-bool has_escapes(ub2 id) { return id >= kJisFull; }
-
 // The forms that never split a character need room for the longest, with its shifts.
 size_t least_room(Conversion::PieceForm form, ub2 from, ub2 to) {
   const auto is_japanese = [](ub2 id) { return id == kJisFull || id == kJisKana; };
@@ -141,7 +139,7 @@ void check_every_cutting(const std::string& utf8, std::initializer_list<ub2> set
           for (const size_t extra_room : {0, 1, 2, 4, 64}) {
             const size_t room = least_room(form, from, to) + extra_room;
             const std::string cut = conversion.in_pieces(form, source, piece, room);
-            const bool stateful = to == kIbm930 || has_escapes(to);
+            const bool stateful = has_state(to);
             // With a character after it, a text that was left open does not read the same.
             const std::string mark = stateful ? convert_text(kUtf8, to, "A") : "";
             ASSERT_EQ(stateful ? convert_text(to, kUtf8, cut + mark) : cut,

@@ -72,6 +72,22 @@ TEST(Xml, PiecesCarryOnlyTheShiftState) {
   }
 }
 
+TEST(Xml, Units) {
+  const auto convert = [](Conversion& c, const std::string& text, size_t room) {
+    return c.call(text, room, [&](ub1* out, const ub1* in) {
+      return lxgXmlu2t(out, c.to(), room, reinterpret_cast<const lxuchar*>(in), text.size() / 2, 0,
+                       c.glo());
+    });
+  };
+  check_cases({{kNative, kAscii, "3D D8 00 DE", 9, {to_hex("&#x1f600;"), 0, 2, 1, kReplaced}},
+               {kNative, kAscii, "41 00 3D D8 00 DE", 9, {"41", 6, 1, 1}},
+               {kNative, kShiftJis, "00 DC", 8, {to_hex("&#xdc00;"), 0, 1, 1, kReplaced}},
+               {kNative, kUtf8, "41 00 3D D8", 8, {"41", 20, 1, 1}},
+               {kNative, kBig, "3D D8 41 00 42 00", 5, {"D8 3D 00 41", 6, 2, 2}},
+               {kNative, kNoSet, "41 00", 8, {"", 7}}},
+              convert);
+}
+
 TEST(Xml, OneCharacter) {
   Conversion sets(kBig, kAscii);
   char text[LXG_REFERENCE_SIZE_UTF16];

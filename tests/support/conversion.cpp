@@ -37,6 +37,19 @@ const Locale& shared_locale() {
 
 }  // namespace
 
+const std::vector<ub2>& convertible_sets() {
+  static const std::vector<ub2> sets = [] {
+    lxglo glo{};
+    lxGetGloPtr(shared_locale().handle(), &glo);
+    std::vector<ub2> ids;
+    for (ub2 id = 1; id <= LX_CHARSET_ISO_2022_JP; ++id) {
+      if (id != LX_CHARSET_COMMON_CODES && lxhci2h(id, &glo) != nullptr) ids.push_back(id);
+    }
+    return ids;
+  }();
+  return sets;
+}
+
 Conversion::Conversion(ub2 from, ub2 to)
     : glo_{},
       from_(from != 0 ? shared_locale().charset(from) : nullptr),
@@ -75,6 +88,20 @@ Converted Conversion::xml(std::string_view text, size_t room) {
   });
 }
 
+Converted Conversion::counted(std::string_view text, size_t room) {
+  size_t bytes = room;
+  size_t characters = limits.destination;
+  size_t read = text.size();
+  size_t source_characters = limits.source;
+  Converted converted = call(text, room, [&](ub1* out, const ub1* in) {
+    return lxgcnvc(out, to_, &bytes, &characters, in, from_, &read, &source_characters, 0, 0,
+                   &glo_);
+  });
+  converted.read = read;
+  converted.characters = characters;
+  return converted;
+}
+
 Converted Conversion::stream(std::string_view text, size_t room, ub1 mode) {
   Pipes pipes{text, room};
   const sb8 written = lxgstm(Pipes::write, lxhh2ci(to_, &glo_), Pipes::read, lxhh2ci(from_, &glo_),
@@ -88,10 +115,11 @@ Converted Conversion::piece(PieceForm form, std::string_view text, size_t room, 
   if (form == kStream) return stream(text, room, LXG_STREAM_BYTES);
   if (form == kStreamOfCharacters) return stream(text, room, LXG_STREAM_CHARACTERS);
   size_t read = 0;
+  Limits used = limits;
   Converted converted = call(text, room, [&](ub1* out, const ub1* in) {
-    // An odd byte was kept, so the piece lies where the rest of its unit would.
-    const bool odd =
-        from_ != nullptr && lxhh2ci(from_, &glo_) == LX_CHARSET_UTF16 && state().lxgstslen % 2 != 0;
+    // lxgcvp alone wants the whole units of a UTF16 source at even addresses.
+    const bool odd = form == kPlain && from_ != nullptr &&
+                     lxhh2ci(from_, &glo_) == LX_CHARSET_UTF16 && state().lxgstslen % 2 != 0;
     const ExactBuffer shifted(std::string(odd ? 1 : 0, '\0').append(text));
     in = shifted.data() + (odd ? 1 : 0);
     const ub1* next = in;
@@ -102,7 +130,8 @@ Converted Conversion::piece(PieceForm form, std::string_view text, size_t room, 
       read = text.size() - length;
     } else if (form == kCounted) {
       ub4 bytes = room;
-      written = lxgcvpc(out, to_, &bytes, nullptr, &next, from_, &length, nullptr, mode, 0, &glo_);
+      written = lxgcvpc(out, to_, &bytes, &used.destination, &next, from_, &length, &used.source,
+                        mode, 0, &glo_);
       read = written != UINT32_MAX ? length : next - in;
     } else {
       size_t left = text.size();
@@ -113,6 +142,7 @@ Converted Conversion::piece(PieceForm form, std::string_view text, size_t room, 
     return written;
   });
   converted.read = read;
+  if (form == kCounted) converted.characters = used.destination;
   return converted;
 }
 

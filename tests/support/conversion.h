@@ -11,6 +11,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace tessel::test {
 
@@ -28,6 +29,12 @@ struct Converted {
 class Conversion {
  public:
   enum PieceForm { kPlain, kCounted, kStream, kStreamOfCharacters, kXml };
+
+  // The most characters that the counted forms read and write in one call.
+  struct Limits {
+    ub4 source = UINT32_MAX;
+    ub4 destination = UINT32_MAX;
+  };
 
   // An id of 0 is a null set.
   Conversion(ub2 from, ub2 to);
@@ -49,12 +56,15 @@ class Conversion {
   Converted whole(std::string_view text) { return whole(text, ample_room(text)); }
   Converted whole(std::string_view text, size_t room);
   Converted xml(std::string_view text, size_t room);
+  Converted counted(std::string_view text, size_t room);
 
   // One call of lxgcvp, lxgcvpc, lxgstm or lxgXmlPcnv.
   Converted piece(PieceForm form, std::string_view text, size_t room, ub2 mode);
 
   // A whole text, offered `piece` bytes at a time. Throws if the calls make no progress or fail.
   std::string in_pieces(PieceForm form, std::string_view text, size_t piece, size_t room);
+
+  Limits limits;
 
  private:
   Converted stream(std::string_view text, size_t room, ub1 mode);
@@ -63,6 +73,12 @@ class Conversion {
   const lxdcs* from_;
   const lxdcs* to_;
 };
+
+// The ids of all the character sets in the language data, and of the two built-in UTF-16 sets.
+const std::vector<ub2>& convertible_sets();
+
+inline bool has_escapes(ub2 id) { return id >= LX_CHARSET_JAPANESE_ESCAPED_1; }
+inline bool has_state(ub2 id) { return has_escapes(id) || id == LX_CHARSET_IBM930; }
 
 // The whole of a text, converted.
 inline std::string convert_text(ub2 from, ub2 to, std::string_view text) {

@@ -30,7 +30,7 @@ bool is_one_set(const Request& request) { return request.to.set().id() == reques
 Amounts copy_unconverted(const Request& request, lxglo& glo) {
   const Amounts copied = copy_units(request.out, request.in, 1);
   locale::set_status(glo, LX_STATUS_COPIED_UNCONVERTED);
-  locale::results(glo).lxlocbrd = locale::results(glo).lxloccrd = copied.written;
+  locale::results(glo).lxloccrd = report_amounts(copied, glo);
   return copied;
 }
 
@@ -42,9 +42,9 @@ Amounts convert_past_faults(Request request, lxglo& glo) {
   while (request.from.is(Form::kJapaneseEscape) &&
          (stop == Stop::kCut || stop == Stop::kBadEscape)) {
     const ByteSpan rest = transcoder.rest();
-    if (rest[0] == escape::kEscape) {
+    if (rest[0] == kEscape) {
       locale::set_status(glo, LXG_STATUS_BAD_ESCAPE);
-      transcoder.skip(std::find(rest.begin() + 1, rest.end(), escape::kEscape) - rest.begin());
+      transcoder.skip(std::find(rest.begin() + 1, rest.end(), kEscape) - rest.begin());
       stop = transcoder.run();
     } else if (transcoder.write_value(escape::kUnmapped, 1)) {  // half of a two-byte code
       transcoder.skip(rest.size());
@@ -55,8 +55,21 @@ Amounts convert_past_faults(Request request, lxglo& glo) {
   }
   transcoder.close();
   transcoder.report(stop);
-  locale::results(glo).lxlocbrd = transcoder.read();
+  report_amounts(transcoder.amounts(), glo);
   return transcoder.amounts();
+}
+
+// Why the source does not convert, or LX_STATUS_OK. It looks no further than the room can take, so
+// that resuming a long text costs what it converts.
+ub4 fault_within_reach(const Request& request, lxglo& glo) {
+  const Request rehearsal{Side::native(), measuring(), request.from,
+                          whole_units(request.from, request.in)};
+  Transcoder reader(rehearsal, {}, glo, {.source = request.out.size() + 1});
+  const Stop stop = reader.run();
+  if (stop == Stop::kBadEscape) return LXG_STATUS_BAD_ESCAPE;
+  if (stop != Stop::kCut) return LX_STATUS_OK;
+  if (!request.from.is(Form::kJapaneseEscape)) return LX_STATUS_CUT_CHARACTER;
+  return reader.rest()[0] == kEscape ? ub4{LXG_STATUS_BAD_ESCAPE} : ub4{LX_STATUS_OK};
 }
 
 size_t convert_escaped_piece(void* destination, const lxdcs* to, ub4 capacity, const ub1** source,
@@ -67,6 +80,7 @@ size_t convert_escaped_piece(void* destination, const lxdcs* to, ub4 capacity, c
   const PieceRules rules{.mode = LXG_PIECE_MORE, .closes_every_piece = true, .splits = false};
   const Piece piece = convert_piece(request, rules, glo);
   locale::results(glo).lxlocbrd = request.from.has_escapes() ? piece.amounts.characters : 0;
+  locale::results(glo).lxloccwr = piece.amounts.characters;
   return piece.advance(source, length);
 }
 
@@ -82,14 +96,10 @@ size_t lxg2olcnv(void* destination, const lxcsobj* destination_set, size_t capac
   const Request request =
       request_of(destination, destination_set, capacity, source, source_set, length);
   if (is_one_set(request)) return copy_unconverted(request, *glo).written;
-
-  // A faulty source gives no output at all, so look at all of it first.
-  convert_past_faults({Side::native(), measuring(), request.from, request.in}, *glo);
-  if (locale::status(*glo) != LX_STATUS_OK) {
-    locale::results(*glo).lxlocbrd = 0;
-    return 0;
+  if (const ub4 fault = fault_within_reach(request, *glo); fault != LX_STATUS_OK) {
+    report_amounts({}, *glo);
+    return locale::fail(*glo, fault);
   }
-  clear_status(*glo);
   return convert_past_faults(request, *glo).written;
 }
 

@@ -22,8 +22,7 @@ size_t convert_second_generation(Request request, lxglo& glo) {
   if (!transcoder.close() && locale::status(glo) == LX_STATUS_OK) {
     locale::set_status(glo, LX_STATUS_NO_ROOM_TO_RETURN);
   }
-  locale::results(glo).lxlocbrd = transcoder.read();
-  return transcoder.written();
+  return report_amounts(transcoder.amounts(), glo);
 }
 
 }  // namespace
@@ -35,7 +34,7 @@ using namespace tessel::convert;
 size_t lxg2cnv(void* destination, const lxcsobj* destination_set, size_t capacity,
                const void* source, const lxcsobj* source_set, size_t length, lxglo* glo) {
   clear_status(*glo);
-  locale::results(*glo).lxlocbrd = 0;
+  report_amounts({}, *glo);
   if (length == 0) return 0;
   if (capacity == 0) return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   if (destination_set == nullptr || source_set == nullptr) {
@@ -68,6 +67,7 @@ size_t lxg2o2i(void* destination, const lxcsobj* destination_set, size_t capacit
       locale::set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
       return writer.size();
     }
+    if (spelled.replaced) locale::note_replacement(*glo);
     state = spelled.state;
     rest = rest.subspan(width);
   }
@@ -115,6 +115,6 @@ ub4 lxg2cvp(void* destination, const lxcsobj* destination_set, ub4 capacity, con
       .mode = mode,
       .last_keeps_cut = request.from.is(Form::kIso2022)};
   const Piece piece = convert_piece(request, rules, *glo);
-  locale::results(*glo).lxlocbrd = piece.amounts.characters;
+  locale::results(*glo).lxlocbrd = locale::results(*glo).lxloccwr = piece.amounts.characters;
   return piece.advance<ub4>(source, length);
 }

@@ -3,7 +3,6 @@
 
 #include "convert/entry/utf16.h"
 #include "convert/loop/copy.h"
-#include "text/charset.h"
 
 namespace tessel::convert {
 namespace {
@@ -60,41 +59,18 @@ bool is_last(ub4 mode) { return mode == LXG_PIECE_LAST || mode == LXG_PIECE_LAST
 // Copies a piece of shift-sensitive text with its own shift bytes.
 size_t copy_shifted_piece(const Request& request, ub4 mode, lxglo& glo) {
   lxgst& state = locale::results(glo).lxlocnst;
-  const CharsetView set = request.from.set();
-  text::ShiftEncoding encoding(text::shift_bytes_of(set), state.lxgstsss != 0);
-  const ByteSpan in = text::prefix(request.in, request.out.size());
-  size_t read = 0;
-  size_t characters = 0;
-  bool fits = true;
-  for (;; ++characters) {
-    read += encoding.pass_shifts(in.subspan(read));
-    const size_t next = encoding.width(in.subspan(read));
-    if (next == 0) break;
-    const bool keeps_room = mode == LXG_PIECE_LAST_FIXED && encoding.shifted();
-    fits = !keeps_room || read + next < request.out.size();
-    if (!fits) break;
-    read += next;
-  }
-  copy_bytes(request.out.data(), in.first(read));
-  fits = fits && in.size() == request.in.size();
-
-  size_t written = read;
-  state.lxgstsss = encoding.shifted();
-  if (read != 0) state.lxgstdss = encoding.shifted();
-  if (state.lxgstdss != 0 && is_last(mode)) {
-    if (written < request.out.size()) {
-      request.out[written++] = set.shift_in();
-      state.lxgstdss = 0;
-    } else {
-      fits = false;
-    }
-  }
+  ShiftedCopier copier(request, state.lxgstsss != 0, state.lxgstdss != 0);
+  if (mode == LXG_PIECE_LAST_FIXED) copier.keep_room_to_close();
+  bool fits = copier.copy(ShiftedCopier::kEveryShift);
+  if (is_last(mode)) fits &= copier.close();
+  state.lxgstsss = copier.source_shifted();
+  state.lxgstdss = copier.destination_shifted();
   if (!fits) locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  return report_amounts({read, written, characters, characters}, glo);
+  return report_amounts(copier.amounts(), glo);
 }
 
 // Reports the source in bytes.
-size_t convert_units(Request request, lxglo& glo) {
+size_t convert_units(Request request, bool more_follows, lxglo& glo) {
   const Side to = request.to;
   request.in = whole_units(request.from, request.in);
   Rules rules{.pairs = Pairs::kAwait, .stops_at_broken_pair = true};
@@ -105,7 +81,8 @@ size_t convert_units(Request request, lxglo& glo) {
     rules.encoder.references = References::kWithinShift;
   }
   Transcoder transcoder(request, rules, glo);
-  const Stop stop = transcoder.run();
+  Stop stop = transcoder.run();
+  if (stop == Stop::kCut && !more_follows) stop = Stop::kBrokenPair;
   transcoder.close();
   return report_for_xml(transcoder, stop, 0, glo);
 }
@@ -144,7 +121,7 @@ size_t convert_piece_of(const Request& request, ub4 mode, lxglo& glo) {
                                          : copy_document(request, glo);
   }
   if (!check_alignment(request, glo)) return 0;
-  if (request.from.is_native()) return convert_units(request, glo);
+  if (request.from.is_native()) return convert_units(request, !is_last(mode), glo);
   return convert_next_piece(request, mode, glo);
 }
 
@@ -162,7 +139,7 @@ size_t lxgXmlConv(void* destination, const lxcsobj* destination_set, size_t capa
   if (copies(request)) return copy_document(request, *glo);
   if (request.to.is_native()) return convert_with_utf16(request, 0, *glo);
   if (!check_alignment(request, *glo)) return 0;
-  return request.from.is_native() ? convert_units(request, *glo)
+  return request.from.is_native() ? convert_units(request, /*more_follows=*/false, *glo)
                                   : convert_with_references(request, *glo);
 }
 
@@ -195,9 +172,9 @@ ub4 lxgXmlu2t(void* destination, const lxcsobj* destination_set, ub4 capacity,
   clear_status(*glo);
   results.lxlocbrd = results.lxloccwr = 0;
   if (!has_unicode_values(destination_set)) return locale::fail(*glo, LX_STATUS_BAD_CHARSET);
-  const size_t written = convert_units(request_of(destination, destination_set, capacity, source,
-                                                  Side::native(), units * sizeof(lxuchar)),
-                                       *glo);
+  const Request request = request_of(destination, destination_set, capacity, source, Side::native(),
+                                     units * sizeof(lxuchar));
+  const size_t written = convert_units(request, /*more_follows=*/false, *glo);
   results.lxlocbrd /= sizeof(lxuchar);
   return written;
 }

@@ -1,42 +1,64 @@
 #include "convert/loop/copy.h"
 
+#include "text/charset.h"
+
 namespace tessel::convert {
 namespace {
 
 Copy copy_shifted(const Request& request, size_t limit) {
-  const CharsetView set = request.from.set();
-  const ByteSpan in = request.in;
-  size_t at = 0;
-  size_t characters = 0;
-  bool shifted = false;
-  bool out_of_room = false;
-  while (at < in.size() && characters < limit) {
-    const bool shifts_out = in[at] == set.shift_out();
-    const bool is_shift = shifts_out || in[at] == set.shift_in();
-    // A shift byte is taken only if a character could follow it.
-    const size_t width = (is_shift ? shifts_out : shifted) ? set.max_width() : 1;
-    const size_t end = at + width + (is_shift ? 1 : 0);
-    if (end > in.size()) break;
-    out_of_room = end + (!is_shift && shifted ? 1 : 0) > request.out.size();
-    if (out_of_room) break;
-    if (is_shift) {
-      shifted = shifts_out;
-      ++at;
-    } else {
-      at = end;
-      ++characters;
-    }
-  }
-  copy_bytes(request.out.data(), in.first(at));
-  Amounts amounts{at, at, characters, characters};
-  if (shifted) {
-    request.out[amounts.written++] = set.shift_in();
-    if (at < in.size() && in[at] == set.shift_in()) ++amounts.read;
-  }
-  return {.amounts = amounts, .out_of_room = out_of_room, .shifted = shifted};
+  ShiftedCopier copier(request);
+  copier.keep_room_to_close();
+  const bool fits = copier.copy(ShiftedCopier::kShiftsBeforeCharacters, limit);
+  const bool shifted = copier.source_shifted();
+  copier.close();
+  Amounts amounts = copier.amounts();
+  // The shift-in that closes the copy may stand for the source's own.
+  const ByteSpan rest = request.in.subspan(amounts.read);
+  if (shifted && !rest.empty() && rest[0] == request.from.set().shift_in()) ++amounts.read;
+  return {.amounts = amounts, .out_of_room = !fits, .shifted = shifted};
 }
 
 }  // namespace
+
+ShiftedCopier::ShiftedCopier(const Request& request, bool source_shifted, bool destination_shifted)
+    : in_(request.in),
+      bytes_(text::shift_bytes_of(request.from.set())),
+      writer_(request.out.data(), request.out.size(), bytes_, destination_shifted),
+      source_shifted_(source_shifted) {}
+
+void ShiftedCopier::keep_room_to_close() {
+  writer_.keep_room_to_close();
+  closing_room_ = 1;
+}
+
+bool ShiftedCopier::copy(Shifts shifts, size_t limit) {
+  while (read_ < in_.size() && characters_ < limit) {
+    const ByteSpan rest = in_.subspan(read_);
+    const bool is_shift = bytes_.contains(rest[0]);
+    const bool wide = is_shift ? rest[0] == bytes_.out : source_shifted_;
+    const size_t width = wide ? bytes_.width : 1;
+    if (is_shift) {
+      const size_t following = shifts == kShiftsBeforeCharacters ? width : 0;
+      if (1 + following > rest.size()) break;
+      if (1 + std::max(following, wide ? closing_room_ : 0) > writer_.room()) return false;
+      copy_shift(wide);
+    } else {
+      if (width > rest.size()) break;
+      if (!writer_.put(rest.first(width))) return false;
+      read_ += width;
+      ++characters_;
+    }
+  }
+  return true;
+}
+
+void ShiftedCopier::copy_shift(bool shifts_out) {
+  const bool changes_nothing = shifts_out == source_shifted_ && shifts_out == writer_.shifted();
+  if (changes_nothing) writer_.append(in_.subspan(read_, 1));
+  writer_.shift_to(shifts_out);
+  source_shifted_ = shifts_out;
+  ++read_;
+}
 
 Amounts copy_units(MutableByteSpan out, ByteSpan in, size_t unit_size, size_t limit) {
   const size_t units = std::min(std::min(out.size(), in.size()) / unit_size, limit);

@@ -55,6 +55,16 @@ Element join_low_half(Side from, Element high, ByteSpan after, Pairs pairs) {
   return high;
 }
 
+bool joins_halves(Side from, Pairs pairs) {
+  return pairs != Pairs::kSplit && (from.counts_halves() || from.is(Form::kUtfe));
+}
+
+Element decode_whole(Side from, ShiftState state, ByteSpan text, Pairs pairs) {
+  const Element element = decode_single(from, state, text);
+  if (!joins_halves(from, pairs) || !is_high_surrogate(element.value)) return element;
+  return join_low_half(from, element, text.subspan(element.width), pairs);
+}
+
 }  // namespace
 
 Element decode(Side from, ShiftState state, ByteSpan text, Pairs pairs, lxglo& glo) {
@@ -64,10 +74,13 @@ Element decode(Side from, ShiftState state, ByteSpan text, Pairs pairs, lxglo& g
   if (from.is(Form::kShift) && (text[0] == set.shift_in() || text[0] == set.shift_out())) {
     return {Element::kShift, 1, {.active = text[0] == set.shift_out()}};
   }
-  const Element element = decode_single(from, state, text);
-  const bool has_halves = from.counts_halves() || from.is(Form::kUtfe);
-  if (pairs == Pairs::kSplit || !has_halves || !is_high_surrogate(element.value)) return element;
-  return join_low_half(from, element, text.subspan(element.width), pairs);
+  return decode_whole(from, state, text, pairs);
+}
+
+size_t character_width(Side from, ShiftState state, ByteSpan text, Pairs pairs) {
+  if (joins_halves(from, pairs)) return decode_whole(from, state, text, pairs).width;
+  const size_t width = announced_width(from, state, text);
+  return width <= text.size() ? width : 0;
 }
 
 bool spells_replacement_character(Side from, ByteSpan character) {

@@ -20,6 +20,10 @@ inline Pairs pairs_by_lead_byte(Side from) {
 // The element that a non-empty text begins with. `glo` finds member sets.
 Element decode(Side from, ShiftState state, ByteSpan text, Pairs pairs, lxglo& glo);
 
+// Where decode() ends the character that a non-empty text begins with; 0 if it is cut. Not for a
+// shift byte, nor for sets with escapes.
+size_t character_width(Side from, ShiftState state, ByteSpan text, Pairs pairs);
+
 // Whether the bytes of a character that was read as U+FFFD are that character's own.
 bool spells_replacement_character(Side from, ByteSpan character);
 

@@ -6,6 +6,13 @@
 
 namespace tessel::convert {
 
+inline constexpr uint8_t kEscape = 0x1B;
+
+// ESC, SO and SI. A set in the manner of ISO 2022 cannot hold them: a reader would obey them.
+constexpr bool is_switch(lxu4char value) {
+  return value == kEscape || value == 0x0E || value == 0x0F;
+}
+
 // The next thing in a source.
 struct Element {
   enum Kind : uint8_t {

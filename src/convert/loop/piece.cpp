@@ -36,7 +36,7 @@ class PieceConverter {
     Stop stop = complete_cut_character();
     if (stop == Stop::kNone) {
       const ByteSpan rest = request_.in.subspan(read_);
-      if (rules_.checks_alignment && !rest.empty() && !is_aligned(request_.from, rest.data())) {
+      if (rules_.aligned_source && !rest.empty() && !is_aligned(request_.from, rest.data())) {
         return end_early(LX_STATUS_MISALIGNED, true);
       }
       stop = convert_rest(rest);
@@ -123,12 +123,6 @@ class PieceConverter {
       take_cut(transcoder_.rest(), keeps_cut);
       return Stop::kEnd;
     }
-    if (stop == Stop::kHalfLimit) {
-      // The limit cuts a pair. Of units it lets the first one through.
-      const size_t width = request_.from.is_native() ? 2 : transcoder_.blocked_width();
-      take_cut(transcoder_.rest().first(width), keeps_cut);
-      return transcoder_.rest().empty() || request_.from.is_native() ? Stop::kEnd : stop;
-    }
     if (stop != Stop::kNoFit || !rules_.splits) return stop;
     if (is_fixed()) {
       transcoder_.drop();
@@ -187,7 +181,7 @@ bool takes_lone_half(Side to) {
 }  // namespace
 
 Piece convert_piece(const Request& request, const PieceRules& rules, lxglo& glo, Limits limits) {
-  if (rules.checks_alignment && !is_aligned(request.to, request.out.data())) {
+  if (rules.aligned_destination && !is_aligned(request.to, request.out.data())) {
     locale::set_status(glo, LX_STATUS_MISALIGNED);
     return {.failed = true};
   }
@@ -197,7 +191,8 @@ Piece convert_piece(const Request& request, const PieceRules& rules, lxglo& glo,
 PieceRules piece_rules(Side to, Side from, ub4 mode, bool counted) {
   PieceRules rules{.loop = {.pairs = Pairs::kAwait}, .mode = mode};
   rules.writes_lone_half = from.counts_halves() && takes_lone_half(to);
-  rules.checks_alignment = to != from;
+  rules.aligned_destination = to != from;
+  rules.aligned_source = to != from && !counted;
   if (to == from) {
     rules.loop.verbatim = true;
     if (!counted && !from.is(Form::kBigUtf16)) rules.loop.pairs = Pairs::kSplit;

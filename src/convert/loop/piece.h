@@ -14,7 +14,9 @@ struct PieceRules {
   bool splits = true;             // else a character that does not fit stays in the source
   bool last_keeps_cut = false;    // LXG_PIECE_LAST keeps a cut character, as LXG_PIECE_MORE does
   bool writes_lone_half = false;  // a high surrogate that ends the text is written, not dropped
-  bool checks_alignment = false;  // a buffer of the set UTF16 at an odd address fails the call
+  // Whether units of the set UTF16 at odd addresses fail the call.
+  bool aligned_destination = false;
+  bool aligned_source = false;
 };
 
 struct Piece {

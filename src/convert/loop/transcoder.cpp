@@ -42,7 +42,7 @@ Stop Transcoder::step(size_t pair_cost) {
       source_state = element_.state;
       skip(element_.width);
       return Stop::kNone;
-    case Element::kCut: return rules_.stops_at_broken_pair ? Stop::kBrokenPair : Stop::kCut;
+    case Element::kCut: return Stop::kCut;
     case Element::kBadEscape: return Stop::kBadEscape;
     case Element::kMissingSet: return Stop::kMissingSet;
   }

@@ -144,6 +144,8 @@ Encoded Iso2022::closing(ShiftState state) const {
 
 void Iso2022::spell_plain(uint8_t byte, Encoded& out) const {
   out = closing(out.state);
+  out.replaced = set_.id != LX_CHARSET_HZ && is_switch(byte);
+  if (out.replaced) byte = '?';
   if (set_.id == LX_CHARSET_HZ && byte == kTilde) out.put(kTilde);
   // A designation of ISO-2022-CN holds only to the end of its line (RFC 1922).
   if (set_.id == LX_CHARSET_ISO_2022_CN && (byte == '\n' || byte == '\r')) out.state = {};

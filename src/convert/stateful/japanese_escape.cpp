@@ -82,6 +82,7 @@ Element decode(CharsetView set, ShiftState state, ByteSpan text) {
 
 Encoded encode(CharsetView set, ShiftState state, lxu4char value) {
   Encoded out(state);
+  if (is_switch(value)) value = kReplacementCharacter;
   if (value < 0x80) {
     put_code(value, out);
     return out;

@@ -7,8 +7,6 @@
 
 namespace tessel::convert::japanese_escape {
 
-inline constexpr uint8_t kEscape = 0x1B;
-
 // What a code without a mapping is read as.
 inline constexpr lxuchar kUnmapped = 0x0081;
 
