@@ -13,7 +13,9 @@
  * written, and carries the shift state from piece to piece: lxgcvp_init resets it. UTF16 and
  * AL16UTF16LE, and the sets that escape sequences switch, give -1 with LX_STATUS_BAD_CHARSET.
  *
- * A malformed multibyte character never hides a markup character: its first byte stands alone. */
+ * The last piece may be empty. Characters are delimited as lxgcnv does it. A malformed one that has
+ * the byte of something to escape inside it becomes the set's replacement character, with
+ * LX_WARNING_REPLACED, so that no other converter can find markup there. */
 #ifndef TESSELCORE_XML_H
 #define TESSELCORE_XML_H
 
@@ -54,14 +56,15 @@ sb4 lxXmlGEntEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 fla
 sb4 lxXmlGEntUnEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
                    const lxhnd* handle, lxglo* glo);
 
-/* Writes "]]&gt;" for each "]]>". A final "]" or "]]" stays in the input, to be passed again with
- * the next piece; a piece of fewer than three characters' bytes is copied as it is. */
+/* Writes "]]&gt;" for each "]]>". Except in the LX_XML_LAST_PIECE, a final "]" or "]]" stays in the
+ * input, to be passed again with the next piece. A piece of fewer than three characters' bytes is
+ * copied whole; the area remembers its brackets until the last piece or lxgcvp_init. */
 sb4 lxXmlCDataEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
                   const lxhnd* handle, lxglo* glo);
 
 /* Writes each character that XML 1.0 does not allow as a numeric reference. Here a cut character
- * too gives LX_STATUS_OUTPUT_TOO_SMALL, and a final high surrogate is one except in the
- * LX_XML_LAST_PIECE. */
+ * too gives LX_STATUS_OUTPUT_TOO_SMALL, even in the LX_XML_LAST_PIECE, which it ends: do not call
+ * again if 20 bytes of room were left. A final high surrogate is cut except in the last piece. */
 sb4 lxXmlCharRefEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
                     const lxcsobj* charset, lxglo* glo);
 
@@ -110,7 +113,7 @@ ub4 lxXmlMatchRefUTF16(const void* ampersand, size_t available, size_t* length, 
 
 /* Statuses of the identifier conversion, besides LX_STATUS_OUTPUT_TOO_SMALL. */
 enum {
-  LX_XML_STATUS_CHARSET_REFUSED = 8, /* UTF16, AL16UTF16LE, GB18030; or no Unicode database */
+  LX_XML_STATUS_CHARSET_REFUSED = 8, /* a set that lxXmlCvEsc refuses; or no Unicode database */
   LX_XML_STATUS_BAD_ESCAPE = 20,
   LX_XML_STATUS_NO_DIRECTION = 26
 };
@@ -124,7 +127,8 @@ size_t lxXmlIdConv(void* out, size_t size, const void* in, size_t length, ub4 fl
                    const lxhnd* handle, lxglo* glo);
 
 /* The same in UTF-16, counted in units. A zero unit ends the input, and one is written and counted
- * if there is room. The units read are the area's lxloccrd, modulo 65536. */
+ * if there is room. The units read are the area's lxloccrd, modulo 65536. That count and the
+ * status go to the context's own area, so threads cannot share a context for this call. */
 ub4 lxuXmlIdConv(const lxuctx* context, lxuchar* out, ub4 capacity, const lxuchar* in, ub4 length,
                  ub4 flags);
 

@@ -103,16 +103,17 @@ sb8 lxXmlCvEsc0(void* out, const lxcsobj* to, size_t size, const ub1** in, const
   locale::clear_warning(*glo);
   text::note_bytes_read(*glo, 0);
   text::results(*glo).lxloccwr = 0;
+  const bool converts = can_read(from) && can_write(to);
+  if (converts && to == from && to != nullptr) {
+    return lxXmlGEntEscImpl(out, size, in, length, flags & ~LX_XML_DECODE, to, nullptr, glo);
+  }
   if (*length == 0 && to != nullptr) {
     return (flags & LX_XML_LAST_PIECE) != 0 ? static_cast<sb8>(close_output(out, size, to, *glo))
                                             : 0;
   }
-  if (!can_read(from) || !can_write(to)) return locale::fail(*glo, LX_STATUS_COPIED_UNCONVERTED);
+  if (!converts) return locale::fail(*glo, LX_STATUS_COPIED_UNCONVERTED);
   if (*length == 0) return 0;
   if (size == 0) return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  if (to == from && to != nullptr) {
-    return lxXmlGEntEscImpl(out, size, in, length, flags & ~LX_XML_DECODE, to, nullptr, glo);
-  }
 
   const ByteSpan input = byte_span(*in, *length);
   const size_t written = to == nullptr || from == nullptr
@@ -130,5 +131,6 @@ sb8 lxXmlCvEsc(void* out, const lxcsobj* to, size_t size, const ub1** in, const 
 
 size_t lxXmlCvEscSingle(void* out, size_t size, const void* in, size_t length, ub4 flags,
                         const lxcsobj* to, const lxcsobj* from, lxglo* glo) {
+  if (!can_read(from) || !can_write(to)) return text::give_up(*glo, LX_STATUS_COPIED_UNCONVERTED);
   return EscapingConverter(to, from, flags, *glo).run(out, size, byte_span(in, length));
 }

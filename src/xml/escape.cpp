@@ -2,11 +2,47 @@
 #include <algorithm>
 
 #include "locale/shortfall.h"
+#include "text/codec.h"
 #include "text/outcome.h"
 #include "xml/rewriter.h"
 
 namespace tessel::xml {
 namespace {
+
+bool is_forbidden(uint32_t code_point) {
+  return is_surrogate(code_point) || !lxu4TstClass(nullptr, code_point, LXU_CLASS_XML_CHARACTER);
+}
+
+// Finds the ">" of a "]]>", whatever shift bytes and ends of pieces lie between the three.
+class SectionEndFinder {
+ public:
+  // `saved` is from save(), or 0 at the start of a text.
+  SectionEndFinder(const Charset& charset, uint8_t saved)
+      : charset_(charset), brackets_(saved & kBracketsMask), in_doubt_((saved & kInDoubt) != 0) {}
+
+  uint8_t save() const { return brackets_ | (in_doubt_ ? kInDoubt : 0); }
+  bool follows_brackets() const { return brackets_ >= 2; }
+  void forget_brackets() { brackets_ = 0; }
+
+  // After a malformed character converters may differ about where the next ones begin. From there
+  // on, a bracket's byte counts wherever it stands.
+  void pass(ByteSpan character) {
+    const size_t width = charset_.nul_width();
+    in_doubt_ = in_doubt_ || (!charset_.is_shift_sensitive() && is_malformed(charset_, character));
+    if (character.size() != width && !in_doubt_) return forget_brackets();
+    for (size_t index = 0; index < character.size() / width; ++index) {
+      brackets_ = has_at(charset_, character, index, ']') ? std::min(brackets_ + 1, 2) : 0;
+    }
+  }
+
+ private:
+  static constexpr uint8_t kBracketsMask = 3;
+  static constexpr uint8_t kInDoubt = 4;
+
+  const Charset& charset_;
+  uint8_t brackets_;  // directly before the next character, up to two
+  bool in_doubt_;
+};
 
 // One call of an escaper: the conventions that they share.
 class Piece {
@@ -22,10 +58,12 @@ class Piece {
     const Entities entities(charset_, flags);
     for (ByteSpan character; !(character = next_after_plain(entities)).empty();) {
       const std::string_view reference = entities.for_character(character);
-      if (reference.empty()) {
-        copy(character);
-      } else {
+      if (!reference.empty()) {
         replace(character.size(), {charset_, reference});
+      } else if (hides(character, [&](uint8_t byte) { return entities.escapes(byte); })) {
+        replace_malformed(character);
+      } else {
+        copy(character);
       }
     }
   }
@@ -47,29 +85,36 @@ class Piece {
   }
 
   void escape_section_ends() {
+    ub1& saved = glo_.lxgloloc.lxlocnst.lxgstsrst;
+    SectionEndFinder finder(charset_, saved);
     const size_t width = charset_.nul_width();
-    const bool tested = text_.shifted() || text_.rest().size() >= 3 * width;
+    const bool holds_back = !last_ && text_.rest().size() >= 3 * width;
     for (ByteSpan character; !(character = text_.peek()).empty();) {
-      const ByteSpan rest = text_.rest();
-      if (!tested || character.size() != width || !has_at(charset_, rest, 0, ']')) {
-        copy(character);
-        continue;
-      }
-      const bool two = has_at(charset_, rest, 1, ']');
-      if (rest.size() < (two ? 3 : 2) * width) return;  // the next piece may complete it
-      if (two && has_at(charset_, rest, 2, '>')) {
-        replace(3 * width, {charset_, "]]&gt;"});
-      } else {
-        copy(character);
+      const auto has = [&](size_t index, char wanted) {
+        return character.size() == width && has_at(charset_, text_.rest(), index, wanted);
+      };
+      const size_t brackets = !has(0, ']') ? 0 : has(1, ']') ? 2 : 1;
+      if (holds_back && brackets * width + width > text_.rest().size()) break;
+      if (brackets == 2 && has(2, '>')) {
+        if (replace(3 * width, {charset_, "]]&gt;"})) finder.forget_brackets();
+      } else if (finder.follows_brackets() && has(0, '>')) {
+        if (replace(width, {charset_, "&gt;"})) finder.forget_brackets();
+      } else if (hides(character, [&](uint8_t byte) { return value_of(byte) == '>'; })) {
+        if (replace_malformed(character)) finder.forget_brackets();
+      } else if (copy(character)) {
+        finder.pass(character);
       }
     }
+    saved = last_ && !text_.full() ? 0 : finder.save();
   }
 
   void escape_forbidden_characters() {
     for (ByteSpan character; !(character = text_.peek(last_)).empty();) {
       const uint32_t value = unpack_code_point(charset_.to_unicode(character));
-      if (is_surrogate(value) || !lxu4TstClass(nullptr, value, LXU_CLASS_XML_CHARACTER)) {
+      if (is_forbidden(value)) {
         replace(character.size(), Markup::reference(charset_, value));
+      } else if (hides(character, [&](uint8_t byte) { return is_forbidden(value_of(byte)); })) {
+        replace_malformed(character);
       } else if (text_.copy(character)) {
         ++characters_;
       }
@@ -94,12 +139,39 @@ class Piece {
     return character.size() > (charset_.in_units() ? 2U : 4U) ? 2 : 1;
   }
 
-  void copy(ByteSpan character) {
-    if (text_.copy(character)) characters_ += weight(character);
+  // These three return whether it has fitted.
+  bool copy(ByteSpan character) {
+    if (!text_.copy(character)) return false;
+    characters_ += weight(character);
+    return true;
   }
 
-  void replace(size_t bytes, const Markup& markup) {
-    if (text_.replace(bytes, markup)) characters_ += markup.bytes().size() / charset_.nul_width();
+  bool replace(size_t bytes, const Markup& markup) {
+    if (!text_.replace(bytes, markup)) return false;
+    characters_ += markup.bytes().size() / charset_.nul_width();
+    return true;
+  }
+
+  bool replace_malformed(ByteSpan character) {
+    const text::Spelling replacement =
+        text::encode_character(charset_.object(), kReplacementCharacter, LX_REPLACE_BY_VALUE);
+    if (!text_.replace(character.size(), replacement.bytes)) return false;
+    locale::note_replacement(glo_);
+    ++characters_;
+    return true;
+  }
+
+  uint32_t value_of(uint8_t byte) const { return charset_.to_unicode({&byte, 1}); }
+
+  // Whether another converter could find markup, or a way out of double-byte mode, inside it.
+  template <typename IsMarkup>
+  bool hides(ByteSpan character, IsMarkup is_markup) const {
+    if (character.size() == 1 || charset_.in_units()) return false;
+    const auto is_hidden = [&](uint8_t byte) {
+      return text_.shifted() ? charset_.shift_bytes().contains(byte) : is_markup(byte);
+    };
+    return std::ranges::any_of(character.subspan(1), is_hidden) &&
+           is_malformed(charset_, character);
   }
 
   // Copies in one block the characters that need no second look, and gives the next one.
@@ -167,7 +239,7 @@ sb4 rewrite_piece(const lxdcs* set, void* out, size_t size, const ub1** in, size
     text::set_status(glo, LX_STATUS_BAD_CHARSET);
     return -1;
   }
-  if (*length == 0) return 0;
+  if (set == nullptr) return 0;
   Piece piece(set, out, out == nullptr ? 0 : size, byte_span(*in, *length), flags, glo);
   work(piece);
   return piece.finish(in, length);

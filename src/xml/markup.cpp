@@ -1,49 +1,23 @@
 #include "xml/markup.h"
 
 #include "base/ascii.h"
+#include "convert/loop/decoder.h"
 #include "convert/reference.h"
+#include "locale/format/escape_charset.h"
 
 namespace tessel::xml {
-namespace {
-
-// Whether a byte after the first of a character can only be a character of its own.
-bool is_never_trail(const Charset& charset, uint8_t byte) {
-  constexpr uint8_t kFirstTrailByte = 0x40;  // of every ASCII-based set, GB18030's digits apart
-  if (charset.is_unicode_in_bytes()) return charset.tables().unicode_of_byte(byte) < 0x80;
-  return charset.object().has(locale::kCharsetAsciiBased) && byte < kFirstTrailByte &&
-         !(charset.id() == LX_CHARSET_GB18030 && ascii::is_digit(byte));
-}
-
-// The width of one character as the set delimits them, a surrogate being one; 0 if it is cut.
-size_t unit_width(const Charset& charset, bool shifted, ByteSpan text) {
-  if (text.empty()) return 0;
-  const size_t width = charset.in_units() ? 2 : charset.encoding(shifted).announced_width(text);
-  if (!charset.in_units() && !shifted) {
-    for (const uint8_t byte : text::prefix(text, width).subspan(1)) {
-      if (is_never_trail(charset, byte)) return 1;
-    }
-  }
-  return width <= text.size() ? width : 0;
-}
-
-}  // namespace
 
 bool is_supported(const lxdcs* set) {
   return set != nullptr && set->lxdcsid != LX_CHARSET_UTF16 &&
          set->lxdcsid != LX_CHARSET_AL16UTF16LE && set->lxdcsid != LX_CHARSET_COMMON_CODES &&
-         !locale::CharsetView(set).has(locale::kCharsetEscapeSwitched);
+         !locale::is_switched_by_escapes(set);
 }
 
 ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text,
                          bool nothing_follows) {
-  const ByteSpan first = text.first(unit_width(charset, shifted, text));
-  if (first.size() < 2 || !charset.is_unicode()) return first;
-  const text::Decoded high = charset.decode(first);
-  if (!is_high_surrogate(high.value)) return first;
-  const ByteSpan rest = text.subspan(first.size());
-  const text::Decoded next = charset.decode(rest.first(unit_width(charset, shifted, rest)));
-  const auto last_half = nothing_follows ? text::LastHalf::kLone : text::LastHalf::kCut;
-  return text.first(join_halves(high, next, last_half).width);
+  if (text.empty() || charset.is_single_byte()) return text::prefix(text, 1);
+  const auto pairs = nothing_follows ? convert::Pairs::kJoin : convert::Pairs::kAwait;
+  return text.first(convert::character_width(charset.object().object(), {shifted}, text, pairs));
 }
 
 Markup Markup::reference(const Charset& charset, uint32_t value) {

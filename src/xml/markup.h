@@ -16,11 +16,17 @@ using text::Charset;
 // Whether the escapers work in this set.
 bool is_supported(const lxdcs* set);
 
-// The character that `text` begins with, a surrogate pair whole; empty at the end, for a cut
-// character, and for a high surrogate whose other half may be still to come, which it is not when
-// `nothing_follows` the text. A malformed character that would swallow a markup character ends
-// after its first byte or unit.
+// The character that `text` begins with, as the converter delimits them, a surrogate pair whole.
+// Empty at the end, for a cut character, and for a high surrogate whose other half may be still to
+// come, which it is not when `nothing_follows` the text.
 ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text, bool nothing_follows);
+
+// Whether it is a character of several bytes that has no Unicode value. Other converters may end it
+// earlier than ours, and read the rest of it as characters of their own.
+inline bool is_malformed(const Charset& charset, ByteSpan character) {
+  return character.size() > 1 && !charset.in_units() &&
+         charset.to_unicode(character) == kReplacementCharacter;
+}
 
 // Whether the character at `index` of `text`, counting bytes or units, is that ASCII character.
 inline bool has_at(const Charset& charset, ByteSpan text, size_t index, char wanted) {

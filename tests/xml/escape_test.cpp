@@ -102,7 +102,7 @@ TEST_P(EverySet, UnescapesWhatIsAReferenceAndNothingElse) {
 
 TEST_P(EverySet, BreaksUpSectionEnds) {
   expect_rewritten(by_handle(lxXmlCDataEsc, locale_), "]]]>" + sample_ + "]>]] ]]>x]]",
-                   "]]]&gt;" + sample_ + "]>]] ]]&gt;x]]", {1000});
+                   "]]]&gt;" + sample_ + "]>]] ]]&gt;x]]");
 }
 
 TEST_P(EverySet, ReferencesForbiddenCharacters) {
@@ -154,11 +154,12 @@ INSTANTIATE_TEST_SUITE_P(Xml, EverySet,
                                          Set{"AL32UTF8", "é€😀"}, Set{"UTF8", "é€😀"},
                                          Set{"UTFE", "é€😀"}, Set{"AL16UTF16", "…😀"}));
 
-TEST(Escape, AMalformedCharacterHidesNoMarkup) {
-  for (const char* set : {".AL32UTF8", ".SHIFT-JIS", ".GB18030"}) {
-    const Locale locale(set);
-    EXPECT_EQ(in_pieces(locale, by_handle(lxXmlGEntEsc, locale), "\xE0<b>"), "\xE0&lt;b&gt;");
-  }
+TEST(Escape, AMalformedCharacterIsReplacedOnlyIfItHidesMarkup) {
+  const Locale utf8(".AL32UTF8");
+  EXPECT_EQ(in_pieces(utf8, by_handle(lxXmlGEntEsc, utf8), "\xE0<b>\xE0 b"), "\uFFFD&gt;\xE0 b");
+  const Locale chinese(".GB18030");
+  EXPECT_EQ(in_pieces(chinese, by_handle(lxXmlCDataEsc, chinese), "\x89\x30<\x98]]>"),
+            "\x89\x30<\x98]]&gt;");
 }
 
 TEST(Escape, AHighSurrogateThatEndsTheLastPieceIsReferenced) {
