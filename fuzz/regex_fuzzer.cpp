@@ -1,5 +1,7 @@
 // Compiles a pattern and runs every REGEXP function on a subject, in memory and through short reads
 // of a large object. Both may be broken text.
+#include <tesselcore/regex_program.h>
+
 #include "support/fuzz_input.h"
 #include "support/patterns.h"
 #include "support/sort_versions.h"
@@ -73,6 +75,27 @@ void compare_with_large_object(const Call& call, LargeObject& object) {
   FUZZ_CHECK(call.failed() || buffer.text(length) == object.written);
 }
 
+bool has_list(const lxregex& regex) {
+  for (const ub1* arc = regex.program; arc < regex.program + regex.program_length;) {
+    if (lxregsergop(arc) == LXREG_OP_LIST) return true;
+    arc = lxregsergem(arc);
+  }
+  return false;
+}
+
+// What matches in binary matches when case is ignored, unless a list then takes other characters.
+void compare_with_ignored_case(const Call& call) {
+  lxregex regex = *call.regex;
+  if (has_list(regex)) return;
+  const auto search = [&](ub4 case_option) {
+    regex.flags = (regex.flags & ~(LXREG_HEED_CASE | LXREG_IGNORE_CASE)) | case_option;
+    return lxregexec2(&regex, call.subject.data(), call.subject.size(), nullptr, 0, 1, nullptr,
+                      nullptr, LXREG_OFFSETS, nullptr, 0, call.locale.handle(), LX_COLL_BINARY,
+                      call.locale.glo());
+  };
+  FUZZ_CHECK(search(LXREG_HEED_CASE) != LXREG_MATCH || search(LXREG_IGNORE_CASE) != LXREG_NO_MATCH);
+}
+
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -110,6 +133,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     LargeObject object(subject.text(), locale.nul_width(), 1 + (sizes & 15));
     object.most_per_call = 1 + (sizes >> 4);
     if (locale.status() != LX_STATUS_MATCH_FAILED) compare_with_large_object(call, object);
+    if (locale.status() != LX_STATUS_MATCH_FAILED) compare_with_ignored_case(call);
   }
   lxregfree(&regex);
   return 0;

@@ -16,6 +16,12 @@
  * of preference. Some patterns take exponential time; the interrupt function can stop them. A line
  * feed is the byte 0x0A in every set of bytes, EBCDIC too. No match starts after a final line feed.
  *
+ * Without a sort, a range goes by the set's codes, shorter characters first. Under a sort, a text
+ * of the pattern that is not folded is compared with as many bytes of the subject, and so is every
+ * back-reference: an equal text of another length is not found. The first member of a list that
+ * matches is taken, so without case [ßs] takes both letters of "ss". A shift-sensitive set folds
+ * nothing; it is compared under the collation as it stands.
+ *
  * Lengths and offsets are in bytes. The ...2 forms take a collation id; the others use the handle's
  * collation. A compiled expression is only read, so threads may share it. */
 #ifndef TESSELCORE_REGEX_H
@@ -74,7 +80,7 @@ enum {
   LXREG_MAX_BOUND = 65535,
   LXREG_MAX_CAPTURES = 10, /* later groups are counted, but record nothing */
   LXREG_MAX_ALLOCATED_RESULT = 32767,
-  LXREG_INTERRUPT_STEPS = 5000000 /* of one start position, between two interrupt checks */
+  LXREG_INTERRUPT_STEPS = 5000000 /* of one call, between two interrupt checks */
 };
 
 typedef void* (*lxregalloc)(void* context, size_t bytes);
@@ -137,6 +143,7 @@ TESSEL_STATIC_ASSERT(sizeof(lxreglob) == 48);
 TESSEL_BEGIN_DECLS
 
 /* Compiles a pattern in the handle's set, for subjects in the set `charset_id` (0: the same).
+ * A character that this set lacks stands for the set's replacement character, and is no operator.
  * Ranges and collating elements are checked against the handle's sort. A NULL `memory` means
  * lxldalc and lxldfre. Returns 0 or an LXREG_ERROR_*. After ..._PATTERN_TOO_LONG and ..._COLLATION
  * the record is untouched; after any other result it must be given to lxregfree, once. */
@@ -184,7 +191,7 @@ ub8 lxregreplace2(const lxregex* regex, ub1** out, size_t size, const void* subj
 
 /* One search, which leaves the status alone. The handle is that of the subject's set, `collation`
  * is resolved, and the match's ends are offsets. `line_start` is 1 when a line feed precedes
- * `start`. */
+ * `start`; unlike the other searches, this one does not look. */
 sb4 lxregmatch(const lxregex* regex, const void* subject, size_t length, const lxreglob* lob,
                ub8 start, ub2 line_start, ub8* match_start, ub8* match_end, lxregsub* groups,
                ub2 group_count, const lxhnd* handle, lxcollid collation, lxglo* glo);

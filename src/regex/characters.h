@@ -5,6 +5,9 @@
 #include <tesselcore/regex.h>
 #include <tesselcore/regex_program.h>
 
+#include <bit>
+#include <optional>
+
 #include "text/charset.h"
 
 namespace tessel::regex {
@@ -32,6 +35,39 @@ inline uint32_t binary_rank(const Charset& charset, ByteSpan text) {
   if (charset.kind() == text::EncodingKind::kBigUtf16) return units;
   return (units & 0x00FF00FF) << 8 | (units >> 8 & 0x00FF00FF);
 }
+
+// The characters from one to another in binary order, in which shorter characters come first. The
+// matcher's test and its tables of bytes are both drawn from this.
+class BinaryRange {
+ public:
+  BinaryRange(const Charset& charset, ByteSpan low, ByteSpan high)
+      : low_(binary_rank(charset, low)), high_(binary_rank(charset, high)) {}
+
+  bool contains(uint32_t rank) const { return low_ <= rank && rank <= high_; }
+
+  struct Bytes {
+    uint8_t first;
+    uint8_t last;
+  };
+
+  // In a set of plain bytes: the members of one byte, and the lead bytes that longer ones may have.
+  std::optional<Bytes> single_bytes() const {
+    if (low_ > high_ || low_ > UINT8_MAX) return std::nullopt;
+    return Bytes{uint8_t(low_), uint8_t(std::min<uint32_t>(high_, UINT8_MAX))};
+  }
+  std::optional<Bytes> lead_bytes() const {
+    if (low_ > high_ || high_ <= UINT8_MAX) return std::nullopt;
+    const unsigned shift = shift_of_lead(high_);
+    if (shift_of_lead(low_) != shift) return Bytes{0, UINT8_MAX};
+    return Bytes{uint8_t(low_ >> shift), uint8_t(high_ >> shift)};
+  }
+
+ private:
+  static unsigned shift_of_lead(uint32_t rank) { return (std::bit_width(rank | 1) - 1) / 8 * 8; }
+
+  uint32_t low_;
+  uint32_t high_;
+};
 
 // A member of a class has a bit of each mask.
 struct ClassMasks {

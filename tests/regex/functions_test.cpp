@@ -1,5 +1,6 @@
 // Occurrences, positions, replacing and the SQL functions, for subjects in memory.
 #include <gtest/gtest.h>
+#include <tesselcore/collation_names.h>
 #include <tesselcore/locale_loader.h>
 
 #include <cstring>
@@ -72,6 +73,29 @@ TEST(Execute, TellsWhyItCannotSearch) {
   EXPECT_EQ(execute("a", 0, 16000), LXREG_ERROR_COLLATION);
   EXPECT_EQ(lxkRegexpCount2(pattern.get(), "a", 1, 1, locale.handle(), 16000, locale.glo()), 0);
   EXPECT_EQ(locale.status(), LX_STATUS_UNKNOWN_COLLATION);
+}
+
+TEST(Functions, TakeACollationIdInPlaceOfTheHandles) {
+  const Locale locale(".AL32UTF8");
+  lxhnd* const handle = locale.handle();
+  lxglo* const glo = locale.glo();
+  const lxcollid id = lxGetCollationID("BINARY_AI", 9, glo);
+  const std::string text = "un Été";
+  lxregex regex;
+  ASSERT_EQ(lxkRegexpComp2(&regex, "ete", 3, 0, "", 0, 0, nullptr, handle, id, glo), 0);
+  EXPECT_FALSE(lxkRegexpLike(&regex, text.data(), text.size(), handle, glo));
+  EXPECT_TRUE(lxkRegexpLike2(&regex, text.data(), text.size(), handle, id, glo));
+  EXPECT_EQ(lxkRegexpCount2(&regex, text.data(), text.size(), 1, handle, id, glo), 1);
+  EXPECT_EQ(lxkRegexpInstrNSub2(&regex, text.data(), text.size(), 1, 1, 0, 1, handle, id, glo), 7);
+  const ExactBuffer result(5);
+  ub1* out = result.data();
+  EXPECT_EQ(result.text(lxkRegexpSubstrNSub2(&regex, &out, 5, text.data(), text.size(), 1, 1, 0,
+                                             handle, id, glo)),
+            "Été");
+  EXPECT_EQ(result.text(lxkRegexpReplace2(&regex, &out, 5, text.data(), text.size(), "an", 2, 1, 0,
+                                          nullptr, nullptr, handle, id, glo)),
+            "un an");
+  lxkRegexpFree(&regex);
 }
 
 TEST(SingleSearch, HonoursTheLineStartOnlyForAMultiLineCaret) {

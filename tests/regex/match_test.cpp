@@ -207,5 +207,17 @@ TEST(Match, CanBeInterrupted) {
   EXPECT_EQ(locale.status(), LX_STATUS_MATCH_FAILED);
 }
 
+// No start position and no occurrence takes long, but all of them together do.
+TEST(Match, CountsTheStepsOfAWholeCallForTheInterrupt) {
+  const Locale locale;
+  const std::string subject(8000, 'a');
+  for (const char* text : {"(a|b)*c", "(a|b)*c|a"}) {
+    Pattern pattern(locale, text);
+    pattern.get()->interrupt = [](void*) -> boolean { return 1; };
+    lxkRegexpCount(pattern.get(), subject.data(), subject.size(), 1, locale.handle(), locale.glo());
+    EXPECT_EQ(locale.status(), LX_STATUS_MATCH_FAILED) << text;
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test

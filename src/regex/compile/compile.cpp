@@ -1,5 +1,4 @@
 // The life of a compiled expression.
-#include <tesselcore/convert.h>
 #include <tesselcore/locale_loader.h>
 
 #include "locale/collation_id.h"
@@ -10,8 +9,9 @@ using namespace tessel::regex;
 
 namespace {
 
-sb4 compile(lxregex& regex, ByteSpan pattern, const lxhnd& handle, lxglo& glo) {
-  Lexer lexer(pattern, (regex.flags & LXREG_IGNORE_BLANKS) != 0, handle, glo);
+sb4 compile(lxregex& regex, ByteSpan pattern, const lxhnd& source, const lxhnd& target,
+            lxglo& glo) {
+  Lexer lexer(pattern, source, target, (regex.flags & LXREG_IGNORE_BLANKS) != 0, glo);
   ExpressionStore store;
   Expression whole = kEmpty;
   if (const sb4 error = parse(lexer, store, regex, whole)) return error;
@@ -39,14 +39,7 @@ sb4 lxregcomp2(lxregex* regex, const void* pattern, size_t length, ub2 charset_i
   regex->sort_slot = (*target).sort_slot;
   regex->flags = flags;
   if (!target.set_is_known()) return LXREG_ERROR_UNUSABLE;
-
-  Lexer::Bytes converted;
-  if (charset_id != 0 && length != 0) {
-    length = lxgcnv(converted, locale::charset_of(*target, *glo), sizeof converted, pattern,
-                    locale::charset_of(*handle, *glo), length, glo);
-    pattern = converted;
-  }
-  return compile(*regex, byte_span(pattern, length), *target, *glo);
+  return compile(*regex, byte_span(pattern, length), *handle, *target, *glo);
 }
 
 sb4 lxregcomp(lxregex* regex, const void* pattern, size_t length, ub2 charset_id, ub4 flags,

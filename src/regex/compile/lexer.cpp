@@ -1,5 +1,6 @@
 #include "regex/compile/lexer.h"
 
+#include <tesselcore/convert.h>
 #include <tesselcore/regex_program.h>
 #include <tesselcore/text_numeral.h>
 
@@ -28,11 +29,43 @@ std::string_view members_of_class(char letter) {
 
 }  // namespace
 
-Lexer::Lexer(ByteSpan pattern, bool ignores_blanks, const lxhnd& handle, lxglo& glo)
+Lexer::Lexer(ByteSpan pattern, const lxhnd& source, const lxhnd& handle, bool ignores_blanks,
+             lxglo& glo)
     : charset_(handle, glo), handle_(handle), glo_(glo), ignores_blanks_(ignores_blanks) {
+  if (&source != &handle) {
+    read_converted(pattern, source);
+    return;
+  }
   text::AnyReader reader(charset_.encoding(), pattern, text::Ending::kNul);
   for (ByteSpan character; length_ < kCapacity && !(character = reader.next()).empty();) {
     pattern_[length_++] = {code_of(character), ascii_of(charset_, character)};
+  }
+}
+
+// The syntax is that of the pattern as it was written: what stands in for a character that the
+// program's set lacks, such as a question mark, is no operator.
+void Lexer::read_converted(ByteSpan pattern, const lxhnd& source) {
+  const Charset from(source, glo_);
+  text::AnyReader reader(from.encoding(), pattern, text::Ending::kNul);
+  while (!reader.peek().empty()) {
+    // One ASCII character, or a run of others, which keeps the halves of a pair together.
+    const char ascii = ascii_of(from, reader.peek());
+    Bytes piece;
+    text::TextWriter writer(piece, sizeof piece, from.shift_bytes());
+    do {
+      writer.put(reader.next());
+    } while (ascii == kNotAscii && !reader.peek().empty() &&
+             ascii_of(from, reader.peek()) == kNotAscii);
+    writer.close();
+
+    Bytes converted;
+    const size_t length = lxgcnv(converted, locale::charset_of(handle_, glo_), sizeof converted,
+                                 piece, locale::charset_of(source, glo_), writer.size(), &glo_);
+    text::AnyReader result(charset_.encoding(), byte_span(converted, length));
+    for (ByteSpan character; !(character = result.next()).empty();) {
+      overflowed_ |= length_ == kCapacity;
+      if (!overflowed_) pattern_[length_++] = {code_of(character), ascii};
+    }
   }
 }
 

@@ -56,8 +56,9 @@ struct Token {
 
 class Lexer {
  public:
-  // `pattern` is in the handle's set.
-  Lexer(ByteSpan pattern, bool ignores_blanks, const lxhnd& handle, lxglo& glo);
+  // `pattern` is in the set of `source`, and its texts are wanted in that of `handle`.
+  Lexer(ByteSpan pattern, const lxhnd& source, const lxhnd& handle, bool ignores_blanks,
+        lxglo& glo);
 
   Token next();
 
@@ -89,6 +90,8 @@ class Lexer {
     Token token;
     size_t end;
   };
+
+  void read_converted(ByteSpan pattern, const lxhnd& source);
 
   char ascii_at(size_t at) const { return at < length_ ? pattern_[at].ascii : '\0'; }
   Item item_at(size_t at) const;

@@ -90,6 +90,21 @@ Advance Comparer::match_text(ByteSpan text, bool text_shifted, ByteSpan subject,
   return equal ? advance : Advance{};
 }
 
+// The bytes at the start of `folded` that equal what one character has folded to.
+inline std::optional<size_t> Comparer::match_letters(ByteSpan folded, ByteSpan letters) const {
+  const bool same = letters.size() == 1 ? letters[0] == folded[0]
+                                        : same_bytes(letters, text::prefix(folded, letters.size()));
+  if (same) return letters.size();
+  if (!is_linguistic()) return std::nullopt;
+
+  // As many whole characters, whatever their bytes.
+  const size_t count = text::measure(encoding_, letters).characters;
+  const text::Extent wanted = text::measure(encoding_, folded, text::Ending::kLength, count);
+  const bool equal = wanted.characters == count &&
+                     order(folded.first(wanted.bytes), false, letters, false, full_strength_) == 0;
+  return equal ? std::optional(wanted.bytes) : std::nullopt;
+}
+
 Advance Comparer::match_folded(ByteSpan folded, ByteSpan subject, const Folder& folder) {
   size_t matched = 0;
   while (!folded.empty()) {
@@ -101,13 +116,9 @@ Advance Comparer::match_folded(ByteSpan folded, ByteSpan subject, const Folder& 
     }
     Folder::Buffer buffer;
     const ByteSpan letters = folder.fold(rest.first(width), buffer);
-    if (letters.size() > folded.size()) return {};
-    const ByteSpan wanted = folded.first(letters.size());
-    const bool same = letters.size() == 1 ? letters[0] == wanted[0] : same_bytes(letters, wanted);
-    if (!same && !(is_linguistic() && order(wanted, false, letters, false, full_strength_) == 0)) {
-      return {};
-    }
-    folded = folded.subspan(letters.size());
+    const std::optional<size_t> taken = match_letters(folded, letters);
+    if (!taken) return {};
+    folded = folded.subspan(*taken);
     matched += width;
   }
   return {matched};

@@ -86,6 +86,7 @@ class Comparer {
   };
 
   sb4 order(ByteSpan text, bool text_shifted, ByteSpan subject, bool shifted, Rule rule) const;
+  std::optional<size_t> match_letters(ByteSpan folded, ByteSpan letters) const;
   Advance match_folded(ByteSpan folded, ByteSpan subject, const Folder& folder);
   Advance fold_and_match(ByteSpan text, ByteSpan subject, const Folder& folder);
 

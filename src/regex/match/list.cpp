@@ -16,43 +16,41 @@ class MemberBytes {
         lead_bits_(charset.is_single_byte() ? 0 : LX_CLASS_TRAIL_BYTES) {}
 
   void add_class(ClassMasks masks) {
-    for (size_t byte = 0; byte < 256; ++byte) marked_[byte] |= masks.admit(classes_[byte]);
-    any_lead_ = true;
+    for (size_t byte = 0; byte < 256; ++byte) marks_[byte] |= kLead | masks.admit(classes_[byte]);
   }
 
-  // Shorter characters come first in binary order.
-  void add_range(ByteSpan low, ByteSpan high) {
-    if (low.size() == high.size()) return mark(low[0], high[0]);
-    if (low.size() == 1) mark(low[0], UINT8_MAX);
-    any_lead_ = true;
+  void add_range(const BinaryRange& range) {
+    if (const auto bytes = range.single_bytes()) mark(*bytes, kMember);
+    if (const auto bytes = range.lead_bytes()) mark(*bytes, kLead);
   }
 
   // Written without branches, so that it is done 16 bytes at a time.
   void store(bool negated, Verdicts& verdicts) const {
-    const uint8_t member_bit = negated ? 1 : 0;
-    const uint8_t any_lead = any_lead_ ? 1 : 0;
+    const uint8_t member_bit = negated ? kMember : 0;
     const auto unmarked_lead =
         static_cast<uint8_t>(negated ? Verdict::kOneCharacter : Verdict::kMiss);
     uint8_t result[256];
     for (size_t byte = 0; byte < 256; ++byte) {
       const uint8_t as_lead =
-          (marked_[byte] | any_lead) != 0 ? static_cast<uint8_t>(Verdict::kDepends) : unmarked_lead;
-      const uint8_t alone = marked_[byte] ^ member_bit;
+          (marks_[byte] & kLead) != 0 ? static_cast<uint8_t>(Verdict::kDepends) : unmarked_lead;
+      const uint8_t alone = (marks_[byte] & kMember) ^ member_bit;
       result[byte] = (classes_[byte] & lead_bits_) != 0 ? as_lead : alone;
     }
-    static_assert(Verdict{0} == Verdict::kMiss && Verdict{1} == Verdict::kOneByte);
+    static_assert(Verdict{0} == Verdict::kMiss && Verdict{kMember} == Verdict::kOneByte);
     std::memcpy(verdicts.data(), result, sizeof result);
   }
 
  private:
-  void mark(uint8_t first, uint8_t last) {
-    if (first <= last) std::fill(marked_ + first, marked_ + last + 1, 1);
+  static constexpr uint8_t kMember = 1;  // if the byte is a character
+  static constexpr uint8_t kLead = 2;    // if it begins longer ones
+
+  void mark(BinaryRange::Bytes bytes, uint8_t bit) {
+    for (size_t byte = bytes.first; byte <= bytes.last; ++byte) marks_[byte] |= bit;
   }
 
   const uint16_t* const classes_;
   const uint16_t lead_bits_;
-  uint8_t marked_[256] = {};
-  bool any_lead_ = false;
+  uint8_t marks_[256] = {};
 };
 
 }  // namespace
@@ -125,9 +123,8 @@ bool Comparer::is_between(const ListEntry& range, ByteSpan text, bool shifted, R
   const bool binary = rule.flags == LX_TEXT_RAW && !is_linguistic() &&
                       (exact_ || rule.collation == full_strength_.collation);
   if (binary && !charset_.is_shift_sensitive()) {
-    const uint32_t rank = binary_rank(charset_, text);
-    return binary_rank(charset_, range.first()) <= rank &&
-           rank <= binary_rank(charset_, range.second());
+    return BinaryRange(charset_, range.first(), range.second())
+        .contains(binary_rank(charset_, text));
   }
   const sb4 from_low = order(range.first(), false, text, shifted, rule);
   return from_low == 0 || (from_low < 0 && order(range.second(), false, text, shifted, rule) >= 0);
@@ -147,7 +144,7 @@ void Comparer::tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts)
       continue;
     }
     if (!entry.is_simple_range(encoding_)) return verdicts.fill(Verdict::kNotYetKnown);
-    members.add_range(entry.first(), entry.last());
+    members.add_range({charset_, entry.first(), entry.last()});
   }
   members.store(negated, verdicts);
 }

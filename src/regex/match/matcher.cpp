@@ -35,16 +35,18 @@ Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lx
       plan_(regex, comparer_),
       path_(regex) {}
 
-sb4 Matcher::find(size_t start, bool line_start) {
+sb4 Matcher::find(size_t start, std::optional<bool> line_start) {
   if (regex_.program == nullptr) return LXREG_ERROR_UNUSABLE;
   if (!plan_.ready() || path_.failed()) return LXREG_FAILED;
   if (start > subject_.length()) return LXREG_NO_MATCH;
   if ((regex_.flags & LXREG_ANCHORED) && start != 0) return LXREG_NO_MATCH;
 
+  const Place place = place_at(start);
   search_start_ = start;
-  line_start_ = line_start;
+  line_start_ =
+      (regex_.flags & LXREG_MULTI_LINE) && (line_start ? *line_start : starts_line(place));
   path_.restart();
-  const sb4 result = scan(place_at(start));
+  const sb4 result = scan(place);
   if (result == LXREG_MATCH) known_place_ = match_end();
   const bool failed = subject_.failed() || path_.failed() || (captured_ && captured_->failed());
   return failed || shortfalls_.report() ? LXREG_FAILED : result;
@@ -53,10 +55,10 @@ sb4 Matcher::find(size_t start, bool line_start) {
 sb4 Matcher::find_next() {
   if (match_.length() != 0) return find(match_.end);
   if (is_stuck()) return LXREG_ERROR_UNUSABLE;
-  const std::optional<Start> start = next_start(match_end());
+  const std::optional<Place> start = next_start(match_end());
   if (!start) return subject_.failed() ? LXREG_FAILED : LXREG_NO_MATCH;
-  known_place_ = start->place;
-  return find(start->place.offset, start->after_line_feed);
+  known_place_ = *start;
+  return find(start->offset);
 }
 
 sb4 Matcher::find_occurrence(size_t start, ub8 occurrence) {
@@ -74,9 +76,9 @@ sb4 Matcher::scan(Place place) {
     place.offset = *hopeful;
     const sb4 result = walk(place);
     if (result != LXREG_NO_MATCH || only_once || path_.failed()) return result;
-    const std::optional<Start> start = next_start(place);
+    const std::optional<Place> start = next_start(place);
     if (!start) break;
-    place = start->place;
+    place = *start;
     hopeful = skip_hopeless(place.offset);
   }
   return LXREG_NO_MATCH;
@@ -96,16 +98,30 @@ Place Matcher::place_at(size_t offset) {
   return {offset, place.shifted};
 }
 
+// Whether a line feed precedes `place`, and does not end the subject.
+bool Matcher::starts_line(Place place) {
+  const size_t width = charset().nul_width();
+  if (place.offset == subject_.length()) return false;
+  for (; place.offset >= width; place = {place.offset - width}) {
+    const ByteSpan before = subject_.at(place.offset - width, width);
+    if (before.empty() || !charset().shift_bytes().contains(before[0])) {
+      return comparer_.line_feed_length(before, place.shifted) != 0;
+    }
+  }
+  return false;
+}
+
 // The place after the character at `place`, unless there is none or it is a final line feed.
-inline std::optional<Matcher::Start> Matcher::next_start(Place place) {
+inline std::optional<Place> Matcher::next_start(Place place) {
   const ByteSpan text = subject_.at(place.offset, kCharacterLookahead);
   Advance past{comparer_.encoding().width(text)};
   if (charset().is_shift_sensitive()) past = comparer_.match_any(text, place.shifted, true);
   if (!past || past.length == 0) return std::nullopt;
 
-  const Start start{{place.offset + past.length, past.shifted},
-                    comparer_.line_feed_length(text, place.shifted) != 0};
-  if (start.after_line_feed && start.place.offset == subject_.length()) return std::nullopt;
+  const Place start{place.offset + past.length, past.shifted};
+  if (start.offset == subject_.length() && comparer_.line_feed_length(text, place.shifted) != 0) {
+    return std::nullopt;
+  }
   return start;
 }
 

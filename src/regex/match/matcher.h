@@ -34,8 +34,9 @@ class Matcher {
   Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lxcollid collation,
           lxglo& glo);
 
-  // The first match at or after `start`; `line_start` says that a line feed precedes it.
-  sb4 find(size_t start, bool line_start = false);
+  // The first match at or after `start`. `line_start` says whether a line feed precedes it; unless
+  // that is given, the subject is looked at.
+  sb4 find(size_t start, std::optional<bool> line_start = std::nullopt);
   // The match after the last one; after an empty one, from the next character.
   sb4 find_next();
   // The match with this number, from 1.
@@ -65,15 +66,11 @@ class Matcher {
     kBadProgram
   };
 
-  struct Start {
-    Place place;
-    bool after_line_feed;
-  };
-
   // The start positions: matcher.cpp.
   sb4 scan(Place place);
   Place place_at(size_t offset);
-  std::optional<Start> next_start(Place place);
+  bool starts_line(Place place);
+  std::optional<Place> next_start(Place place);
   std::optional<size_t> skip_hopeless(size_t offset);
 
   // The paths from one of them: walk.cpp.
@@ -112,7 +109,7 @@ class Matcher {
   size_t search_start_ = 0;
   bool line_start_ = false;
   Place walk_start_;
-  ptrdiff_t steps_left_ = 0;  // until the next interrupt check
+  ptrdiff_t steps_left_ = LXREG_INTERRUPT_STEPS;  // until the next interrupt check
 
   Stretch match_;
   bool ends_shifted_ = false;

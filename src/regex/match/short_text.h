@@ -65,11 +65,12 @@ class ShortText {
 
   // Where the characters of a range in binary order stand, and those of a class.
   Places in_range(ByteSpan low, ByteSpan high) const {
-    if (high.size() == 1) return low.size() == 1 ? between(low[0], high[0]) & ~multibyte_ : 0;
-    if (low.size() > 1 && multibyte_ == 0) return 0;
-    const Places from_low = low.size() == 1 ? between(low[0], UINT8_MAX) | multibyte_
-                                            : in_order(low, std::greater_equal());
-    return characters() & from_low & in_order(high, std::less_equal());
+    const BinaryRange range(charset_, low, high);
+    const auto bytes = range.single_bytes();
+    const Places single = bytes ? between(bytes->first, bytes->last) & ~multibyte_ : 0;
+    if (multibyte_ == 0 || !range.lead_bytes()) return single;
+    const Places from_low = low.size() == 1 ? multibyte_ : in_order(low, std::greater_equal());
+    return single | (characters() & from_low & in_order(high, std::less_equal()));
   }
   Places in_class(ClassMasks masks) const {
     const uint16_t* classes = charset_.tables().class_table();

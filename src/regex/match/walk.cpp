@@ -340,7 +340,6 @@ bool Matcher::must_stop() {
 
 sb4 Matcher::walk(Place start) {
   walk_start_ = start;
-  steps_left_ = LXREG_INTERRUPT_STEPS;
   const Step* const steps = plan_.steps();
   Point point{start.offset, 0, start.shifted};
   while (--steps_left_ > 0 || !must_stop()) {
