@@ -293,9 +293,9 @@ sb4 ldsbvget_pons(const ldsbctx* context, const ldsbv* vector, size_t start, siz
 /* Arithmetic */
 
 /* left + right, left - right or left * right (LDSB_OP_ADD, _SUB, _MUL), element by element, into
- * another vector with room for the class that the result may need. Two vectors that both reach
- * their class's most negative value can be multiplied only with LDSBVOPT_PREC: else
- * LDSB_ERROR_NO_KERNEL.
+ * another vector (else LDSB_ERROR_VECTOR) with room for the class that the result may need. Two
+ * vectors that both reach their class's most negative value can be multiplied only with
+ * LDSBVOPT_PREC: else LDSB_ERROR_NO_KERNEL.
  */
 sb4 ldsbvop(const ldsbctx* context, sb1 operation, const ldsbv* left, const ldsbv* right,
             ldsbv* result, const ldsbvopt* options);
@@ -303,7 +303,8 @@ sb4 ldsbvop(const ldsbctx* context, sb1 operation, const ldsbv* left, const ldsb
 /* Makes `result`, which may be a constant, the one-element sum of `source`. */
 sb4 ldsbvsum(const ldsbctx* context, const ldsbv* source, ldsbv* result, const ldsbvopt* options);
 
-/* The same values at a scale that is `steps` (0 to 28) lower, in class `prec` or LDSB_PREC_ANY. */
+/* The same values at a scale that is `steps` (0 to 28) lower, in class `prec` or LDSB_PREC_ANY.
+ * As for ldsbvop, `result` is another vector. */
 sb4 ldsbvrescale(const ldsbctx* context, const ldsbv* source, ub4 prec, sb4 steps, ldsbv* result,
                  const ldsbvopt* options);
 
@@ -321,8 +322,8 @@ sb4 ldsbvop_rescale(const ldsbctx* context, ldsbv* out, boolean make_buffer, sb4
 enum { LDSBVCMP_EQ, LDSBVCMP_NE, LDSBVCMP_LT, LDSBVCMP_GE, LDSBVCMP_GT, LDSBVCMP_LE };
 
 /* Sets bit i of `result` if element i is not skipped and left[i] compares so with right[i], and
- * clears the other bits of those bytes. If the scales differ, the options also govern the rescaling
- * of one operand: LDSBVOPT_PREC then names its class, fit or not. */
+ * clears the other bits of those bytes. If the scales differ, one operand is rescaled in a class
+ * that holds it; with LDSBVOPT_PREC and LDSBVOPT_NOMINMAX the caller vouches that 192 bits do. */
 sb4 ldsbvcompare(const ldsbctx* context, ub4 comparison, const ldsbv* left, const ldsbv* right,
                  ub1* result, const ldsbvopt* options);
 

@@ -57,7 +57,8 @@ sb4 choose_classes(int bits, ub4 wider_operand, const ldsbvopt* options, Classes
   if (!is_single(first) && first.count != second.count) return LDSB_ERROR_COUNTS_DIFFER;
   const bool product = operation == LDSB_OP_MUL;
   Operands operands(context, first, second, options);
-  if (const sb4 error = product ? LDSB_OK : operands.align_scales()) return error;
+  if (const sb4 error = product ? LDSB_OK : operands.align_scales(Wrapping::kHarmless))
+    return error;
 
   int64_t scale = int64_t{operands.first().scale} + (product ? operands.second().scale : 0);
   if (has_option(options, LDSBVOPT_NOSCALE)) scale = 0;
@@ -69,6 +70,11 @@ sb4 choose_classes(int bits, ub4 wider_operand, const ldsbvopt* options, Classes
   Classes classes;
   const ub4 wider = std::max(operands.first().prec, operands.second().prec);
   if (const sb4 error = choose_classes(bits, wider, options, classes)) return error;
+  for (const ldsbv* operand : {&operands.first(), &operands.second()}) {
+    // Wider results would overtake the elements that are yet to be read.
+    const bool is_read_in_place = operand->data == result.data && operand->prec == classes.operands;
+    if (is_read_in_place && classes.result != classes.operands) return LDSB_ERROR_VECTOR;
+  }
 
   result.scale = static_cast<sb4>(scale);
   if (const sb4 error = ldsbvresize(&context, &result, second.count, classes.result, 0))
@@ -151,6 +157,8 @@ using namespace tessel::vector_decimal;
 sb4 ldsbvop(const ldsbctx* context, sb1 operation, const ldsbv* left, const ldsbv* right,
             ldsbv* result, const ldsbvopt* options) {
   if (!is_valid(left) || !is_valid(right) || !is_writable(result)) return LDSB_ERROR_VECTOR;
+  // The result's scale and class are set before the operands are read.
+  if (result == left || result == right) return LDSB_ERROR_VECTOR;
   if (operation < LDSB_OP_ADD || operation > LDSB_OP_MUL) return LDSB_ERROR_OPERATION;
   if (!is_single(*right)) return operate(*context, operation, *left, *right, *result, options);
   if (operation != LDSB_OP_SUB)

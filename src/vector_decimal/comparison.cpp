@@ -64,7 +64,7 @@ sb4 ldsbvcompare(const ldsbctx* context, ub4 comparison, const ldsbv* left, cons
     return LDSB_ERROR_COUNTS_DIFFER;
   }
   Operands operands(*context, *left, *right, options);
-  if (const sb4 error = operands.align_scales()) return error;
+  if (const sb4 error = operands.align_scales(Wrapping::kHarmful)) return error;
   const ub4 prec = std::max(operands.first().prec, operands.second().prec);
   if (const sb4 error = operands.convert_to(prec)) return error;
   if (!is_class(prec)) return LDSB_ERROR_CLASS;

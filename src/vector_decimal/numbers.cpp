@@ -26,6 +26,15 @@ struct Numbers {
     const number::View value(values[index], lengths == nullptr ? 0 : lengths[index]);
     return value.size() == 0 ? kZero : value;
   }
+
+  // Of an ordinary one, with those that a view leaves out because no NUMBER has so many.
+  int digit_count(size_t index) const {
+    const bool has_length = lengths != nullptr && lengths[index] != 0;
+    const int length = has_length ? lengths[index] : values[index][0];
+    const number::View value = (*this)[index];
+    if (length <= LNX_MAX_SIZE) return value.digit_count();
+    return length - (value.negative() && value.data()[length - 1] == number::kTerminator ? 2 : 1);
+  }
 };
 
 // A run of base-100 places: those from `scale` on.
@@ -42,7 +51,7 @@ sb4 scan(const Numbers& numbers, Places& places) {
     const number::View value = numbers[i];
     if (value.is_infinite()) return LDSB_ERROR_OVERFLOW;
     if (value.is_zero()) continue;
-    lowest = std::min<int64_t>(lowest, value.exponent() + 1 - value.digit_count());
+    lowest = std::min<int64_t>(lowest, value.exponent() + 1 - numbers.digit_count(i));
     end = std::max<int64_t>(end, value.exponent() + 1);
   }
   const bool given = places.scale != LDSB_SCALE_ANY;

@@ -25,15 +25,47 @@ sb4 make_temporary(const ldsbctx* context, ldsbv& out, size_t count, ub4 prec, u
 
 ldsbvopt copy_of(const ldsbvopt* options) { return options == nullptr ? ldsbvopt{} : *options; }
 
+bool is_step_count(int64_t steps) { return steps >= 0 && steps < std::ssize(ldsbcpow100tab); }
+
+// The class that holds any elements of the source's class, `steps` lower in scale.
+ub4 class_after(const ldsbv& source, sb4 steps) {
+  const size_t bits = ldsbcpow100tab[steps].bits + 8 * size_t{source.width};
+  return class_of(ldsbcnbits2width[std::min(bits, Int192::kBits)]);
+}
+
+// What a rescaled temporary inherits of the options of the operation that it serves.
+ldsbvopt options_of_temporary(const ldsbvopt* options, const ldsbv& source, sb4 steps,
+                              Wrapping wrapping) {
+  ldsbvopt inherited = copy_of(options);
+  if (is_single(source)) inherited.skipbv = nullptr;  // the bitmap is about the other's elements
+  inherited.flags &= ~LDSBVOPT_MINPREC;               // that is about the operation's result
+  if (wrapping == Wrapping::kHarmful && is_class(inherited.prec)) {
+    inherited.prec = std::max<sb4>(inherited.prec, static_cast<sb4>(class_after(source, steps)));
+  }
+  return inherited;
+}
+
+// Multiplies by one, written as a power of 100 at the scale that undoes it.
+sb4 rescale_into(const ldsbctx* context, ldsbv* out, sb4 steps, const ldsbv& source,
+                 const ldsbvopt* options) {
+  const ldsbcpow100& power = ldsbcpow100tab[steps];
+  ldsbv one;
+  if (const sb4 error = ldsbvinit_sint(context, &one, -steps, std::max(power.prec, source.prec),
+                                       &power.value, sizeof power.value)) {
+    return error;
+  }
+  return ldsbvop(context, LDSB_OP_MUL, &one, &source, out, options);
+}
+
 }  // namespace
 
-sb4 Operands::rescale() {
+sb4 Operands::rescale(Wrapping wrapping) {
   const ldsbv*& larger = first_->scale > second_->scale ? first_ : second_;
-  const int64_t steps = int64_t{larger->scale} - std::min(first_->scale, second_->scale);
-  ldsbvopt options = copy_of(options_);
-  if (is_single(*larger)) options.skipbv = nullptr;  // the bitmap is about the other's elements
-  const sb4 status = ldsbvop_rescale(&context_, &rescaled_.header, /*make_buffer=*/1,
-                                     static_cast<sb4>(std::min<int64_t>(steps, INT32_MAX)), larger,
+  const int64_t difference = int64_t{larger->scale} - std::min(first_->scale, second_->scale);
+  if (!is_step_count(difference)) return LDSB_ERROR_OVERFLOW;
+  const auto steps = static_cast<sb4>(difference);
+  const ldsbvopt options = options_of_temporary(options_, *larger, steps, wrapping);
+  const sb4 status = ldsbvop_rescale(&context_, &rescaled_.header, /*make_buffer=*/1, steps, larger,
                                      &scratch_next_, &scratch_left_, &rescaled_.block, &options);
   if (status == LDSB_OK) larger = &rescaled_.header;
   return status;
@@ -64,35 +96,25 @@ sb4 ldsbvop_copy(const ldsbctx* context, ldsbv* out, const ldsbv* source, ub4 pr
   return ldsbcopydsbs(context, 2, out->minmax, out->width, source->minmax, source->width);
 }
 
-// Multiplies by one, written as a power of 100 at the scale that undoes it.
 sb4 ldsbvop_rescale(const ldsbctx* context, ldsbv* out, boolean make_buffer, sb4 steps,
                     const ldsbv* source, ub1** scratch, size_t* scratch_left, void** block,
                     const ldsbvopt* options) {
   *block = nullptr;
   if (!is_valid(source)) return LDSB_ERROR_VECTOR;
-  if (steps < 0 || steps >= std::ssize(ldsbcpow100tab)) return LDSB_ERROR_OVERFLOW;
-  const ldsbcpow100& power = ldsbcpow100tab[steps];
-  ldsbv one;
-  if (const sb4 error = ldsbvinit_sint(context, &one, -steps, std::max(power.prec, source->prec),
-                                       &power.value, sizeof power.value)) {
+  if (!is_step_count(steps)) return LDSB_ERROR_OVERFLOW;
+  if (!make_buffer) return rescale_into(context, out, steps, *source, options);
+
+  ub4 prec = class_after(*source, steps);
+  if (has_option(options, LDSBVOPT_PREC)) {
+    if (!is_class(options->prec)) return LDSB_ERROR_CLASS;
+    prec = std::max<ub4>(prec, options->prec);
+  }
+  if (const sb4 error =
+          make_temporary(context, *out, source->count, prec, scratch, scratch_left, block)) {
     return error;
   }
-
-  ldsbvopt own_options = copy_of(options);
-  if (make_buffer) {
-    own_options.flags &= ~LDSBVOPT_MINPREC;  // that is about the caller's result, not this one
-    const size_t bits = std::min(power.bits + 8 * size_t{source->width}, Int192::kBits);
-    ub4 prec = class_of(ldsbcnbits2width[bits]);
-    if (has_option(options, LDSBVOPT_PREC)) {
-      if (!is_class(options->prec)) return LDSB_ERROR_CLASS;
-      prec = std::max<ub4>(prec, options->prec);
-    }
-    if (const sb4 error =
-            make_temporary(context, *out, source->count, prec, scratch, scratch_left, block)) {
-      return error;
-    }
-  }
-  const sb4 status = ldsbvop(context, LDSB_OP_MUL, &one, source, out, &own_options);
+  const ldsbvopt inherited = options_of_temporary(options, *source, steps, Wrapping::kHarmless);
+  const sb4 status = rescale_into(context, out, steps, *source, &inherited);
   if (status != LDSB_OK && *block != nullptr) {
     context->freefn(context, *block);
     *block = nullptr;

@@ -1,7 +1,7 @@
 // The two operands of an operation, on their way to one scale and one class.
 //
 //   Operands operands(context, *left, *right, options);
-//   if (const sb4 error = operands.align_scales()) return error;
+//   if (const sb4 error = operands.align_scales(Wrapping::kHarmful)) return error;
 //   if (const sb4 error = operands.convert_to(prec)) return error;
 //   kernel(count, operands.first().data, operands.second().data, ...);
 //
@@ -11,6 +11,10 @@
 #include "vector_decimal/vector.h"
 
 namespace tessel::vector_decimal {
+
+// Whether an operand may wrap round in the class that the options name. A sum in that class comes
+// out the same; a comparison does not.
+enum class Wrapping : bool { kHarmless, kHarmful };
 
 class Operands {
  public:
@@ -28,9 +32,9 @@ class Operands {
   const ldsbv& second() const { return *second_; }
 
   // Brings the operand with the larger scale to the other's, unless the options ignore scales.
-  sb4 align_scales() {
+  sb4 align_scales(Wrapping wrapping) {
     const bool aligned = first_->scale == second_->scale || has_option(options_, LDSBVOPT_NOSCALE);
-    return aligned ? LDSB_OK : rescale();
+    return aligned ? LDSB_OK : rescale(wrapping);
   }
 
   sb4 convert_to(ub4 prec) {
@@ -47,7 +51,7 @@ class Operands {
   void release(const Temporary& temporary) const {
     if (temporary.block != nullptr) context_.freefn(&context_, temporary.block);
   }
-  sb4 rescale();
+  sb4 rescale(Wrapping wrapping);
   sb4 convert(const ldsbv*& operand, Temporary& copy, ub4 prec);
 
   const ldsbctx& context_;

@@ -109,6 +109,21 @@ struct Trial {
   ldsbvopt options;
 };
 
+// The narrowest class for the bits that the largest magnitudes predict, but none narrower than an
+// operand. For a product, or a sum at one scale.
+ub4 predicted_class(const Trial& trial, bool product, ub4 wider_operand) {
+  size_t bits[2] = {1, 1};
+  for (const int side : {0, 1}) {
+    for (const mpz_class& value : trial.values[side]) {
+      bits[side] = std::max(bits[side], mpz_sizeinbase(value.get_mpz_t(), 2));
+    }
+  }
+  const size_t needed = product ? bits[0] + bits[1] : std::max(bits[0], bits[1]) + 1;
+  ub4 prec = wider_operand;
+  while (size_t{8} << (prec - 1) <= needed) ++prec;
+  return prec;
+}
+
 TEST(Operation, IsExactWhateverTheClassesAndScales) {
   std::mt19937_64 random(5);
   for (int round = 0; round < 900; ++round) {
@@ -118,10 +133,21 @@ TEST(Operation, IsExactWhateverTheClassesAndScales) {
     trial.options.flags = round % 4 == 0 ? LDSBVOPT_MINPREC : 0;
     trial.options.prec = LDSB_PREC_192;
     Vector left(trial.values[0], trial.scales[0]), right(trial.values[1], trial.scales[1]), result;
-    const sb4 status = ldsbvop(context(), operation, left, right, result, &trial.options);
-    if (status == LDSB_ERROR_NO_KERNEL && product)
-      continue;  // both reach their most negative value
-    ASSERT_EQ(status, LDSB_OK) << round;
+    const ub4 wider = std::max(left->prec, right->prec);
+    ub4 prec =
+        trial.options.flags != 0 ? ub4{LDSB_PREC_192} : predicted_class(trial, product, wider);
+    const auto operate = [&] {
+      return ldsbvop(context(), operation, left, right, result, &trial.options);
+    };
+    if (product && trial.options.flags == 0 && prec > wider + 1) {
+      // Both reach their most negative value, whose square one class more holds all the same.
+      ASSERT_EQ(operate(), LDSB_ERROR_NO_KERNEL) << round;
+      trial.options = {trial.options.skipbv, LDSBVOPT_PREC, static_cast<sb4>(--prec)};
+    }
+    ASSERT_EQ(operate(), LDSB_OK) << round;
+    if (product || (operation == LDSB_OP_ADD && trial.scales[0] == trial.scales[1])) {
+      ASSERT_EQ(result->prec, prec) << round;
+    }
 
     const int common = std::min(trial.scales[0], trial.scales[1]);
     ASSERT_EQ(result->scale, product ? trial.scales[0] + trial.scales[1] : common);
@@ -146,6 +172,10 @@ TEST(Comparison, IsExactWhateverTheClassesAndScales) {
   for (int round = 0; round < 600; ++round) {
     Trial trial(random);
     const ub4 comparison = round % 6;
+    // No option changes the outcome, whatever class it names.
+    trial.options.flags =
+        random() & (LDSBVOPT_PREC | LDSBVOPT_PRECCHK | LDSBVOPT_MINPREC | LDSBVOPT_NOMINMAX);
+    trial.options.prec = 1 + random() % 6;
     Vector left(trial.values[0], trial.scales[0]), right(trial.values[1], trial.scales[1]);
     std::string expected((trial.count + 7) / 8, '\0');
     for (size_t i = 0; i < trial.count; ++i) {
@@ -263,6 +293,18 @@ TEST(Rescale, KeepsTheValues) {
   EXPECT_EQ(ldsbvrescale(context(), source, LDSB_PREC_8, 0, result, nullptr), LDSB_ERROR_OVERFLOW);
 }
 
+TEST(Operation, DoesNotWriteOverItsOperands) {
+  Vector source({127, -3, 5}, 2), other({1, 1, 1}, 2);
+  ldsbv alias = *static_cast<ldsbv*>(source);
+  for (ldsbv* result : {static_cast<ldsbv*>(source), &alias}) {
+    EXPECT_EQ(ldsbvrescale(context(), source, LDSB_PREC_ANY, 1, result, nullptr),
+              LDSB_ERROR_VECTOR);
+    EXPECT_EQ(ldsbvop(context(), LDSB_OP_ADD, other, source, result, nullptr), LDSB_ERROR_VECTOR);
+  }
+  EXPECT_THAT(source.values(), ElementsAre(127, -3, 5));
+  EXPECT_EQ(source->scale, 2);
+}
+
 TEST(Integers, AreAppendedOnlyInTheSameShape) {
   Vector vector({5, 100}, 0, LDSB_PREC_32);
   EXPECT_EQ(vector.set({1}, 1, LDSB_PREC_ANY, 2), LDSB_ERROR_SCALE);
@@ -372,6 +414,27 @@ TEST(Numbers, AreStoredExactlyOrNotAtAll) {
   }
   EXPECT_EQ(scale, -1);
   EXPECT_EQ(digits, 3U);
+}
+
+TEST(Numbers, AreRefusedWithTooManyDigitsUnlessTheyAreNotScanned) {
+  Vector vector;
+  const auto set = [&](const std::string& bytes, sb4 scale, sb4 prec, ub4 flags) {
+    const ExactBuffer value(static_cast<char>(bytes.size()) + bytes);
+    const ub1* pointer = value.data();
+    const ldsbvopt options = {.flags = flags};
+    return ldsbvset_ons(context(), vector, scale, prec, 0, 1, &pointer, nullptr, &options);
+  };
+  const std::string negative = "\x3E" + std::string(20, '\x64');
+  EXPECT_EQ(set("\xC1" + std::string(21, '\2'), LDSB_SCALE_ANY, LDSB_PREC_ANY, 0),
+            LDSB_ERROR_OVERFLOW);
+  EXPECT_EQ(set(negative + '\x64', LDSB_SCALE_ANY, LDSB_PREC_ANY, 0), LDSB_ERROR_OVERFLOW);
+  EXPECT_EQ(set(negative + '\x66', LDSB_SCALE_ANY, LDSB_PREC_ANY, 0), LDSB_OK);
+
+  EXPECT_EQ(set(number("1.2"), LDSB_SCALE_ANY, LDSB_PREC_8, LDSBVOPT_NOSCAN), LDSB_ERROR_SCALE);
+  EXPECT_EQ(set(number("1.2"), -1, LDSB_PREC_ANY, LDSBVOPT_NOSCAN), LDSB_ERROR_CLASS);
+  EXPECT_EQ(set(number("1.2"), -1, LDSB_PREC_8, 0), LDSB_ERROR_OVERFLOW);
+  EXPECT_EQ(set(number("1.2"), -1, LDSB_PREC_8, LDSBVOPT_NOSCAN), LDSB_OK);
+  EXPECT_THAT(vector.values(), ElementsAre(120));
 }
 
 TEST(Numbers, AreWrittenOnlyWithinTheirRange) {
