@@ -10,6 +10,10 @@
  * is not negative, and every bit inverted for one that is, so that byte order is numeric order. It
  * has one zero and one NaN, which sorts above positive infinity.
  *
+ * A thread that flushes subnormal values to zero (as after linking with -ffast-math) gets the same
+ * stored forms, classes, texts and conversions as any other. Only the arithmetic, the comparisons
+ * and the mathematical functions follow its mode.
+ *
  * In the names, "lfp" works on canonical forms and "slfp" on native values; f is float, d double,
  * cf and cd their canonical forms, sb and sb8 32- and 64-bit integers, lnx NUMBER and s text. */
 #ifndef TESSELCORE_BINARY_FLOAT_H
@@ -53,7 +57,7 @@ int lfpinit(lfpctx* context);
 /* Only sets that precision. Returns 0. */
 int slfpinit(lfpctx* context);
 
-/* Makes a context for one thread that remembers the default character set, which speeds the reading
+/* Makes a context for one thread that remembers the default character set, which speeds the writing
  * of EBCDIC texts; end it before the language data. Returns 0, or -1 without memory, when it serves
  * as an ordinary context. */
 int lfpfastinit(lfpctx* context);

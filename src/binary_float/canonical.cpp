@@ -9,13 +9,8 @@ namespace {
 
 template <typename Real>
 int is_zero_or_normal(const uint8_t* canonical) {
-  const int kind = std::fpclassify(decode<Real>(canonical));
-  return kind == FP_ZERO || kind == FP_NORMAL ? 1 : 0;
-}
-
-template <typename Real>
-int is_subnormal(const uint8_t* canonical) {
-  return std::fpclassify(decode<Real>(canonical)) == FP_SUBNORMAL ? 1 : 0;
+  const Real x = decode<Real>(canonical);
+  return is_zero(x) || is_normal(x);
 }
 
 }  // namespace
@@ -25,8 +20,8 @@ void lfpcdcoerce(lfpctx*, lfpcd* value) { encode(value, decode<double>(value)); 
 
 int lfpcfisnorm(lfpctx*, const lfpcf* value) { return is_zero_or_normal<float>(value); }
 int lfpcdisnorm(lfpctx*, const lfpcd* value) { return is_zero_or_normal<double>(value); }
-int lfpcfissubn(lfpctx*, const lfpcf* value) { return is_subnormal<float>(value); }
-int lfpcdissubn(lfpctx*, const lfpcd* value) { return is_subnormal<double>(value); }
+int lfpcfissubn(lfpctx*, const lfpcf* value) { return is_subnormal(decode<float>(value)); }
+int lfpcdissubn(lfpctx*, const lfpcd* value) { return is_subnormal(decode<double>(value)); }
 
 uint32_t lfpcfmant(lfpctx*, const lfpcf* value) {
   return Traits<float>::fraction(decode<float>(value));
@@ -46,10 +41,8 @@ uint32_t lfpcdbexp(lfpctx*, const lfpcd* value) {
   return Traits<double>::biased_exponent(decode<double>(value));
 }
 
-void lfpcf2cd(lfpctx*, lfpcd* out, const lfpcf* value) {
-  encode<double>(out, decode<float>(value));
-}
+void lfpcf2cd(lfpctx*, lfpcd* out, const lfpcf* value) { encode(out, widen(decode<float>(value))); }
 
 void lfpcd2cf(lfpctx*, lfpcf* out, const lfpcd* value) {
-  encode(out, static_cast<float>(decode<double>(value)));
+  encode(out, narrow(decode<double>(value)));
 }

@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "base/bytes.h"
+#include "binary_float/traits.h"
 
 namespace tessel::binary_float {
 namespace {
@@ -26,12 +27,17 @@ void round_string(char* digits, size_t& count, int& point, int64_t kept) {
 
 }  // namespace
 
-Digits::Digits(double x, int significant) : negative_(x < 0) {
-  if (x == 0) return;
+Digits::Digits(double x, int significant) : negative_(is_negative(x)) {
+  if (is_zero(x)) return;
   const int places = std::clamp(significant, 1, kMostDigits) - 1;
+  const auto write = [&](auto magnitude) {
+    return std::to_chars(buffer_, std::end(buffer_), magnitude, std::chars_format::scientific,
+                         places)
+        .ptr;
+  };
+  // As a long double the value is not subnormal, so std::to_chars cannot take it for zero.
   const char* const end =
-      std::to_chars(buffer_, std::end(buffer_), std::abs(x), std::chars_format::scientific, places)
-          .ptr;
+      is_subnormal(x) ? write(static_cast<long double>(std::abs(x))) : write(std::abs(x));
   // "d.ddde+dd", or "de+dd". The first digit moves onto the period, to join the others.
   const char* const exponent = buffer_ + (places > 0 ? places + 2 : 1) + 1;
   std::from_chars(exponent + 1, end, point);
@@ -66,7 +72,7 @@ int slfpdtoa(lfpctx*, int count, int* point, int* negative, char* digits, char**
   };
   if (std::isinf(x)) return write("Infinity", LFP_NO_POINT, LFP_KIND_INFINITY);
   if (std::isnan(x)) return write("NaN", LFP_NO_POINT, LFP_KIND_NAN);
-  if (x == 0) return write("0", 1, LFP_KIND_ZERO);
+  if (is_zero(x)) return write("0", 1, LFP_KIND_ZERO);
   Digits value(x, count);
   return write({value.text(), value.count}, value.point, LFP_KIND_ORDINARY);
 }

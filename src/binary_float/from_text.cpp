@@ -6,10 +6,9 @@
 #include <cstring>
 
 #include "base/ascii.h"
-#include "binary_float/context.h"
 #include "binary_float/traits.h"
 #include "number/text/literal.h"
-#include "text/utf16_adapter.h"
+#include "text/charset.h"
 
 namespace tessel::binary_float {
 namespace {
@@ -82,24 +81,28 @@ Reading read_with_space(ByteSpan ascii_text, uint8_t decimal) {
   return reading;
 }
 
-// Whatever is read is single bytes in both sets, so the count holds for the text as it was given.
-[[gnu::noinline]] Reading read_ebcdic(lfpctx* context, ByteSpan given, const lxhnd& handle,
-                                      lxglo& glo) {
-  const lxdcs* const source = locale::charset_of(handle, glo);
-  const lxdcs* const target = default_charset(context, glo);
+// As for a NUMBER, the text ends where its single bytes do, and the decimal character is known by
+// its byte. The set is asked about the others, since the words and white space vary between sets.
+[[gnu::noinline]] Reading read_ebcdic(ByteSpan given, const lxhnd& handle, lxglo& glo) {
+  constexpr uint8_t kOtherDecimal = 0x80;
+  const text::Charset charset(handle, glo);
+  const uint8_t decimal = number::decimal_character(&handle);
   uint8_t bytes[LFP_MAX_TEXT];
-  const auto converted = text::convert_text(source, given, target, bytes, glo);
-  if (!converted) return {};
-  const uint8_t own_decimal = number::decimal_character(&handle);
-  uint8_t decimal = 0;
-  text::convert_text(source, {&own_decimal, 1}, target, {&decimal, 1}, glo);
-  return read_with_space({bytes, converted->length}, decimal);
+  size_t length = 0;
+  for (; length < given.size(); ++length) {
+    const ByteSpan byte = given.subspan(length, 1);
+    if (charset.shift_bytes().contains(byte[0]) || charset.encoding().width(byte) != 1) break;
+    const uint32_t value = charset.to_unicode(byte);
+    if (byte[0] != decimal && value >= 0x80) break;
+    bytes[length] = byte[0] == decimal ? kOtherDecimal : static_cast<uint8_t>(value);
+  }
+  return read_with_space({bytes, length}, kOtherDecimal);
 }
 
-Reading read_text(lfpctx* context, ByteSpan text, const lxhnd* handle, lxglo* glo) {
+Reading read_text(ByteSpan text, const lxhnd* handle, lxglo* glo) {
   if (text.size() > LFP_MAX_TEXT) return {.status = LFP_TEXT_TOO_LONG};
   if (handle != nullptr && glo == nullptr) return {};
-  if (number::Characters::of(handle).ebcdic()) return read_ebcdic(context, text, *handle, *glo);
+  if (number::Characters::of(handle).ebcdic()) return read_ebcdic(text, *handle, *glo);
   return number::with_plain_text(text, handle, [](const number::PlainText& plain) {
     Reading reading = read_with_space(plain.characters, plain.decimal);
     reading.end = plain.bytes(reading.end);
@@ -160,27 +163,27 @@ double slfpstrtod(lfpctx*, char* text, char** end, int decimal, int* status) {
   return reading.value;
 }
 
-[[gnu::flatten]] void slfps2de(lfpctx* context, int* status, double* out, size_t* consumed,
+[[gnu::flatten]] void slfps2de(lfpctx*, int* status, double* out, size_t* consumed,
                                const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
-  report<double>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
+  report<double>(read_text(byte_span(text, length), handle, glo), status, consumed,
                  [&](double value) { *out = value; });
 }
 
-void slfps2fe(lfpctx* context, int* status, float* out, size_t* consumed, const void* text,
-              size_t length, const lxhnd* handle, lxglo* glo) {
-  report<float>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
+void slfps2fe(lfpctx*, int* status, float* out, size_t* consumed, const void* text, size_t length,
+              const lxhnd* handle, lxglo* glo) {
+  report<float>(read_text(byte_span(text, length), handle, glo), status, consumed,
                 [&](float value) { *out = value; });
 }
 
-void lfps2cde(lfpctx* context, int* status, lfpcd* out, size_t* consumed, const void* text,
-              size_t length, const lxhnd* handle, lxglo* glo) {
-  report<double>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
+void lfps2cde(lfpctx*, int* status, lfpcd* out, size_t* consumed, const void* text, size_t length,
+              const lxhnd* handle, lxglo* glo) {
+  report<double>(read_text(byte_span(text, length), handle, glo), status, consumed,
                  [&](double value) { encode(out, value); });
 }
 
-void lfps2cfe(lfpctx* context, int* status, lfpcf* out, size_t* consumed, const void* text,
-              size_t length, const lxhnd* handle, lxglo* glo) {
-  report<float>(read_text(context, byte_span(text, length), handle, glo), status, consumed,
+void lfps2cfe(lfpctx*, int* status, lfpcf* out, size_t* consumed, const void* text, size_t length,
+              const lxhnd* handle, lxglo* glo) {
+  report<float>(read_text(byte_span(text, length), handle, glo), status, consumed,
                 [&](float value) { encode(out, value); });
 }
 

@@ -24,17 +24,17 @@ Integer nearest_integer(double x) {
 int slfpdcoerce(lfpctx*, double* value) { return coerce(*value) ? 1 : 0; }
 int slfpfcoerce(lfpctx*, float* value) { return coerce(*value) ? 1 : 0; }
 
-int slfpdispzero(lfpctx*, double x) { return x == 0 && !std::signbit(x); }
-int slfpfispzero(lfpctx*, float x) { return x == 0 && !std::signbit(x); }
-int slfpdisnzero(lfpctx*, double x) { return x == 0 && std::signbit(x); }
-int slfpfisnzero(lfpctx*, float x) { return x == 0 && std::signbit(x); }
+int slfpdispzero(lfpctx*, double x) { return is_zero(x) && !std::signbit(x); }
+int slfpfispzero(lfpctx*, float x) { return is_zero(x) && !std::signbit(x); }
+int slfpdisnzero(lfpctx*, double x) { return is_zero(x) && std::signbit(x); }
+int slfpfisnzero(lfpctx*, float x) { return is_zero(x) && std::signbit(x); }
 int slfpdsgn(lfpctx*, double x) { return std::signbit(x); }
 int slfpfsgn(lfpctx*, float x) { return std::signbit(x); }
 int slfpdisinf(lfpctx*, double x) { return std::isinf(x); }
 int slfpfisinf(lfpctx*, float x) { return std::isinf(x); }
 int slfpdisnan(lfpctx*, double x) { return std::isnan(x); }
 int slfpfisnan(lfpctx*, float x) { return std::isnan(x); }
-int slfpisnorm(lfpctx*, double x) { return std::isnormal(x); }
+int slfpisnorm(lfpctx*, double x) { return is_normal(x); }
 
 double slfpdneg(lfpctx*, double x) { return -x; }
 float slfpfneg(lfpctx*, float x) { return -x; }
@@ -63,8 +63,8 @@ int slfpfeq(lfpctx*, float a, float b) { return a == b; }
 int slfpdne(lfpctx*, double a, double b) { return a != b; }
 int slfpfne(lfpctx*, float a, float b) { return a != b; }
 
-double slfpf2d(lfpctx*, float x) { return x; }
-float slfpd2f(lfpctx*, double x) { return static_cast<float>(x); }
+double slfpf2d(lfpctx*, float x) { return widen(x); }
+float slfpd2f(lfpctx*, double x) { return narrow(x); }
 int32_t slfpd2sb(lfpctx*, double x) { return nearest_integer<int32_t>(x); }
 int32_t slfpf2sb(lfpctx*, float x) { return nearest_integer<int32_t>(x); }
 int64_t slfpd2sb8(lfpctx*, double x) { return nearest_integer<int64_t>(x); }
@@ -72,10 +72,10 @@ double slfpsb2d(lfpctx*, int32_t value) { return value; }
 float slfpsb2f(lfpctx*, int32_t value) { return static_cast<float>(value); }
 
 float slfpd2fe(lfpctx*, int* status, double x) {
-  const auto narrow = static_cast<float>(x);
-  if (status == nullptr) return narrow;
+  const float result = narrow(x);
+  if (status == nullptr) return result;
   *status = LFP_OK;
-  if (std::isinf(narrow) && !std::isinf(x)) *status = LFP_OVERFLOW;
-  if (narrow == 0 && x != 0) *status = LFP_UNDERFLOW;
-  return narrow;
+  if (std::isinf(result) && !std::isinf(x)) *status = LFP_OVERFLOW;
+  if (is_zero(result) && !is_zero(x)) *status = LFP_UNDERFLOW;
+  return result;
 }

@@ -20,7 +20,7 @@ constexpr size_t kFewestDigits = 2;
 
 // Leaves the writer overflowed when even the shortest text does not fit.
 void write_scientific(double x, int significant, uint8_t decimal, ByteWriter& text) {
-  if (x < 0) text.put('-');
+  if (is_negative(x)) text.put('-');
   Digits value(x, significant);
   const size_t room = std::max(text.room(), kPunctuation + kFewestDigits) - kPunctuation;
   if (value.count > room) {
@@ -47,7 +47,7 @@ struct Draft {
       text.append("Nan");
     } else if (std::isinf(x)) {
       text.append(x < 0 ? "-Inf" : "Inf");
-    } else if (x == 0) {
+    } else if (is_zero(x)) {
       text.append(scientific_zero ? "0E+000" : "0");
     } else {
       write_scientific(x, significant, decimal, text);
@@ -132,7 +132,7 @@ int slfpd2s(lfpctx* context, void* out, int width, int align, const lxhnd* handl
 
 int slfpf2s(lfpctx* context, void* out, int width, int align, const lxhnd* handle, lxglo* glo,
             float x) {
-  return slfpd2sl(context, out, width, align, Traits<float>::kDigits, handle, glo, x);
+  return slfpd2sl(context, out, width, align, Traits<float>::kDigits, handle, glo, widen(x));
 }
 
 int lfpcd2s(lfpctx* context, const lfpcd* value, void* out, int width, int align,

@@ -1,4 +1,7 @@
 // What float and double have in common: their fields and their canonical forms.
+//
+// A caller's thread may be set to take subnormal values for zero. Stored values must not depend on
+// that, so small values are told apart by their bits, and never compared or converted natively.
 #pragma once
 
 #include <bit>
@@ -35,10 +38,46 @@ inline constexpr Real kNan = std::numeric_limits<Real>::quiet_NaN();
 
 inline constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
+template <typename Real>
+constexpr bool is_zero(Real x) {
+  return Traits<Real>::biased_exponent(x) == 0 && Traits<Real>::fraction(x) == 0;
+}
+
+template <typename Real>
+constexpr bool is_subnormal(Real x) {
+  return Traits<Real>::biased_exponent(x) == 0 && Traits<Real>::fraction(x) != 0;
+}
+
+template <typename Real>
+bool is_normal(Real x) {
+  return Traits<Real>::biased_exponent(x) != 0 && std::isfinite(x);
+}
+
+template <typename Real>
+bool is_negative(Real x) {
+  return std::signbit(x) && !is_zero(x);
+}
+
+// The smallest subnormal float, of which all others are multiples.
+inline constexpr double kFloatStep = 0x1p-149;
+
+inline double widen(float x) {
+  if (!is_subnormal(x)) return x;
+  const double magnitude = Traits<float>::fraction(x) * kFloatStep;
+  return std::signbit(x) ? -magnitude : magnitude;
+}
+
+// To the nearest float, with ties to even.
+inline float narrow(double x) {
+  if (!(std::abs(x) < double{std::numeric_limits<float>::min()})) return static_cast<float>(x);
+  const auto steps = static_cast<uint32_t>(roundeven(std::abs(x) / kFloatStep));
+  return std::bit_cast<float>(steps | (std::signbit(x) ? Traits<float>::kSign : 0));
+}
+
 // The one zero and the one NaN that stand for all. Returns whether `x` was another.
 template <typename Real>
 bool coerce(Real& x) {
-  const bool negative_zero = x == 0 && std::signbit(x);
+  const bool negative_zero = is_zero(x) && std::signbit(x);
   if (!negative_zero && !std::isnan(x)) return false;
   x = negative_zero ? 0 : kNan<Real>;
   return true;

@@ -112,6 +112,29 @@ TEST_P(FloatText, HasTheHandlesDecimalCharacter) {
   EXPECT_EQ(read("1,5,5").characters, 3U);
 }
 
+TEST(FloatTexts, EndWhereThoseOfANumberDo) {
+  for (const char* set : {".ISO-8859-1", ".IBM037", ".IBM930"}) {
+    Locale locale(set);
+    locale.set(LX_ITEM_NUMERIC_CHARACTERS, locale.encode("£,"));
+    std::vector<std::string> texts = {locale.encode("1") + "\x0E\x0F" + locale.encode("5")};
+    for (const char* text : {"1£5", "1?5", "1¢5", "1.5", "£5 ", "1５"}) {
+      texts.push_back(locale.encode(text));
+    }
+    for (const std::string& text : texts) {
+      const ExactBuffer input(text);
+      NumberResult expected;
+      size_t consumed[2] = {};
+      double value = 0;
+      lnxcpn(input.data(), input.size(), expected.data(), &expected.length, 0, 0, 0, 0,
+             &consumed[0], locale.handle());
+      slfps2de(nullptr, nullptr, &value, &consumed[1], input.data(), input.size(), locale.handle(),
+               locale.glo());
+      EXPECT_EQ(std::pair(value, consumed[1]), std::pair(std::stod(expected.text()), consumed[0]))
+          << to_hex(text) << " in " << set;
+    }
+  }
+}
+
 TEST_P(FloatText, IsReadWithoutMemory) {
   locale.set(LX_ITEM_NUMERIC_CHARACTERS, locale.encode(",."));
   const std::string text = "1,5" + std::string(1000, '0');

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
-#include <tesselcore/binary_float.h>
+#include <pmmintrin.h>
+#include <tesselcore/binary_float_text.h>
 
 #include <bit>
 #include <cfloat>
@@ -60,6 +61,116 @@ TEST(Canonical, DoublesGiveUpTheirFields) {
   EXPECT_EQ(lfpcdissubn(nullptr, value.data()), 1);
   lfpcd2cf(nullptr, value.data(), value.data());
   EXPECT_EQ(to_hex(value.text(4)), "80 00 00 00");
+}
+
+TEST(Canonical, SubnormalsSurviveAThreadThatFlushesThem) {
+  const unsigned mode = _mm_getcsr();
+  _mm_setcsr(mode | _MM_FLUSH_ZERO_ON | _MM_DENORMALS_ZERO_ON);
+  const ExactBuffer narrow(from_hex("7F FF FF FC")), wide(from_hex("7F FF FF FF FF FF FF FE"));
+  const ExactBuffer text(30), again(LFP_DOUBLE_SIZE);
+  lfpcfcoerce(nullptr, narrow.data());
+  lfpcdcoerce(nullptr, wide.data());
+  EXPECT_EQ(lfpcfissubn(nullptr, narrow.data()) + lfpcdissubn(nullptr, wide.data()), 2);
+  EXPECT_EQ(lfpcfisnorm(nullptr, narrow.data()) + lfpcdisnorm(nullptr, wide.data()), 0);
+  EXPECT_EQ(slfpdispzero(nullptr, DBL_TRUE_MIN) + slfpfisnzero(nullptr, -FLT_TRUE_MIN), 0);
+
+  const size_t length = lfpcd2s(nullptr, wide.data(), text.data(), 30, 0, nullptr, nullptr);
+  EXPECT_EQ(text.text(length), "-4.9406564584124654E-324");
+  lfps2cde(nullptr, nullptr, again.data(), nullptr, text.data(), length, nullptr, nullptr);
+  EXPECT_EQ(to_hex(again.text()), "7F FF FF FF FF FF FF FE");
+
+  lfpcf2cd(nullptr, again.data(), narrow.data());
+  lfpcd2cf(nullptr, narrow.data(), again.data());
+  NumberResult result;
+  lfpcf2lnx(nullptr, narrow.data(), result.data(), &result.length);
+  EXPECT_EQ(result.bytes(), number("-4.20389539E-45"));
+  lfplnx2cf(nullptr, result.data(), result.length, narrow.data());
+  EXPECT_EQ(to_hex(narrow.text()), "7F FF FF FC");
+  _mm_setcsr(mode);
+}
+
+TEST(Canonical, StoredDoublesComeAndGoAsNumbersAndTexts) {
+  lfpctx context;
+  lfpinit(&context);
+  const std::string value = number("-1.5");
+  const ExactBuffer stored(LFP_DOUBLE_SIZE), text(10);
+  lfplnx2cd(&context, bytes_of(value), value.size(), stored.data());
+  EXPECT_EQ(to_hex(stored.text()), "40 07 FF FF FF FF FF FF");
+
+  const lfpcd* const column[] = {stored.data()};
+  NumberResult result;
+  lnxnum* const outs[] = {result.data()};
+  uint16_t length = 0;
+  int32_t cell = 0;
+  EXPECT_EQ(lfpcd2lnxarr(&context, column, 1, outs, &length, 0, nullptr, &cell, 1), LFP_OK);
+  EXPECT_EQ(result.buffer.text(length), value);
+  uint8_t* start = nullptr;
+  EXPECT_EQ(lfpcd2sarr(&context, column, 1, &start, text.data(), 10, 0, nullptr, nullptr, &cell, 1),
+            LFP_OK);
+  EXPECT_STREQ(text.chars(), "-1.5E+000");
+}
+
+// The same operation in both widths.
+template <typename Double, typename Float>
+struct Twins {
+  Double* wide;
+  Float* narrow;
+  double results[3];
+};
+
+TEST(Native, BothWidthsCalculateAndCompare) {
+  constexpr float kOperands[3][2] = {{7, -2}, {-0.0, 0}, {NAN, 1}};
+  const auto expect_all = [&](const auto& operations) {
+    for (const auto& [wide, narrow, results] : operations) {
+      for (size_t i = 0; i < 3; ++i) {
+        const auto [a, b] = kOperands[i];
+        EXPECT_THAT(double(wide(nullptr, a, b)), testing::NanSensitiveDoubleEq(results[i]));
+        EXPECT_THAT(double(narrow(nullptr, a, b)), testing::NanSensitiveDoubleEq(results[i]));
+      }
+    }
+  };
+  const Twins<decltype(slfpdadd), decltype(slfpfadd)> arithmetic[] = {
+      {slfpdadd, slfpfadd, {5, 0, kNan}},   {slfpdsub, slfpfsub, {9, 0, kNan}},
+      {slfpdmul, slfpfmul, {-14, 0, kNan}}, {slfpddiv, slfpfdiv, {-3.5, kNan, kNan}},
+      {slfpmod, slfpfmod, {1, 0, kNan}},    {slfprem, slfpfrem, {-1, kNan, kNan}}};
+  const Twins<decltype(slfpdgt), decltype(slfpfgt)> comparisons[] = {
+      {slfpdgt, slfpfgt, {1, 0, 0}}, {slfpdlt, slfpflt, {0, 0, 0}}, {slfpdge, slfpfge, {1, 1, 0}},
+      {slfpdle, slfpfle, {0, 1, 0}}, {slfpdeq, slfpfeq, {0, 1, 0}}, {slfpdne, slfpfne, {1, 0, 1}}};
+  expect_all(arithmetic);
+  expect_all(comparisons);
+}
+
+TEST(Native, BothWidthsRoundAndClassify) {
+  constexpr float kOperands[3] = {-2.5, 6.25, INFINITY};
+  const auto expect_all = [&](const auto& operations) {
+    for (const auto& [wide, narrow, results] : operations) {
+      for (size_t i = 0; i < 3; ++i) {
+        EXPECT_THAT(double(wide(nullptr, kOperands[i])), testing::NanSensitiveDoubleEq(results[i]));
+        EXPECT_THAT(double(narrow(nullptr, kOperands[i])),
+                    testing::NanSensitiveDoubleEq(results[i]));
+      }
+    }
+  };
+  const Twins<decltype(slfpabs), decltype(slfpfabs)> functions[] = {
+      {slfpabs, slfpfabs, {2.5, 6.25, kInf}},  {slfpdneg, slfpfneg, {2.5, -6.25, -kInf}},
+      {slfpdround, slfpfround, {-2, 6, kInf}}, {slfpdfloor, slfpffloor, {-3, 6, kInf}},
+      {slfpdceil, slfpfceil, {-2, 7, kInf}},   {slfpdsqrt, slfpfsqrt, {kNan, 2.5, kInf}}};
+  const Twins<decltype(slfpdsgn), decltype(slfpfsgn)> tests[] = {
+      {slfpdsgn, slfpfsgn, {1, 0, 0}},
+      {slfpdisinf, slfpfisinf, {0, 0, 1}},
+      {slfpdisnan, slfpfisnan, {0, 0, 0}}};
+  expect_all(functions);
+  expect_all(tests);
+}
+
+TEST(Native, ElementaryFunctionsOfAHalf) {
+  const std::pair<decltype(&slfpsin), double> cases[] = {
+      {slfpsin, 0.479425538604},  {slfpcos, 0.877582561890},  {slfptan, 0.546302489844},
+      {slfpasin, 0.523598775598}, {slfpacos, 1.047197551197}, {slfpatan, 0.463647609001},
+      {slfpsinh, 0.521095305494}, {slfpcosh, 1.127625965206}, {slfptanh, 0.462117157260},
+      {slfpexp, 1.648721270700},  {slfpln, -0.693147180560}};
+  for (const auto& [function, result] : cases) EXPECT_NEAR(function(nullptr, 0.5), result, 1e-12);
+  EXPECT_NEAR(slfpatan2(nullptr, 1, -2), 2.677945044589, 1e-12);
 }
 
 TEST(Native, RoundingIsExactWithTiesToEven) {
