@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "locale/format/charset.h"
 #include "support/exact_buffer.h"
 #include "support/patterns.h"
 #include "support/text_sets.h"
