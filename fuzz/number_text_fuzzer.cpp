@@ -73,6 +73,22 @@ void read_by_model(std::string_view bytes, const lnxfmt& format, const Locale& l
             locale.glo());
 }
 
+// What a readable model has printed reads back, and is printed alike again. A zero may have been
+// printed without any digit, and a "5" position may print a zero that it sheds the next time.
+void check_reprinting(std::string_view bytes, const lnxfmt& format, const Locale& locale) {
+  constexpr uint32_t kUnreadable = LNX_FORMAT_IMPLIED_DECIMAL | LNX_FORMAT_MINIMUM |
+                                   LNX_FORMAT_ROMAN | LNX_FORMAT_DATE | LNX_FORMAT_FIVES;
+  const std::string decoded = locale.decode(bytes);
+  const bool has_digits = decoded.find_first_of("123456789") != std::string::npos;
+  if ((format.flags & kUnreadable) != 0 || !has_digits) return;
+  const ExactBuffer text(bytes);
+  lnxnum value[LNX_PREFIXED_SIZE];
+  FUZZ_CHECK(lnxfcn(text.data(), text.size(), &format, value, nullptr, locale.handle()) ==
+             text.size());
+  const ExactBuffer field(format.width * locale.encode("0").size());
+  FUZZ_CHECK(field.text(lnxnft(value, 0, &format, field.data(), locale.handle())) == bytes);
+}
+
 void use_model(FuzzInput& input, const Locale& locale, bool by_hand) {
   lnxfmt format{};
   if (by_hand) {
@@ -88,6 +104,7 @@ void use_model(FuzzInput& input, const Locale& locale, bool by_hand) {
       lnxnftg(value.data(), value.size(), &format, field.data(), locale.handle(), locale.glo());
   FUZZ_CHECK(written <= field.size());
   read_by_model(field.text(written), format, locale);
+  if (!by_hand) check_reprinting(field.text(written), format, locale);
 
   const ExactBuffer small(input.byte());
   const size_t length = slfpd2fs(nullptr, small.data(), static_cast<int>(small.size()), &format,

@@ -54,8 +54,9 @@ size_t lnxscng(const void* text, size_t length, const lxhnd* handle, lxglo* glo)
 
 /* ---- NUMBER to plain text ---- */
 
-/* Writes the shortest exact text ("-.05") that fits `size` bytes, rounding the fraction or turning
- * to scientific notation if it must. A negative size asks for scientific notation in exactly -size
+/* Writes the value in positional notation, without needless zeros ("-.05"), whenever that fits
+ * `size` bytes: 1E70 takes 71 if it has them. Otherwise the fraction is rounded, or the notation
+ * is scientific. A negative size asks for scientific notation in exactly -size
  * bytes. The infinities are "~" and "-~". With `pad` the text is right-justified with blanks.
  * *written (optional) receives the bytes written.
  *
@@ -166,21 +167,26 @@ int lnxpfl(const void* model, size_t length, lnxfmt* format, const lxhnd* handle
 int lnxpflg(const void* model, size_t length, lnxfmt* format, const lxhnd* handle, lxglo* glo);
 
 /* The bytes that a terminated model writes at most. An invalid model has LNX_FORMAT_INVALID_WIDTH
- * characters, and so has every model when there is neither a handle nor an area. */
+ * characters. With neither a handle nor an area no model is compiled, and that figure is no bound.
+ */
 size_t lnxgfs(const void* model, const lxhnd* handle);
 size_t lnxgfsg(const void* model, const lxhnd* handle, lxglo* glo);
 
 /* Writes a value by a compiled model and returns the bytes written. `out` has room for the model's
  * width (twice that for AL16UTF16). Without a handle the default locale serves. lnxnft makes a
- * global area of its own for each call. lnxnftg_int is lnxnftg. */
+ * global area of its own for each call. lnxnftg_int is lnxnftg.
+ *
+ * FM drops the zeros of a carry, but not the one that a "5" position rounds down to: by FM9.95,
+ * 1.38 is "1.4" and 1.31 is "1.30". (A binary float keeps both.) */
 int lnxnft(const lnxnum* num, size_t length, const lnxfmt* format, void* out, const lxhnd* handle);
 int lnxnftg(const lnxnum* num, size_t length, const lnxfmt* format, void* out, const lxhnd* handle,
             lxglo* glo);
 int lnxnftg_int(const lnxnum* num, size_t length, const lnxfmt* format, void* out,
                 const lxhnd* handle, lxglo* glo);
 
-/* The same with the terminated text of a model; lnxgfs tells the room. An AL16UTF16 handle without
- * a global area gives 0. */
+/* The same with the terminated text of a model. LNX_FORMAT_MAX_WIDTH characters are always room
+ * enough, and so is what lnxgfs tells for the same handle, if that is not null. An AL16UTF16 handle
+ * without a global area gives 0. */
 int lnxnfn(const lnxnum* num, size_t length, const void* model, void* out, const lxhnd* handle);
 int lnxnfng(const lnxnum* num, size_t length, const void* model, void* out, const lxhnd* handle,
             lxglo* glo);

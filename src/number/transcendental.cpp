@@ -14,6 +14,12 @@ namespace {
 
 Number undefined() { return Number::infinity(true); }
 
+// For the functions that rounding may take just beyond 1 or -1.
+Number within_one(const Number& value) {
+  if (value > kOne) return Number(kOne);
+  return value < kMinusOne ? Number(kMinusOne) : value;
+}
+
 // The sums of alternate terms of a series: added they give a hyperbolic function, and subtracted a
 // circular one.
 struct Series {
@@ -21,12 +27,7 @@ struct Series {
   Number alternating;
 
   Number hyperbolic() const { return added + alternating; }
-
-  Number circular() const {
-    const Number value = added - alternating;
-    if (value > kOne) return Number(kOne);
-    return value < kMinusOne ? Number(kMinusOne) : value;
-  }
+  Number circular() const { return within_one(added - alternating); }
 };
 
 // The terms x^n / n! for n = order, order + 2, ..., where `order` is 0 or 1.
@@ -52,11 +53,16 @@ Series taylor(View x, int64_t order) {
 Series even_series(View x) { return taylor(x, 0); }
 Series odd_series(View x) { return taylor(x, 1); }
 
-// The same angle from -pi to pi.
+// The same angle from -pi to pi. The modulo is only as exact as a product, so of an angle with more
+// digits before the point than a NUMBER has it leaves the rounding error, some 38 digits shorter.
 Number reduce_angle(View x) {
   const Number turn = kTwo * kPi;
-  Number angle = abs(x) % turn;
-  if (angle > kPi) angle = angle - turn;
+  Number angle = abs(x);
+  do {
+    angle = angle % turn;
+    if (angle.view().is_infinite()) return {};
+    if (abs(angle) > kPi) angle = angle.view().negative() ? angle + turn : angle - turn;
+  } while (abs(angle) > kPi);
   return x.negative() ? -angle : angle;
 }
 
@@ -98,7 +104,7 @@ Number hyperbolic(View x, int order) {
 Number hyperbolic_tangent(View x) {
   const bool saturated = x.exponent() >= 1;  // from 100 on
   if (saturated) return Number(x.negative() ? kMinusOne : kOne);
-  return odd_series(x).hyperbolic() / even_series(x).hyperbolic();
+  return within_one(odd_series(x).hyperbolic() / even_series(x).hyperbolic());
 }
 
 // ln(1 + u) for a tiny u.

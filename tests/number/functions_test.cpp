@@ -84,6 +84,19 @@ TEST(Functions, HyperbolicOnesReachTheEndOfTheRange) {
   EXPECT_EQ(unary(lnxqtra, "-inf", LNX_TANH), "-1");
 }
 
+TEST(Functions, StayWithinTheirRangesForAnyArgument) {
+  RandomNumbers random;
+  for (int i = 0; i < 300; ++i) {
+    const std::string x = i == 0 ? kLargest : number_text(random.next(15, 62));
+    const mpq_class sine = exact(number(unary(lnxqtra, x, LNX_SIN)));
+    const mpq_class cosine = exact(number(unary(lnxqtra, x, LNX_COS)));
+    ASSERT_TRUE(agrees("1", sine * sine + cosine * cosine, 35)) << x;
+  }
+  for (int x = -99; x < 100; ++x) {
+    EXPECT_LE(abs(exact(number(unary(lnxqtra, std::to_string(x), LNX_TANH)))), 1) << x;
+  }
+}
+
 TEST(Functions, ExactResultsAndConstants) {
   const auto constant = [](const lnxnum* const* cell) {
     return number_text({reinterpret_cast<const char*>(*cell + 1), **cell});

@@ -175,6 +175,7 @@ TEST_P(Models, LayOutNumbersAndDoublesAlike) {
       {"1.2", "9.5", " 1.0"},
       {"9.8", "9.5", "####"},
       {"128", "995", " 130"},
+      {"1.31", "FM9.95", "1.30"},
       {"0.5", "TM", ".5"},
       {"-1.5", "TM9", "-1.5"},
       {"0", "TM", "0"},
@@ -202,6 +203,9 @@ TEST_P(Models, WhereNumbersAndDoublesDiffer) {
   EXPECT_EQ(write_double(0x1p63, repeated("X", 20)), repeated("#", 21));
   EXPECT_EQ(write_number(kLargest, "9EEEE"), "#######");
   EXPECT_EQ(write_double(1e300, "9EEEE"), " 1E+300");
+  EXPECT_EQ(write_number("1.38", "FM9.95"), "1.4");
+  EXPECT_EQ(write_double(1.38, "FM9.95"), "1.40");
+  EXPECT_EQ(write_double(9.98, "FM99.95"), "10.00");
   EXPECT_EQ(write_double(1, "999", 3), "###");
   EXPECT_EQ(write_double(NAN, "9"), "##");
 

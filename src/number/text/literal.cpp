@@ -15,9 +15,6 @@ namespace {
 
 constexpr int64_t kSaturatedExponent = int64_t{1} << 48;
 
-// An exponent of more than three digits is out of range, whatever the digits before it make up for.
-constexpr int64_t kLargestExponent = 999;
-
 size_t skip_digits(ByteSpan text, size_t position, Characters code) {
   for (; position + kLanes <= text.size(); position += kLanes) {
     // A digit differs from zero by less than 10, so adding 118 leaves its top bit clear.
@@ -108,8 +105,6 @@ bool write_literal(const Literal& literal, const Limits& limits, Output out) {
   append_digits(value, literal.integer);
   append_digits(value, literal.fraction);
   value.point = literal.point + literal.exponent;
-  if (literal.exponent > kLargestExponent) value.point = kSaturatedExponent;
-  if (literal.exponent < -kLargestExponent) value.point = -kSaturatedExponent;
 
   bool within_precision = true;
   if (limits.has_precision || limits.has_scale) {

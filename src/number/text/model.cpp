@@ -262,6 +262,7 @@ Currency::Currency(const lnxfmt& format, const lxhnd& handle, lxglo& glo) {
   if (has(format, LNX_FORMAT_DUAL_CURRENCY)) item = LX_ITEM_DUAL_CURRENCY;
   if (has(format, LNX_FORMAT_ISO_CURRENCY)) item = LX_ITEM_ISO_CURRENCY_SYMBOL;
   locale::set_status(glo, LX_STATUS_OK);
+  std::ranges::fill(bytes_, 0);  // a call that fails may write nothing
   lxhlinfo(&handle, item, bytes_, sizeof bytes_, &glo);
   failed_ = locale::status(glo) == LX_STATUS_LOAD_FAILED;
   size_ = std::strlen(reinterpret_cast<const char*>(bytes_));

@@ -38,12 +38,15 @@ lnxfmt fit_to_value(lnxfmt format, const Decimal& value) {
   return format;
 }
 
-// A last digit that stands in the model's last position goes to the nearer of 0, 5 and 10.
+// A last digit that stands in the model's last position goes to the nearer of 0, 5 and 10. A zero
+// in its place is written even by FM, except that a NUMBER sheds the zeros of a carry.
 void round_to_five(Decimal& value, int places, ValueType type) {
   if (value.is_zero() || value.scale() != places) return;
   char& last = value.digits()[value.count - 1];
   if (last >= '8') {
     value.round_to(value.count - 1);
+    while (type == ValueType::kBinaryFloat && value.scale() < places)
+      value.digits()[value.count++] = '0';
     return;
   }
   last = last >= '3' ? '5' : '0';
@@ -91,7 +94,7 @@ class Layout {
     if (has(format_, LNX_FORMAT_SCIENTIFIC)) write_exponent(exponent);
     if (has(format_, LNX_FORMAT_TRAILING_CURRENCY)) text_.append(currency_.text());
     write_trailing_sign(value.negative);
-    return !has_split_symbol_ && !text_.overflowed();
+    return !has_split_symbol_ && !currency_.failed() && !text_.overflowed();
   }
 
  private:

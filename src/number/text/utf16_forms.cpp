@@ -18,14 +18,16 @@ constexpr size_t kLongestOutput = 128;
 
 class Twin {
  public:
-  explicit Twin(const lxuctx* context)
-      : glo(area_of(context)),
-        handle(glo != nullptr ? text::copy_as_utf8(*context, storage_, *glo) : nullptr) {}
+  explicit Twin(const lxuctx* context) : glo(area_of(context)) {
+    if (glo != nullptr) handle = text::copy_as_utf8(*context, storage_, *glo);
+  }
+  Twin(const Twin&) = delete;
+  Twin& operator=(const Twin&) = delete;
 
   explicit operator bool() const { return handle != nullptr; }
 
   lxglo* const glo;
-  const lxhnd* const handle;
+  const lxhnd* handle = nullptr;
 
  private:
   lxhnd storage_;

@@ -1,0 +1,75 @@
+// What is printed by a model reads back, in every territory and each kind of set.
+#include <gtest/gtest.h>
+#include <tesselcore/binary_float_text.h>
+
+#include "reference.h"
+#include "support/dates.h"
+#include "support/locale.h"
+
+namespace tessel::test {
+namespace {
+
+constexpr const char* kModels[] = {"L9G999G990D99",   "FM9G999G990D99US",  "S0G000G000C99",
+                                   "9G999G990D99LMI", "FMC9,999,990.00PR", "9D99999999EEEE"};
+constexpr const char* kValues[] = {"0", "-0.25", "1234.5", "-1234567.75"};
+
+std::string print(const std::string& value, const lnxfmt& format, const Locale& locale) {
+  const ExactBuffer field(format.width * locale.encode("0").size());
+  return field.text(lnxnft(bytes_of(value), value.size(), &format, field.data(), locale.handle()));
+}
+
+void expect_to_read_back(const char* decimal, const lnxfmt& format, const Locale& locale) {
+  const ExactBuffer text(print(number(decimal), format, locale));
+  SCOPED_TRACE(locale.decode(text.text()));
+  NumberResult result;
+  EXPECT_EQ(
+      lnxfcn(text.data(), text.size(), &format, result.data(), &result.length, locale.handle()),
+      text.size());
+  EXPECT_EQ(result.text(), decimal);
+
+  const ExactBuffer field(format.width * locale.encode("0").size());
+  const size_t length = slfpd2fs(nullptr, field.data(), static_cast<int>(field.size()), &format,
+                                 locale.handle(), locale.glo(), std::stod(decimal));
+  EXPECT_EQ(field.text(length), text.text());
+  double value = 0;
+  slfpfs2d(nullptr, &value, text.data(), text.size(), &format, locale.handle(), locale.glo());
+  EXPECT_EQ(value, std::stod(decimal));
+}
+
+void expect_units_as_bytes(const char* decimal, const lnxfmt& format, const Locale& locale) {
+  const std::string value = number(decimal);
+  const ExactBuffer units(2 * format.width);
+  const size_t count =
+      lnxnftu(bytes_of(value), value.size(), &format, units.as<lxuchar>(), locale.handle());
+  NumberResult result;
+  EXPECT_EQ(
+      lnxfcnu(units.as<lxuchar>(), count, &format, result.data(), &result.length, locale.handle()),
+      count);
+  EXPECT_EQ(result.text(), decimal);
+
+  std::string big_endian = units.text(2 * count);
+  for (size_t at = 0; at < big_endian.size(); at += 2)
+    std::swap(big_endian[at], big_endian[at + 1]);
+  EXPECT_EQ(locale.decode(big_endian), locale.decode(print(value, format, locale)));
+}
+
+TEST(Laws, WhatAModelPrintsReadsBack) {
+  for (const std::string& territory : all_names(LX_ITEM_TERRITORY)) {
+    for (const std::string set : {"ISO-8859-1", "IBM037", "IBM930", "SHIFT-JIS", "GB18030",
+                                  "AL32UTF8", "UTFE", "AL16UTF16"}) {
+      const Locale locale("AMERICAN_" + territory + "." + set);
+      for (const std::string_view model : kModels) {
+        SCOPED_TRACE(std::string(model) + " in " + territory + "." + set);
+        lnxfmt format;
+        ASSERT_EQ(lnxpfl(model.data(), model.size(), &format, nullptr), 0);
+        for (const char* value : kValues) {
+          expect_to_read_back(value, format, locale);
+          if (set == "AL16UTF16") expect_units_as_bytes(value, format, locale);
+        }
+      }
+    }
+  }
+}
+
+}  // namespace
+}  // namespace tessel::test
