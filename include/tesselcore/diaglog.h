@@ -16,9 +16,10 @@
  * A log file is a sequence of MESSAGE elements in the context's output character set, without a
  * declaration or a root. Wrapped in a root it is well formed whatever was logged: markup is
  * escaped, and what XML cannot carry (most control characters, bytes that are no character of the
- * set) becomes U+FFFD in the Unicode sets and "?" in the others.
+ * set) becomes U+FFFD in the Unicode sets and "?" in the others. A write that fails
+ * leaves nothing in the file; a file that a killed writer left inside a message is rotated away.
  *
- * Nothing here takes a lock. A context, with its repositories and messages, belongs to one thread
+ * A context, with its repositories and messages, belongs to one thread
  * at a time; contexts of several threads (call lpminit() first) or processes may share a directory.
  * A program that uses the default context must serialise all its calls. */
 #ifndef TESSELCORE_DIAGLOG_H
@@ -108,7 +109,8 @@ ldmctx* zirInit(ub4* error, const char* charset, lxhnd* handle, lxglo* glo, cons
                 void* memory_context, ub4 buffer_size, const ldmoption* const* options);
 
 /* Writes out what is buffered, and frees the context with its repositories, messages and texts.
- * It also ends the default context, which is made again when it is needed. */
+ * It also ends the default context, which is made again when it is needed. A result other than 0
+ * tells, as from zirClose(), why buffered bytes of either were lost. */
 ub4 zirTerm(ldmctx* context);
 
 /* The default context, made on first use: US7ASCII, with a repository in "logs" under VELMAR_HOME.

@@ -36,7 +36,6 @@ struct sldmrepository {
   char log_file[SLDM_PATH_SIZE];
   char rotated_file[SLDM_PATH_SIZE]; /* the last name that rotation chose */
   sb4 descriptor;                    /* -1 except during a write */
-  ub4 ends_inside_message;           /* the log file must not be rotated before the rest is in it */
 };
 TESSEL_STATIC_ASSERT(sizeof(sldmrepository) == 3112);
 
@@ -77,10 +76,11 @@ const char* sldmGetDefPath(void);
 ub4 sldmOpen(sldmrepository* repository, const char* directory, const char* name);
 ub4 sldmClose(sldmrepository* repository);
 
-/* Appends `length` bytes to the current file, and returns when they are on the disk. The file is
- * first rotated if they would take it past the segment limit. Whenever a file is created and the
- * log files total more than the bus-stop limit less one segment, the oldest is removed. A full
- * disk, a lack of descriptors and a denied rename are waited out for about a minute. */
+/* Appends `length` bytes to the current file, all or none, and returns when they are on the disk.
+ * The file is first rotated if they would take it past the segment limit. Whenever a file is
+ * created, the oldest are removed until the log files total no more than the bus-stop limit less
+ * one segment. Writers take turns by flock() on the file. Another's turn, a full disk, a lack of
+ * descriptors and a denied rename are waited out for about a minute. */
 ub4 sldmWrite(sldmrepository* repository, const void* bytes, sb4 length);
 
 TESSEL_END_DECLS

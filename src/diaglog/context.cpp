@@ -117,25 +117,28 @@ ub4 set_up(ldmctx& context, const Settings& settings) {
   return prepare_internal_errors(context);
 }
 
-// The context may be partly set up.
-void release(ldmctx& context) {
-  if (context.repository != nullptr) write_out(*context.repository);
+// The context may be partly set up. Returns the result of its last write.
+ub4 release(ldmctx& context) {
+  const ub4 result = context.repository != nullptr ? write_out(*context.repository) : ub4{ZIR_OK};
   sldmTerm(&context.system);
   if (context.glo == &context.own_glo) lxlterm(context.glo);
   if (context.unicode != nullptr) lxuFreCtx(nullptr, context.unicode);
   context.pool->destroy();
+  return result;
 }
 
 // Ends `context`, which may be null, and the default context if that has a repository. While there
 // is no default context its variables are only read, so threads may end contexts of their own.
-void terminate(ldmctx* context) {
+ub4 terminate(ldmctx* context) {
   const bool is_default = context != nullptr && context == the_default_context;
+  ub4 result = ZIR_OK;
   if (is_default || the_default_repository != nullptr) {
-    if (the_default_repository != nullptr) write_out(*the_default_repository);
     the_default_repository = nullptr;
-    release(*std::exchange(the_default_context, nullptr));
+    result = release(*std::exchange(the_default_context, nullptr));
   }
-  if (context != nullptr && !is_default) release(*context);
+  if (context == nullptr || is_default) return result;
+  const ub4 own_result = release(*context);
+  return own_result != ZIR_OK ? own_result : result;
 }
 
 // After a failure `context` is what there is to be released, if anything.
@@ -177,8 +180,7 @@ ldmctx* zirInit(ub4* error, const char* charset, lxhnd* handle, lxglo* glo, cons
 
 ub4 zirTerm(ldmctx* context) {
   if (context == nullptr) return ZIR_NULL_POINTER;
-  terminate(context);
-  return ZIR_OK;
+  return terminate(context);
 }
 
 ldmctx* zirCreateDefCtx() {

@@ -2,8 +2,9 @@
 
 #include <tesselcore/os_file.h>
 
+#include <algorithm>
 #include <cerrno>
-#include <optional>
+#include <climits>
 #include <tuple>
 
 #include "base/byte_writer.h"
@@ -33,39 +34,60 @@ bool is_log_name(std::string_view name) {
 }
 
 struct LogFile {
-  FileStatus status;
+  timespec changed;
+  uint64_t kib;
   bool is_current;
-  Path path;
+  char name[NAME_MAX + 1];
 
   // Files can share a time, whose steps are coarser than they look: then the names decide.
   auto order() const {
-    return std::tuple(status.st_mtim.tv_sec, status.st_mtim.tv_nsec, is_current,
-                      std::string_view(path));
+    return std::tuple(changed.tv_sec, changed.tv_nsec, is_current, std::string_view(name));
   }
+  bool operator<(const LogFile& other) const { return order() < other.order(); }
 };
 
-struct Census {
-  uint64_t total_kib = 0;
-  std::optional<LogFile> oldest;
-};
-
-bool count_log_files(const char* directory, Census& census) {
-  platform::DirectoryNames names(directory);
-  if (!names.is_open()) return false;
-  for (std::string_view name; !(name = names.next()).empty();) {
-    if (!is_log_name(name)) continue;
-    LogFile file{.is_current = name == kCurrentName};
-    if (!join(file.path, directory, name.data())) return false;
-    if (!platform::get_link_status(file.path, file.status)) {
-      if (errno == ENOENT) continue;
-      return false;
+// The size of a directory's log files, and the oldest few, so that one reading of it serves for
+// several removals.
+class Census {
+ public:
+  bool take(const char* directory) {
+    platform::DirectoryNames names(directory);
+    if (!names.is_open()) return false;
+    for (std::string_view name; !(name = names.next()).empty();) {
+      if (!is_log_name(name)) continue;
+      Path path;
+      FileStatus status;
+      if (!join(path, directory, name.data())) return false;
+      if (platform::get_link_status(path, status)) {
+        count(name, status);
+      } else if (errno != ENOENT) {
+        return false;
+      }
     }
-    if (!file.is_current && !S_ISREG(file.status.st_mode)) continue;
-    census.total_kib += file.status.st_size >> 10;
-    if (!census.oldest || file.order() < census.oldest->order()) census.oldest = file;
+    return true;
   }
-  return true;
-}
+
+  uint64_t total_kib() const { return total_kib_; }
+  std::span<const LogFile> oldest() const { return {oldest_, known_}; }
+
+ private:
+  static constexpr size_t kMostKnown = 16;
+
+  void count(std::string_view name, const FileStatus& status) {
+    LogFile file{status.st_mtim, static_cast<uint64_t>(status.st_size) >> 10, name == kCurrentName};
+    if (!file.is_current && !S_ISREG(status.st_mode)) return;
+    copy_terminated(file.name, name);
+    total_kib_ += file.kib;
+    LogFile* last = oldest_ + known_;
+    *last = file;
+    std::rotate(std::upper_bound(oldest_, last, file), last, last + 1);
+    if (known_ < kMostKnown) ++known_;
+  }
+
+  uint64_t total_kib_ = 0;
+  size_t known_ = 0;
+  LogFile oldest_[kMostKnown + 1];  // in order; the last is room for a newcomer
+};
 
 }  // namespace
 
@@ -83,12 +105,21 @@ bool name_rotated_file(sldmrepository& repository, uint64_t number) {
   return writer.terminate() && join(repository.rotated_file, repository.directory, name);
 }
 
+// A file that another writer has removed first is gone from the total all the same.
 bool prune(const sldmrepository& repository) {
-  Census census;
-  if (!count_log_files(repository.directory, census)) return false;
-  const bool has_room = census.total_kib + repository.segment_kib <= repository.bus_stop_kib;
-  if (has_room || !census.oldest || census.oldest->is_current) return true;
-  return platform::remove_file(census.oldest->path) || errno == ENOENT;
+  while (true) {
+    Census census;
+    if (!census.take(repository.directory)) return false;
+    uint64_t needed_kib = census.total_kib() + repository.segment_kib;
+    for (const LogFile& file : census.oldest()) {
+      if (needed_kib <= repository.bus_stop_kib || file.is_current) return true;
+      Path path;
+      if (!join(path, repository.directory, file.name)) return false;
+      if (!platform::remove_file(path) && errno != ENOENT) return false;
+      needed_kib -= file.kib;
+    }
+    if (census.oldest().empty()) return true;
+  }
 }
 
 }  // namespace tessel::diaglog

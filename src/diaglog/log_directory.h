@@ -12,7 +12,7 @@ bool find_default_directory(Path& path);
 // Stores the path of the rotated file with this number in the repository. False when too long.
 bool name_rotated_file(sldmrepository& repository, uint64_t number);
 
-// Removes the oldest rotated file, if the log files leave no room for another full segment.
+// Removes the oldest rotated files, until the log files leave room for another full segment.
 bool prune(const sldmrepository& repository);
 
 }  // namespace tessel::diaglog

@@ -1,6 +1,6 @@
-// Writers share a directory without a lock. That is safe because every write appends, the current
-// file is only ever created exclusively, and rotation replaces nothing: a writer that loses a race
-// finds its bytes in a rotated file, or at worst rotates a file that was not yet full.
+// Writers that share a directory take turns by a lock on the current file, so that one whose write
+// stops short can cut its fragment off again. The file is only ever created exclusively, and
+// rotation replaces nothing: a writer that loses a race finds its bytes in a rotated file.
 #include "diaglog/log_file.h"
 
 #include <tesselcore/process.h>
@@ -18,7 +18,9 @@ namespace {
 using platform::FileStatus;
 
 constexpr int kMostAttempts = 10000;
-constexpr ub4 kPauseMicroseconds = 6000;
+// Pauses grow by steps, since most waits are for a turn, and a turn is short.
+constexpr ub4 kPauseStepMicroseconds = 100;
+constexpr ub4 kLongestPauseMicroseconds = 6000;
 
 // Repeats a call while it fails with one of the errors that may pass. False leaves errno.
 template <typename Call>
@@ -27,14 +29,17 @@ bool wait_out(std::initializer_list<int> passing, Call call) {
     const bool may_pass = std::find(passing.begin(), passing.end(), errno) != passing.end();
     if (!may_pass || attempt == kMostAttempts) return false;
     SlosPayload payload;
-    sltrusleep(&payload, kPauseMicroseconds, nullptr);
+    sltrusleep(&payload, std::min(attempt * kPauseStepMicroseconds, kLongestPauseMicroseconds),
+               nullptr);
   }
   return true;
 }
 
 bool close_log(sldmrepository& repository) {
   const int descriptor = std::exchange(repository.descriptor, -1);
-  return descriptor < 0 || ssOswClose(descriptor) == 0;
+  if (descriptor < 0) return true;
+  platform::unlock(descriptor);
+  return ssOswClose(descriptor) == 0;
 }
 
 // Between any two calls here another writer may create the file, or rotate it away.
@@ -71,37 +76,68 @@ bool move_aside(sldmrepository& repository, const FileStatus& file) {
   }
 }
 
-// Leaves a file open that may take `length` more bytes.
-bool rotate_if_full(sldmrepository& repository, size_t length) {
-  FileStatus file;
-  if (!platform::get_status(repository.descriptor, file)) return false;
-  if ((file.st_size + length) >> 10 <= repository.segment_kib) return true;
-
-  const bool is_moved = was_rotated_by_another(repository, file);
-  close_log(repository);
-  return (is_moved || move_aside(repository, file)) && open_log(repository);
-}
-
-ub4 open_and_write(sldmrepository& repository, ByteSpan& bytes) {
-  if (!open_log(repository)) return ZIR_OPEN_FAILED;
-  if (repository.ends_inside_message == 0 && !rotate_if_full(repository, bytes.size())) {
-    return ZIR_ROTATION_FAILED;
-  }
-  const auto write = [&] { return platform::write_rest(repository.descriptor, bytes); };
-  return wait_out({ENOSPC}, write) ? ZIR_OK : ZIR_WRITE_FAILED;
+// What a writer leaves that is killed in its turn.
+bool is_torn(int descriptor, int64_t size, MessageMarks marks) {
+  return !marks.closing.empty() &&
+         !platform::has_bytes_at(descriptor, size - std::ssize(marks.closing), marks.closing) &&
+         platform::has_bytes_at(descriptor, 0,
+                                marks.opening.first(std::min<size_t>(size, marks.opening.size())));
 }
 
 }  // namespace
 
-ub4 append_to_log(sldmrepository& repository, ByteSpan& bytes, Boundary end) {
-  const size_t length = bytes.size();
-  if (length == 0) return ZIR_OK;
-  const ub4 result = open_and_write(repository, bytes);
-  if (bytes.size() < length) {
-    repository.ends_inside_message = !bytes.empty() || end == Boundary::kInsideMessage;
+Appender::Appender(sldmrepository& repository, size_t length, MessageMarks marks)
+    : repository_(repository), result_(open(length, marks)) {}
+
+ub4 Appender::open(size_t length, MessageMarks marks) {
+  const auto lock = [&] { return platform::try_to_lock(repository_.descriptor); };
+  for (int attempt = 0; attempt < kMostAttempts; ++attempt) {
+    if (!open_log(repository_) || !wait_out({EWOULDBLOCK}, lock)) {
+      return attempt == 0 ? ZIR_OPEN_FAILED : ZIR_ROTATION_FAILED;
+    }
+    FileStatus file;
+    if (!platform::get_status(repository_.descriptor, file)) break;
+    start_ = file.st_size;
+    const bool has_room = (start_ + length) >> 10 <= repository_.segment_kib;
+    if (start_ == 0 || (has_room && !is_torn(repository_.descriptor, start_, marks))) return ZIR_OK;
+    if (!was_rotated_by_another(repository_, file) && !move_aside(repository_, file)) break;
+    close_log(repository_);
   }
-  const bool closed = close_log(repository);
-  return result == ZIR_OK && !closed ? ub4{ZIR_WRITE_FAILED} : result;
+  return ZIR_ROTATION_FAILED;
+}
+
+void Appender::write(ByteSpan bytes) {
+  if (result_ != ZIR_OK) return;
+  // No fragment stands in the file while a full disk is waited out.
+  const auto write_whole = [&] {
+    ByteSpan rest = bytes;
+    if (platform::write_rest(repository_.descriptor, rest)) return true;
+    const int reason = errno;
+    if (rest.size() == bytes.size() ||
+        platform::set_length(repository_.descriptor, start_ + written_))
+      errno = reason;
+    return false;
+  };
+  if (wait_out({ENOSPC}, write_whole)) {
+    written_ += std::ssize(bytes);
+    return;
+  }
+  if (written_ != 0) platform::set_length(repository_.descriptor, start_);
+  result_ = ZIR_WRITE_FAILED;
+}
+
+ub4 Appender::finish() {
+  const bool closed = close_log(repository_);
+  return result_ == ZIR_OK && !closed ? ub4{ZIR_WRITE_FAILED} : result_;
+}
+
+void end_abandoned_turn(sldmrepository& repository) { close_log(repository); }
+
+ub4 append_to_log(sldmrepository& repository, ByteSpan bytes, MessageMarks marks) {
+  if (bytes.empty()) return ZIR_OK;
+  Appender appender(repository, bytes.size(), marks);
+  appender.write(bytes);
+  return appender.finish();
 }
 
 }  // namespace tessel::diaglog
@@ -109,6 +145,5 @@ ub4 append_to_log(sldmrepository& repository, ByteSpan& bytes, Boundary end) {
 ub4 sldmWrite(sldmrepository* repository, const void* bytes, sb4 length) {
   if (length < 1) return ZIR_OK;
   if (repository == nullptr || bytes == nullptr) return ZIR_NULL_POINTER;
-  tessel::ByteSpan rest = tessel::byte_span(bytes, length);
-  return append_to_log(*repository, rest, tessel::diaglog::Boundary::kAfterMessage);
+  return tessel::diaglog::append_to_log(*repository, tessel::byte_span(bytes, length), {});
 }

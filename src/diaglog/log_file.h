@@ -7,10 +7,38 @@
 
 namespace tessel::diaglog {
 
-// Where some bytes end. A file is not rotated inside a message.
-enum class Boundary : bool { kAfterMessage, kInsideMessage };
+// What a message begins and ends with. Both are empty for bytes of no known form.
+struct MessageMarks {
+  ByteSpan opening;
+  ByteSpan closing;
+};
 
-// Takes what it has written off `bytes`, also when it fails. Returns a ZIR_ result.
-ub4 append_to_log(sldmrepository& repository, ByteSpan& bytes, Boundary end);
+// One turn at the current file, whose bytes get there together, or not at all. No other writer has
+// the file until finish().
+class Appender {
+ public:
+  // The file is one that has room for `length` bytes, and does not end inside a message.
+  Appender(sldmrepository& repository, size_t length, MessageMarks marks);
+
+  // Does nothing after a failure.
+  void write(ByteSpan bytes);
+
+  // Returns a ZIR_ result.
+  ub4 finish();
+
+ private:
+  ub4 open(size_t length, MessageMarks marks);
+
+  sldmrepository& repository_;
+  int64_t start_ = 0;  // the file's size before this turn
+  int64_t written_ = 0;
+  ub4 result_;
+};
+
+// Ends a turn that a caller's allocator has left by a jump, if there is one.
+void end_abandoned_turn(sldmrepository& repository);
+
+// A turn of one piece.
+ub4 append_to_log(sldmrepository& repository, ByteSpan bytes, MessageMarks marks);
 
 }  // namespace tessel::diaglog

@@ -1,6 +1,11 @@
+// The address sanitizer is told what a record may touch: its own bytes, and neither the room that
+// rounding adds, the header of a chunk in use, nor what is free. Other builds compile that away.
 #include "diaglog/pool.h"
 
+#include <sanitizer/asan_interface.h>
+
 #include <algorithm>
+
 #include "base/integers.h"
 
 namespace tessel::diaglog {
@@ -27,7 +32,10 @@ Pool* Pool::create(const ldmmemcb& callbacks, void* memory_context, size_t dole_
 void Pool::destroy() {
   VlmMem* memory = memory_;
   for (const BlockList* list : {&large_in_use_, &large_freed_, &dole_blocks_}) {
-    for (Block& block : *list) lmlfree(memory, &block);
+    for (Block& block : *list) {
+      ASAN_UNPOISON_MEMORY_REGION(&block + 1, block.capacity);
+      lmlfree(memory, &block);
+    }
   }
   lmlfree(memory, this);
   lmlterm(memory);
@@ -37,12 +45,18 @@ void* Pool::allocate(size_t size) {
   Block* block = size <= kSmallCapacity    ? take_chunk(small_freed_, kSmallCapacity)
                  : size <= kMediumCapacity ? take_chunk(medium_freed_, kMediumCapacity)
                                            : take_large_block(size);
-  return block == nullptr ? nullptr : block + 1;
+  if (block == nullptr) return nullptr;
+  if (size <= kMediumCapacity) ASAN_POISON_MEMORY_REGION(block, sizeof *block);
+  ASAN_UNPOISON_MEMORY_REGION(block + 1, size);
+  return block + 1;
 }
 
-void Pool::free(const void* address) {
+void Pool::free(const void* address, [[maybe_unused]] size_t still_readable) {
   if (address == nullptr) return;
   Block& block = static_cast<Block*>(const_cast<void*>(address))[-1];
+  ASAN_UNPOISON_MEMORY_REGION(&block, sizeof block);
+  ASAN_POISON_MEMORY_REGION(address, block.capacity);
+  ASAN_UNPOISON_MEMORY_REGION(address, still_readable);
   if (block.capacity == kSmallCapacity) {
     small_freed_.push_front(block);
   } else if (block.capacity == kMediumCapacity) {
@@ -56,7 +70,10 @@ void Pool::free(const void* address) {
 Pool::Block* Pool::new_block(size_t capacity) {
   capacity = round_up(capacity, alignof(Block));
   void* room = lmlalloc(memory_, sizeof(Block) + capacity);
-  return room == nullptr ? nullptr : new (room) Block{.capacity = capacity};
+  if (room == nullptr) return nullptr;
+  auto* block = new (room) Block{.capacity = capacity};
+  ASAN_POISON_MEMORY_REGION(block + 1, capacity);
+  return block;
 }
 
 // A chunk in use is in no list: it goes back with its dole block.
@@ -73,6 +90,7 @@ Pool::Block* Pool::take_chunk(BlockList& freed, size_t capacity) {
     dole_position_ = reinterpret_cast<uint8_t*>(dole + 1);
     dole_remainder_ = dole_size_;
   }
+  ASAN_UNPOISON_MEMORY_REGION(dole_position_, sizeof(Block));
   auto* chunk = new (dole_position_) Block{.capacity = capacity};
   dole_position_ += size;
   dole_remainder_ -= size;

@@ -27,8 +27,8 @@ class Pool {
 
   // Aligned to 8 bytes; null when memory runs out.
   void* allocate(size_t size);
-  // Leaves the contents alone. Null is ignored.
-  void free(const void* address);
+  // The first `still_readable` bytes may be read until the block is reused. Null is ignored.
+  void free(const void* address, size_t still_readable = 0);
 
   template <typename T, typename... Arguments>
   T* make(const Arguments&... arguments) {

@@ -78,7 +78,7 @@ ub4 zirClose(sldmrepository* repository) {
   context.system.buffer_owner = nullptr;
   context.repository = nullptr;
   sldmClose(repository);
-  context.pool->free(repository);
+  context.pool->free(repository, offsetof(sldmrepository, directory));
   return result;
 }
 

@@ -1,6 +1,6 @@
 #include "diaglog/write_buffer.h"
 
-#include <algorithm>
+#include <optional>
 
 #include "diaglog/context.h"
 #include "diaglog/log_file.h"
@@ -9,12 +9,16 @@
 namespace tessel::diaglog {
 namespace {
 
-// Moves the buffer's bytes to the repository's file, as far as they go.
-ub4 drain(Buffer& buffer, sldmrepository& repository, Boundary end) {
-  ByteSpan rest(buffer.bytes, buffer.fill);
-  const ub4 result = append_to_log(repository, rest, end);
-  copy_bytes(buffer.bytes, rest);
-  buffer.fill = rest.size();
+MessageMarks marks_of(const ldmctx& context) {
+  const auto& tags = context.vocabulary.tags[kMessage];
+  return {tags.opening.bytes(), tags.closing.bytes()};
+}
+
+// Moves the messages in the context's buffer to the repository's file: all of them, or none.
+ub4 drain(ldmctx& context, sldmrepository& repository) {
+  Buffer& buffer = context.buffer;
+  const ub4 result = append_to_log(repository, {buffer.bytes, buffer.fill}, marks_of(context));
+  if (result == ZIR_OK) buffer.fill = 0;
   return result;
 }
 
@@ -24,34 +28,47 @@ ub4 take_over_buffer(sldmrepository& repository) {
   context.repository = &repository;
   sldmrepository* previous = context.system.buffer_owner;
   context.system.buffer_owner = &repository;
+  if (previous != nullptr) end_abandoned_turn(*previous);
   if (previous == nullptr || previous == &repository) return ZIR_OK;
 
-  const ub4 result = drain(context.buffer, *previous, Boundary::kAfterMessage);
+  const ub4 result = drain(context, *previous);
   context.buffer.fill = 0;
   return context.record(result);
 }
 
-// Takes one message into the write buffer, which grows as needed.
+// Takes one message into the write buffer, which grows as needed; without memory for that, the
+// message goes to the file in pieces. `draft` is a copy of the context's buffer record, which
+// counts the message only once it is whole: an allocator that leaves by a jump leaves no half of
+// it.
 class LogOutput final : public Output {
  public:
-  explicit LogOutput(sldmrepository& repository)
-      : Output(repository.context->buffer),
-        context_(*repository.context),
-        repository_(repository),
-        earlier_bytes_(buffer_.fill) {}
+  LogOutput(sldmrepository& repository, Buffer& draft)
+      : Output(draft), context_(*repository.context), repository_(repository) {}
 
-  // A message that lost a piece would spoil the XML: takes back what has not been written of it.
   void finish() {
-    if (has_lost_piece_) buffer_.fill = earlier_bytes_;
+    if (appender_) {
+      appender_->write({buffer_.bytes, buffer_.fill});
+      context_.record(appender_->finish());
+    } else if (!is_lost_) {
+      context_.buffer.fill = buffer_.fill;
+    }
   }
 
  private:
   void overflow(ByteSpan piece) override {
-    if (has_lost_piece_) return;
-    if (grow(buffer_.fill + piece.size())) return put(piece);
-    const ub4 result = write_unbuffered(piece);
-    has_lost_piece_ = result != ZIR_OK;
-    context_.record(has_lost_piece_ ? result : ub4{ZIR_OUT_OF_MEMORY});
+    if (is_lost_) return;
+    ByteSpan buffered(buffer_.bytes, buffer_.fill);
+    if (!appender_) {
+      if (grow(buffer_.fill + piece.size())) return put(piece);
+      context_.record(ZIR_OUT_OF_MEMORY);
+      buffered = buffered.subspan(context_.buffer.fill);
+      is_lost_ = context_.record(drain(context_, repository_)) != ZIR_OK;
+      if (is_lost_) return;
+      appender_.emplace(repository_, buffered.size() + piece.size(), marks_of(context_));
+    }
+    appender_->write(buffered);
+    appender_->write(piece);
+    buffer_.fill = 0;
   }
 
   // Each doubling halves the number of messages that may wait, for these are long ones.
@@ -67,33 +84,24 @@ class LogOutput final : public Output {
 
     std::memcpy(bytes, buffer_.bytes, buffer_.fill);
     context_.pool->free(buffer_.bytes);
-    buffer_.bytes = bytes;
-    buffer_.size = size;
+    context_.buffer.bytes = buffer_.bytes = bytes;
+    context_.buffer.size = buffer_.size = size;
     repository_.flush_threshold = threshold;
     return true;
   }
 
-  ub4 write_unbuffered(ByteSpan piece) {
-    const uint32_t fill = buffer_.fill;
-    const ub4 result = drain(buffer_, repository_, Boundary::kInsideMessage);
-    earlier_bytes_ -= std::min(earlier_bytes_, fill - buffer_.fill);
-    if (result != ZIR_OK) return result;
-    const bool is_last = piece.data() == context_.vocabulary.tags[kMessage].closing.data;
-    return append_to_log(repository_, piece,
-                         is_last ? Boundary::kAfterMessage : Boundary::kInsideMessage);
-  }
-
   ldmctx& context_;
   sldmrepository& repository_;
-  uint32_t earlier_bytes_;  // of other messages, still in the buffer
-  bool has_lost_piece_ = false;
+  std::optional<Appender> appender_;
+  bool is_lost_ = false;
 };
 
 }  // namespace
 
 void log_message(sldmrepository& repository, ldmmsg& message, bool flush) {
   take_over_buffer(repository);
-  LogOutput output(repository);
+  Buffer draft = repository.context->buffer;
+  LogOutput output(repository, draft);
   write_xml(*repository.context, message, output);
   output.finish();
   if (flush || ++repository.waiting_messages > repository.flush_threshold) write_out(repository);
@@ -102,7 +110,7 @@ void log_message(sldmrepository& repository, ldmmsg& message, bool flush) {
 ub4 write_out(sldmrepository& repository) {
   ldmctx& context = *repository.context;
   if (const ub4 error = take_over_buffer(repository)) return error;
-  const ub4 result = drain(context.buffer, repository, Boundary::kAfterMessage);
+  const ub4 result = drain(context, repository);
   if (result == ZIR_OK) repository.waiting_messages = 0;
   return context.record(result);
 }

@@ -1,5 +1,6 @@
 #include <sys/resource.h>
 
+#include <csetjmp>
 #include <csignal>
 
 #include "diaglog/fixtures.h"
@@ -119,11 +120,54 @@ TEST_F(Repository, KeepsWhatCouldNotBeWritten) {
     const FileSizeLimit limit(1000);
     EXPECT_EQ(context.log(repository, text, true), ZIR_WRITE_FAILED);
   }
-  // The rest passes the segment limit, but rotating now would part a message.
-  EXPECT_EQ(context.log(repository, "c", true), 0);
+  // Another writer finds no fragment.
+  const Context other;
+  EXPECT_EQ(other.log(other.open(folder_), "c", true), 0);
   EXPECT_EQ(context.log(repository, "d", true), 0);
-  EXPECT_THAT(logged_texts(folder_), ElementsAre("a", text, "c", "d"));
-  EXPECT_EQ(file_names(folder_.path()).size(), 2);
+  EXPECT_THAT(logged_texts(folder_), ElementsAre("c", "a", text, "d"));
+}
+
+TEST_F(Repository, RotatesAwayWhatAKilledWriterLeft) {
+  const Context context;
+  for (const char* fragment : {"<MES", "<MESSAGE>\n</MESSAGE>\n<MESSAGE>\n  <HEA"}) {
+    folder_.write("log.xml", fragment);
+    EXPECT_EQ(context.log(context.open(folder_), "a", true), 0);
+    EXPECT_THAT(parse_log(read_file(folder_.path("log.xml")))["MSG_TEXT"], ElementsAre("a"));
+  }
+  EXPECT_EQ(file_names(folder_.path()).size(), 3);
+}
+
+TEST_F(Repository, KeepsNoHalfMessageWhenTheAllocatorJumps) {
+  static std::jmp_buf way_out;
+  const ldmmemcb memory{[](void* armed, size_t size) {
+                          if (*static_cast<bool*>(armed)) std::longjmp(way_out, 1);
+                          return std::malloc(size);
+                        },
+                        [](void*, void* block) { std::free(block); }};
+  static bool armed;
+  armed = false;
+  const Context context(nullptr, 0, &memory, &armed);
+  sldmrepository* repository = context.open(folder_);
+  const std::string text(10000, 'x');
+  ldmmsg* messages[] = {zirCreateMsg(context), nullptr};
+  zirSetMessageText(messages[0], text.c_str());
+  armed = true;
+  if (setjmp(way_out) == 0) zirWrite(repository, messages, 1);
+  armed = false;
+  EXPECT_EQ(context.log(repository, "a", true), 0);
+  EXPECT_THAT(logged_texts(folder_), ElementsAre("a"));
+}
+
+TEST_F(Repository, ReportsWhatEndingLoses) {
+  ub4 error = 0;
+  ldmctx* context = zirInit(&error, nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr);
+  sldmrepository* repository = nullptr;
+  ASSERT_EQ(zirOpen(context, &repository, folder_.path().c_str(), nullptr, 0, 0), 0);
+  ldmmsg* messages[] = {zirCreateMsg(context), nullptr};
+  zirSetMessageText(messages[0], "lost");
+  EXPECT_EQ(zirWrite(repository, messages, 0), 0);
+  block();
+  EXPECT_EQ(zirTerm(context), ZIR_OPEN_FAILED);
 }
 
 TEST_F(Repository, ReportsWhatClosingLoses) {
@@ -147,6 +191,10 @@ TEST_F(Repository, WritesALongMessageWithoutMemoryWholeOrNotAtAll) {
   block();
   EXPECT_EQ(context.log(repository, text), ZIR_OPEN_FAILED);
   unblock();
+  {
+    const FileSizeLimit limit(5000);
+    EXPECT_EQ(context.log(repository, text), ZIR_WRITE_FAILED);
+  }
   EXPECT_EQ(context.log(repository, text), ZIR_OUT_OF_MEMORY);
   EXPECT_EQ(zirClose(repository), 0);
   EXPECT_THAT(logged_texts(folder_), ElementsAre("a", text));

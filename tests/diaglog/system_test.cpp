@@ -76,7 +76,18 @@ TEST_F(System, PrunesOnlyTheOldestOfItsOwnFiles) {
   std::filesystem::remove(folder_.path("log.xml"));
   EXPECT_EQ(write("a"), 0);
   std::erase(names, "log8.xml");
+  std::erase(names, "log9.xml");
   EXPECT_EQ(file_names(folder_.path()), names);
+}
+
+TEST_F(System, PrunesUntilThereIsRoom) {
+  for (int number = 100; number < 150; ++number) {
+    add_file(("log" + std::to_string(number) + ".xml").c_str(), 64 * 1024, number);
+  }
+  EXPECT_EQ(write("a"), 0);
+  const Texts names = file_names(folder_.path());
+  ASSERT_EQ(names.size(), 10);
+  EXPECT_EQ(names[1], "log141.xml");
 }
 
 TEST_F(System, WaitsForDescriptorsAndForRoomOnTheDisk) {

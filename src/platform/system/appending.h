@@ -2,7 +2,10 @@
 #pragma once
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <tesselcore/os_calls.h>
+
+#include <algorithm>
 
 #include "platform/system/file_system.h"
 
@@ -18,6 +21,23 @@ inline int open_for_appending(const char* path) {
 // The file must not exist yet, and is private to its owner.
 inline int create_for_appending(const char* path) {
   return ssOswOpen(path, kAppendingFlags | O_CREAT | O_EXCL, S_IRUSR | S_IWUSR);
+}
+
+// An advisory lock on the open file, which ends with its holder's process. Fails only while another
+// has it (EWOULDBLOCK): on a file system without locks, writers do without.
+inline bool try_to_lock(int descriptor) {
+  return ::flock(descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+}
+
+// Closing is not enough: the child of a fork may share the open file.
+inline void unlock(int descriptor) { ::flock(descriptor, LOCK_UN); }
+
+// Whether the file has these few bytes at `offset`.
+inline bool has_bytes_at(int descriptor, int64_t offset, ByteSpan expected) {
+  uint8_t found[64];
+  return expected.size() <= sizeof found &&
+         ::pread(descriptor, found, expected.size(), offset) == std::ssize(expected) &&
+         std::equal(expected.begin(), expected.end(), found);
 }
 
 // Never replaces a file (EEXIST). The new name is first claimed with an empty file, which every
