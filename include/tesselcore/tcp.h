@@ -6,7 +6,8 @@
  *   slputcpclose(socket);
  *
  * A socket is the system's descriptor. Failures give -1 and leave errno. Time-outs are in
- * microseconds, 0 for none, and are cut to whole milliseconds. An `address` is a struct
+ * microseconds, 0 for none, and are cut to whole milliseconds; a signal neither ends nor renews a
+ * wait, but for slputcpaccept() and slputcprecv(). An `address` is a struct
  * sockaddr_storage. The layer keeps no state. */
 #ifndef TESSELCORE_TCP_H
 #define TESSELCORE_TCP_H
@@ -56,7 +57,8 @@ int slputcpclose(int socket);
 
 /* Return the bytes read, and 0 at the end of the stream. Without a time-out they wait for all
  * `length` bytes. With one they take what has arrived, wait once for more, and take that too; the
- * time-out is a failure when nothing came at all. */
+ * time-out is a failure when nothing came at all. Bytes that came before a reset are returned, and
+ * the next read fails. */
 sb8 slputcpread(int socket, void* buffer, size_t length);
 sb8 slputcpread2(int socket, void* buffer, size_t length, ub4 timeout);
 

@@ -14,11 +14,13 @@
  *
  * Options are pairs of a name and a value, and then NULL. A number is passed as an unsigned int; 0
  * and NULL mean that the option is absent. Results are 0, an LPU_ERROR_* code, or the result of a
- * caller's stream. One thread at a time uses a context and its connections.
+ * caller's stream. One thread at a time uses a context and its connections. A callback may use
+ * other connections, or leave by a jump, after which its own can be opened again or ended; it must
+ * not open or end its own connection (as lpuopen() does to the current one), nor end the context.
  *
  * An HTTP redirect is followed to http URLs only. Credentials and added header lines are not sent
- * on to another host or port. An FTP URL without a password logs in with the setting
- * VELMAR_FTP_PASSWORD, or else "anonymous_transfer". */
+ * on to another host or port, but the body of a POST is. An FTP URL without a password logs in with
+ * the setting VELMAR_FTP_PASSWORD, or else "anonymous_transfer". */
 #ifndef TESSELCORE_URL_RETRIEVAL_H
 #define TESSELCORE_URL_RETRIEVAL_H
 
@@ -46,6 +48,7 @@ enum {
   LPU_ERROR_URL_AND_IRI = 20,
   LPU_ERROR_REQUEST_TOO_LONG = 21,
   LPU_ERROR_NO_SOCKET = 22,
+  LPU_ERROR_STREAM_BUSY = 23, /* another connection holds the stream of the scheme */
 
   LPU_ERROR_TCP_START = 100,
   LPU_ERROR_CONNECT = 101,
@@ -96,7 +99,10 @@ TESSEL_BEGIN_DECLS
 /* Make a context, or return NULL; `*error` is set either way. Options:
  *   mem_context                 the VlmMem to allocate from
  *   nls_global_area             an lxglo, needed for IRIs
- *   open_timeout, read_timeout  microseconds
+ *   open_timeout                microseconds for each connect
+ *   read_timeout                microseconds for each wait on the server: to take or send data, to
+ *                               begin an HTTP header, to finish it, or to give a whole FTP reply
+ *                               (which may have 64 KiB)
  *   http_max_redirects          the redirect that fails: the fifth by default
  *   http_proxy                  "http://host:port"; by default the variable http_proxy
  *   http_no_proxy               "domain, host:port"; by default the variable no_proxy
@@ -151,8 +157,8 @@ boolean lpucomposec(lpucon* connection, char* output);
 
 /* Set the stream that reads a scheme, for a context or for one connection. It gets the URL's
  * lpuparts as its sid, and stays the caller's. A URL without a scheme counts as a file's. A stream
- * that is still open is not opened anew, so it serves one open connection at a time, and its close
- * callback should not fail. */
+ * serves one connection at a time, and the open of another is LPU_ERROR_STREAM_BUSY. The close of a
+ * connection leaves it closed and without a sid, whatever its close callback returns. */
 ub4 lpusets(lpuctx* context, ub4 scheme_number, VlmStream* stream);
 ub4 lpusetsc(lpucon* connection, ub4 scheme_number, VlmStream* stream);
 VlmStream* lpugets(lpuctx* context, ub4 scheme_number);

@@ -111,6 +111,7 @@ ub4 lputermc(lpucon* connection) {
   if (!is_usable(connection)) return LPU_ERROR_BAD_HANDLE;
   lpuctx& context = *connection->context;
   if (connection->is_open) lpuclosec(connection);
+  close_stream(*connection);
   if (context.current == connection) context.current = nullptr;
   VlmStreamTerm(connection->default_stream);
   if (connection->owns_buffer) VlmMemFree(context.memory, connection->buffer.data());

@@ -22,11 +22,17 @@ sb4 lpufileopen(void* /*connection*/, void* sid, void* state, ub8* /*error*/) {
 sb4 lpufileread(void* /*connection*/, void* /*sid*/, void* state, ub1* buffer, size_t size,
                 ub1** data, size_t* length, ub1* at_end) {
   SlosError error;
-  const sb8 count = SlfFread(file_in(state), buffer, size, &error);
-  if (count < 0 && count != SLF_END_OF_FILE) return LPU_ERROR_FILE_READ;
+  size_t total = 0;
+  sb8 count = 0;
+  // A short read may be the end or a failure: the next one tells.
+  while (total < size &&
+         (count = SlfFread(file_in(state), buffer + total, size - total, &error)) > 0) {
+    total += static_cast<size_t>(count);
+  }
+  if (total == 0 && count != SLF_END_OF_FILE) return LPU_ERROR_FILE_READ;
   *data = buffer;
-  *length = count < 0 ? 0 : static_cast<size_t>(count);
-  *at_end = *length < size;
+  *length = total;
+  *at_end = count == SLF_END_OF_FILE;
   return LPU_OK;
 }
 

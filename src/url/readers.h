@@ -4,8 +4,6 @@
 
 #include <tesselcore/stream.h>
 
-#include <cerrno>
-
 namespace tessel::url {
 
 struct Reader {
@@ -17,11 +15,6 @@ struct Reader {
 extern const Reader kFileReader;
 extern const Reader kHttpReader;
 extern const Reader kFtpReader;
-
-// Whether the read of a socket that has just failed was more than a time-out or a signal. The
-// system reports a reset only once, and after that what looks like an orderly end, so readers
-// remember it.
-inline bool has_socket_broken() { return errno != EAGAIN && errno != EINTR; }
 
 // Null without memory.
 inline VlmStream* make_stream(const Reader& reader, void* context, VlmMem* memory) {

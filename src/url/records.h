@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <span>
 
+#include "url/ftp/control.h"
 #include "url/proxy.h"
 
 namespace tessel::url {
@@ -78,7 +79,7 @@ struct lpucon {
   ub4 debug_level;
   lpuctx* context;
   VlmStream* streams[tessel::url::kSchemeCount];
-  VlmStream* stream;          // of the last open
+  VlmStream* stream;          // held from the start of an open until the close
   VlmStream* default_stream;  // owned; made on first need
   char url_text[LPU_TEXT_SIZE];
   tessel::url::ParsedUrl url;
@@ -88,6 +89,7 @@ struct lpucon {
   tessel::url::RequestHeaders headers;
   tessel::url::RequestBody body;
   tessel::url::Response response;
+  tessel::url::ftp::Control ftp_control;
   ub4 error;
   std::span<ub1> buffer;
   bool is_open;
@@ -120,6 +122,9 @@ inline ub4 reading_scheme(const lpuparts& parts) {
 inline ub4 trace_level(const lpucon& connection) {
   return std::max(connection.debug_level, connection.context->debug_level);
 }
+
+// Closes and gives up the stream that the connection holds, if any.
+void close_stream(lpucon& connection);
 
 // Prints a line of the trace, if there is one.
 [[gnu::format(printf, 2, 3)]] void trace(const lpucon& connection, const char* format, ...);

@@ -49,20 +49,22 @@ char* find_path(char* url) {
   return *authority_end == '/' ? authority_end + 1 : nullptr;
 }
 
-// Returns the new length.
-size_t remove_dot_segments(char* path, size_t length) {
+}  // namespace
+
+size_t remove_dot_segments(char* path, size_t length, PathRules rules) {
   std::string_view rest(path, length);
   size_t kept = 0;
   while (!rest.empty()) {
     // A segment with the slash before it, which the first may lack.
     const std::string_view segment = rest.substr(0, rest.find('/', 1));
     rest.remove_prefix(segment.size());
-    bool dropped = segment == "/" || segment == "/.";
+    bool dropped = segment == "/." || (segment == "/" && rules == PathRules::kSimplifying);
     if (segment == "/..") {
       const std::string_view output(path, kept);
       const size_t slash = output.rfind('/');
       dropped = slash != kNowhere && output.substr(slash) != "/..";
       if (dropped) kept = slash;
+      dropped = dropped || rules == PathRules::kRfc3986;
     }
     if (!dropped) {
       copy_bytes(path + kept, byte_span(segment));
@@ -74,7 +76,6 @@ size_t remove_dot_segments(char* path, size_t length) {
   return kept;
 }
 
-}  // namespace
 }  // namespace tessel::url
 
 using namespace tessel::url;
@@ -85,11 +86,11 @@ void lpusimplify(char* text) {
   if (std::string_view(path).starts_with("//")) ++path;
 
   constexpr std::string_view kNews = "news:";
-  if (std::string_view(path).starts_with(kNews)) {
+  if (path == text && std::string_view(path).starts_with(kNews)) {
     char* at_sign = std::strchr(path, '@');
     lower_case(at_sign != nullptr ? at_sign : path + kNews.size(), path + std::strlen(path));
     return;
   }
   const size_t length = std::strcspn(path, kPathEnds);
-  erase(path + remove_dot_segments(path, length), path + length);
+  erase(path + remove_dot_segments(path, length, PathRules::kSimplifying), path + length);
 }

@@ -2,7 +2,9 @@
 #include <tesselcore/system_memory.h>
 
 #include <new>
+#include <utility>
 
+#include "url/held_stream.h"
 #include "url/named_arguments.h"
 
 namespace tessel::url {
@@ -26,6 +28,7 @@ struct VlmStream {
   alignas(void*) ub1 state[VLM_STREAM_STATE_SIZE];
   ub4 is_open;
   tessel::url::Provider provider;
+  bool is_held;  // by a connection
 };
 
 namespace tessel::url {
@@ -42,8 +45,6 @@ constexpr VlmProp vlmstream_properties[] = {
     {"write", kWrite, VLM_PROP_POINTER},           {"read_char", kReadChar, VLM_PROP_POINTER},
     {"write_char", kWriteChar, VLM_PROP_POINTER},  {},
 };
-
-bool is_valid(const VlmStream* stream) { return stream != nullptr && stream->magic == kLive; }
 
 ub4 apply(const NamedArgument& setting, VlmStream& stream) {
   Provider& provider = stream.provider;
@@ -89,6 +90,23 @@ sb4 transfer(VlmStream* stream, Callback Provider::*own_kind, Callback Provider:
 }
 
 }  // namespace
+
+bool is_valid(const VlmStream* stream) { return stream != nullptr && stream->magic == kLive; }
+
+bool hold(VlmStream& stream, void* sid) {
+  if (std::exchange(stream.is_held, true)) return false;
+  stream.sid = sid;
+  return true;
+}
+
+void release(VlmStream& stream) {
+  stream.is_held = false;
+  void* sid = std::exchange(stream.sid, nullptr);
+  if (std::exchange(stream.is_open, 0) != 0 && stream.provider.close != nullptr) {
+    stream.provider.close(stream.context, sid, stream.state);
+  }
+}
+
 }  // namespace tessel::url
 
 using namespace tessel::url;

@@ -56,6 +56,14 @@ void append_escaped(ByteWriter& output, std::string_view text);
 // Appends a host, in brackets when it is an IPv6 address.
 void append_host(ByteWriter& output, std::string_view host);
 
+enum class PathRules {
+  kSimplifying,  // doubled slashes go too; a ".." above the root stays
+  kRfc3986,
+};
+
+// In place. Returns the new length.
+size_t remove_dot_segments(char* path, size_t length, PathRules rules);
+
 // Writes the terminated path of `parts` in an LPU_PATH_* style, leaving one byte of `output`
 // spare. Returns its start, or null.
 char* lpuospath(const lpuparts& parts, std::span<char> output, ub4 style);

@@ -1,6 +1,9 @@
 // Opening, reading and closing a connection, through the stream of its scheme.
 #include <tesselcore/tcp.h>
 
+#include <utility>
+
+#include "url/held_stream.h"
 #include "url/options.h"
 #include "url/readers.h"
 
@@ -16,19 +19,22 @@ const Reader* default_reader(ub4 scheme_number) {
   }
 }
 
-ub4 choose_stream(lpucon& connection, ub4 scheme_number) {
+ub4 hold_stream(lpucon& connection, ub4 scheme_number) {
   if (scheme_number >= kSchemeCount) return LPU_ERROR_BAD_HANDLE;
-  connection.stream = connection.streams[scheme_number];
-  if (connection.stream == nullptr) connection.stream = connection.context->streams[scheme_number];
-  if (connection.stream != nullptr) return LPU_OK;
-
+  VlmStream* stream = connection.streams[scheme_number];
+  if (stream == nullptr) stream = connection.context->streams[scheme_number];
   const Reader* reader = default_reader(scheme_number);
-  if (reader == nullptr) return LPU_ERROR_BAD_HANDLE;
-  if (connection.default_stream == nullptr) {
-    connection.default_stream = make_stream(*reader, &connection, connection.context->memory);
+  if (stream == nullptr && reader != nullptr) {
+    if (connection.default_stream == nullptr) {
+      connection.default_stream = make_stream(*reader, &connection, connection.context->memory);
+    }
+    stream = connection.default_stream;
+    if (stream == nullptr) return LPU_ERROR_NO_MEMORY;
   }
-  connection.stream = connection.default_stream;
-  return connection.stream != nullptr ? LPU_OK : LPU_ERROR_NO_MEMORY;
+  if (!is_valid(stream)) return LPU_ERROR_BAD_HANDLE;
+  if (!hold(*stream, &connection.url.parts)) return LPU_ERROR_STREAM_BUSY;
+  connection.stream = stream;
+  return LPU_OK;
 }
 
 bool start_tcp_for(lpuctx& context, ub4 scheme_number) {
@@ -48,25 +54,20 @@ void trace_opening(const lpucon& connection) {
   trace(connection, "openc con=%p url=\"%s\"", static_cast<const void*>(&connection), text);
 }
 
-void close_stream(lpucon& connection) {
-  VlmStreamClose(connection.stream);
-  connection.is_open = false;
-}
-
 ub4 open(lpucon& connection, va_list options) {
   trace_opening(connection);
   if (const ub4 result = read_options(options, connection.body); result != LPU_OK) return result;
-  if (connection.is_open) close_stream(connection);
+  close_stream(connection);
 
   lpuctx& context = *connection.context;
   const ub4 scheme_number = reading_scheme(connection.url.parts);
   if (!start_tcp_for(context, scheme_number)) return LPU_ERROR_TCP_START;
-  if (const ub4 result = choose_stream(connection, scheme_number); result != LPU_OK) return result;
-  VlmStreamSid(connection.stream, &connection.url.parts, nullptr);
+  if (const ub4 result = hold_stream(connection, scheme_number); result != LPU_OK) return result;
   context.opening = &connection;
   const sb4 result = VlmStreamOpen(connection.stream, nullptr);
   context.opening = nullptr;
   connection.is_open = result == LPU_OK;
+  if (!connection.is_open) close_stream(connection);
   return result;
 }
 
@@ -102,6 +103,16 @@ ub4 run(lpucon* connection, Operation operation) {
 }
 
 }  // namespace
+
+void close_stream(lpucon& connection) {
+  connection.is_open = false;
+  VlmStream* stream = std::exchange(connection.stream, nullptr);
+  if (is_valid(stream)) release(*stream);
+  // What an open still has when a callback has left it by a jump.
+  if (connection.context->opening == &connection) connection.context->opening = nullptr;
+  int& socket = connection.response.socket;
+  if (socket != kNoSocket) slputcpclose(std::exchange(socket, kNoSocket));
+}
 
 void trace(const lpucon& connection, const char* format, ...) {
   if (trace_level(connection) == 0) return;

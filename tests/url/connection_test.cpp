@@ -1,8 +1,12 @@
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
+#include <csetjmp>
 #include <cstring>
+#include <fstream>
 
 #include "support/host_allocator.h"
+#include "support/interruptions.h"
 #include "support/locale.h"
 #include "support/retrieval.h"
 #include "support/temporary_folder.h"
@@ -88,6 +92,25 @@ TEST(Connection, ReadsFilesAndCanBeOpenedAgain) {
   EXPECT_EQ(lpuerrorc(retrieval.connection()), LPU_ERROR_FILE_OPEN);
 }
 
+TEST(Connection, ReadsAFifoToItsEndThroughSignals) {
+  const TemporaryFolder folder;
+  const std::string path = folder.path("fifo");
+  ASSERT_EQ(mkfifo(path.c_str(), 0600), 0);
+  std::thread writer([&] {
+    usleep(30'000);
+    std::ofstream fifo(path);
+    for (const char* piece : {"one ", "two"}) {
+      fifo << piece << std::flush;
+      usleep(30'000);
+    }
+  });
+  const Interruptions interruptions;
+  Retrieval retrieval;
+  EXPECT_EQ(retrieval.get(path), Download("one two"));
+  const std::fstream frees_the_writer(path);
+  writer.join();
+}
+
 TEST(Connection, NeedsAStreamForItsScheme) {
   Retrieval retrieval;
   for (const char* url : {"https://h/", "gopher://h/", "other://h/", "vlmdb/t"}) {
@@ -119,7 +142,7 @@ struct Echo {
   }
   static sb4 close(void* context, void*) {
     --static_cast<Echo*>(context)->open_count;
-    return 0;
+    return static_cast<Echo*>(context)->close_result;
   }
   static sb4 read(void*, void* state, ub1** data, size_t* length, ub1* at_end) {
     const char* url = *static_cast<const char**>(state);
@@ -133,6 +156,7 @@ struct Echo {
   }
 
   int open_count = 0;
+  sb4 close_result = 0;
 };
 
 TEST(SchemeCallbacks, ReadTheUrlOfTheConnectionBeingOpened) {
@@ -158,6 +182,46 @@ TEST(SchemeCallbacks, ReadTheUrlOfTheConnectionBeingOpened) {
     EXPECT_EQ(echo.open_count, 2);
   }
   EXPECT_EQ(echo.open_count, 0);
+}
+
+TEST(SchemeCallbacks, ServeOneConnectionAtATime) {
+  for (const sb4 close_result : {0, 55}) {
+    Echo echo{.close_result = close_result};
+    Retrieval retrieval;
+    lpuctx* context = retrieval.context();
+    echo.register_for(context, LPU_SCHEME_HTTPS);
+    ASSERT_EQ(lpuopen(context, "https://h/1", nullptr, nullptr, 0), LPU_OK);
+    EXPECT_EQ(retrieval.get("https://h/2"), Download(LPU_ERROR_STREAM_BUSY));
+    EXPECT_EQ(lpuclose(context), LPU_OK);
+    EXPECT_EQ(retrieval.get("https://h/3"), Download("https://h/3"));
+
+    // Now the close finds no current connection.
+    EXPECT_EQ(lpuopen(context, "a b", nullptr, nullptr, 0), LPU_ERROR_BAD_URL);
+    EXPECT_EQ(lpuclosec(retrieval.connection()), LPU_OK);
+    VlmStream* stream = lpugets(context, LPU_SCHEME_HTTPS);
+    void* sid = stream;
+    VlmStreamSid(stream, nullptr, &sid);
+    EXPECT_EQ(sid, nullptr);
+    EXPECT_FALSE(VlmStreamIsOpen(stream));
+  }
+}
+
+TEST(SchemeCallbacks, MayCallBackInAndLeaveByAJump) {
+  static std::jmp_buf way_out;
+  const lpuopenfn open_and_jump = [](void* other, const char*, const lpuparts*, ub8*,
+                                     void*) -> sb4 {
+    EXPECT_EQ(lpuopenc(static_cast<lpucon*>(other), nullptr), LPU_ERROR_STREAM_BUSY);
+    std::longjmp(way_out, 1);
+  };
+  Echo echo;
+  Retrieval retrieval;
+  lpuctx* context = retrieval.context();
+  retrieval.make("url", "https://h/other");
+  lpusetcb(context, LPU_SCHEME_HTTPS, retrieval.connection(), open_and_jump, Echo::close,
+           Echo::read);
+  if (setjmp(way_out) == 0) lpuopen(context, "https://h/1", nullptr, nullptr, 0);
+  echo.register_for(context, LPU_SCHEME_HTTPS);
+  EXPECT_EQ(lpuopen(context, "https://h/2", nullptr, nullptr, 0), LPU_OK);
 }
 
 sb4 fail_with_context(void* context, void*, void*, ub1*, size_t, ub1**, size_t*, ub1*) {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <map>
 
 #include "support/retrieval.h"
@@ -118,6 +119,54 @@ TEST(Ftp, ReportsWhatTheServerSays) {
   }
   const FtpServer silent(Replies{{"outcome", "stall"}});
   EXPECT_EQ(Retrieval("read_timeout", 1'000'000).get(silent.url()), unanswered);
+}
+
+TEST(Ftp, GivesUpOnAReplyWithoutEnd) {
+  const struct {
+    std::string piece;
+    unsigned pause;
+    unsigned timeout;
+  } cases[] = {{"220-more\r\n", 0, 0}, {"x", 0, 0}, {"220-more\r\n", 2000, 100'000}};
+  for (const auto& c : cases) {
+    // It does end, so that a client which waits for that fails the test.
+    const ScriptedServer server([&](Peer& client) {
+      client.send("220-");
+      if (c.pause == 0) {
+        std::string flood;
+        while (flood.size() < 100'000) flood += c.piece;
+        client.send(flood);
+      }
+      for (int round = 0; c.pause != 0 && round < 1000; ++round, usleep(c.pause))
+        client.send(c.piece);
+      client.send("\r\n220 At last\r\n530 No\r\n");
+      client.stall();
+    });
+    EXPECT_EQ(Retrieval("read_timeout", c.timeout).get(server.url("ftp")),
+              Download(LPU_ERROR_FTP_GREETING));
+  }
+}
+
+TEST(Ftp, MayBeReadOnAfterATimeOutInsideTheLastReply) {
+  const Listener data;
+  std::atomic<bool> has_timed_out = false;
+  const ScriptedServer server([&](Peer& client) {
+    client.send("220\r\n331\r\n230\r\n200\r\n229 (|||" + std::to_string(data.port()) +
+                "|)\r\n150\r\n226-Sent\r\n22");
+    data.accept().send("text");
+    has_timed_out.wait(false);
+    client.send("6 Done\r\n");
+    client.stall();
+  });
+  Retrieval retrieval("read_timeout", 1'000'000);
+  EXPECT_EQ(retrieval.get(server.url("ftp", "/f")), Download(LPU_ERROR_RECEIVE));
+  data.stop();
+  has_timed_out = true;
+  has_timed_out.notify_one();
+  Download rest(LPU_ERROR_RECEIVE);
+  for (int attempt = 0; attempt < 20 && rest.error != LPU_OK; ++attempt) {
+    rest = read_to_end(retrieval.connection());
+  }
+  EXPECT_EQ(rest.error, LPU_OK);
 }
 
 TEST(Ftp, SendsNoCommandThatTheUrlSmuggles) {

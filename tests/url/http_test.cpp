@@ -1,11 +1,14 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <poll.h>
 #include <tesselcore/tcp.h>
 
+#include <csetjmp>
 #include <cstring>
 #include <map>
 #include <vector>
 
+#include "support/interruptions.h"
 #include "support/locale.h"
 #include "support/retrieval.h"
 #include "support/scripted_server.h"
@@ -88,6 +91,27 @@ TEST(HttpRequest, TakesItsBodyFromAFunction) {
   EXPECT_EQ(*lpuihdlc(retrieval.connection()), -1);
 }
 
+TEST(HttpRequest, LeaksNoSocketWhenItsBodyFunctionJumps) {
+  static std::jmp_buf way_out;
+  const lpubodyfn jump = [](lpucon*, void*, ub1*, size_t) -> boolean { std::longjmp(way_out, 1); };
+  const Listener server;
+  Retrieval retrieval;
+  retrieval.make("url", ("http://127.0.0.1:" + std::to_string(server.port())).c_str());
+  if (setjmp(way_out) == 0) lpuopenc(retrieval.connection(), "post_body_func", jump, nullptr);
+  const int socket = *lpuihdlc(retrieval.connection());
+  ASSERT_NE(fcntl(socket, F_GETFD), -1);
+  retrieval.make("url", "another");
+  EXPECT_EQ(fcntl(socket, F_GETFD), -1);
+}
+
+TEST(HttpRequest, TimesOutWhenTheServerTakesNothing) {
+  const Listener server;
+  Retrieval retrieval("read_timeout", kImpatient);
+  retrieval.make("url", ("http://127.0.0.1:" + std::to_string(server.port())).c_str());
+  EXPECT_EQ(open_and_read(retrieval.connection(), "post_body", std::string(64 << 20, 'x').c_str()),
+            Download(LPU_ERROR_SEND));
+}
+
 TEST(HttpRequest, CannotBeForged) {
   const Mirror server;
   const Locale locale;
@@ -152,6 +176,31 @@ TEST(HttpResponse, MayArriveInPieces) {
   EXPECT_EQ(Retrieval("read_timeout", kPatient).get(server.url("http")), Download(body));
 }
 
+TEST(HttpResponse, IsAwaitedThroughSignalsAndCountsBeforeAReset) {
+  const ScriptedServer server = answering([](Peer& client) {
+    usleep(50'000);
+    client.send("HTTP/1.0 401 Who\r\n\r\n");
+    usleep(20'000);
+    client.abort();
+  });
+  const Interruptions interruptions;
+  for (const unsigned timeout : {0U, kPatient}) {
+    Retrieval retrieval("read_timeout", timeout);
+    EXPECT_EQ(retrieval.get(server.url("http")), Download(LPU_ERROR_HTTP_CLIENT));
+    EXPECT_STREQ(lpuerrmsgc(retrieval.connection()), "401");
+  }
+}
+
+TEST(HttpResponse, CannotDrawItsHeaderOut) {
+  const ScriptedServer server = answering([](Peer& client) {
+    client.send("HTTP/1.0 200 OK\r\n");
+    for (int round = 0; round < 900; ++round, usleep(2000)) client.send("x");
+    client.send("\r\n\r\n");
+  });
+  EXPECT_EQ(Retrieval("read_timeout", 100'000).get(server.url("http")),
+            Download(LPU_ERROR_RECEIVE));
+}
+
 TEST(HttpResponse, IsNotCompleteAfterAStallOrAReset) {
   for (const auto mishap : {&Peer::stall, &Peer::abort}) {
     const ScriptedServer server = answering([&](Peer& client) {
@@ -177,13 +226,14 @@ TEST(HttpResponse, MayBeReadOnAfterATimeOutButNotAfterAReset) {
     retrieval.make("url", server.url("http").c_str(), "buffer_size", 64);
     lpucon* connection = retrieval.connection();
     // On a busy machine any step may time out.
-    while (lpuopenc(connection, nullptr) == LPU_ERROR_RECEIVE) continue;
+    for (int attempt = 0; lpuopenc(connection, nullptr) != LPU_OK; ++attempt)
+      ASSERT_LT(attempt, 50);
     EXPECT_EQ(read_to_end(connection), Download(LPU_ERROR_RECEIVE));
 
     const int socket = *lpuihdlc(connection);
     slputcpwrite(socket, "go", 2);
     pollfd closing = {.fd = socket, .events = POLLRDHUP};
-    ASSERT_EQ(poll(&closing, 1, -1), 1);
+    ASSERT_EQ(poll(&closing, 1, kPatient / 1000), 1);
     EXPECT_EQ(read_to_end(connection), resets ? Download(LPU_ERROR_RECEIVE) : Download("body"));
     EXPECT_EQ(read_to_end(connection), resets ? Download(LPU_ERROR_RECEIVE) : Download(""));
   }
@@ -201,6 +251,28 @@ TEST(HttpRedirect, IsResolvedAndCounted) {
             Download(LPU_ERROR_HTTP_TOO_MANY_REDIRECTS));
   for (const char* path : {"/file", "/secure"}) {
     EXPECT_EQ(Retrieval().get(server.url("http", path)), Download(LPU_ERROR_HTTP_BAD_RESPONSE));
+  }
+}
+
+TEST(HttpRedirect, RemovesOnlyDotSegments) {
+  const std::pair<std::string, std::string> cases[] = {{"/sig/Ab//Cd/f", "/sig/Ab//Cd/f"},
+                                                       {"x//./y/../f?q//r", "/a//b/x//f?q//r"},
+                                                       {"../f", "/a//f"},
+                                                       {"/../../f//", "/f//"},
+                                                       {"..", "/a//"},
+                                                       {"/x/../news:Up/c:/./F", "/news:Up/c:/F"},
+                                                       {"/.//f", "//f"},
+                                                       {"?q", "/a//b/c?q"}};
+  for (const auto& [location, target] : cases) {
+    const Mirror server(Redirects{{"/a//b/c", location}});
+    EXPECT_THAT(Retrieval().get(server.url("http", "/a//b/c")).body,
+                StartsWith("GET " + target + " HTTP"));
+  }
+  const Mirror other;
+  for (const std::string target : {"//f", "//", "/"}) {
+    const Mirror server(Redirects{{"/a/b", other.url("http", target)}});
+    EXPECT_THAT(Retrieval().get(server.url("http", "/a/b")).body,
+                StartsWith("GET " + target + " "));
   }
 }
 

@@ -146,6 +146,8 @@ TEST(UrlSimplifying, NamesTheSameResource) {
       {"https://[::A]:443", "https://[::a]"},
       {"http://h/a/../b", "http://h/a/../b"},
       {"file:/a/b/../c", "file:/a/c"},
+      {"http://h/news:Today?Key=AbC", "http://h/news:Today?Key=AbC"},
+      {"file:/news:A/./B", "file:/news:A/B"},
       {"news:Id/../X@HOST", "news:Id/../X@host"},
   };
   for (const auto& [text, expected] : cases) {

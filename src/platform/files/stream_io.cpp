@@ -24,6 +24,14 @@ FILE* file_of(const SlfStream* stream) {
   return usable ? static_cast<FILE*>(stream->stream) : nullptr;
 }
 
+// Whether a signal has cut a read short; the stream is then fit to go on.
+bool was_interrupted(FILE* file) {
+  if (std::ferror(file) == 0 || errno != EINTR) return false;
+  std::clearerr(file);
+  errno = 0;
+  return true;
+}
+
 int end_or_failure(FILE* file, SlosError* error, const char* call, const char* location) {
   if (file != nullptr && std::feof(file)) return SLF_END_OF_FILE;
   return report_errno(error, kHandleErrors, call, location);
@@ -108,7 +116,12 @@ sb8 SlfFread(SlfStream* stream, void* buffer, size_t count, SlosError* error) {
     return lfvread(static_cast<LfvFile*>(stream->stream), buffer, limited);
   }
   FILE* file = file_of(stream);
-  const size_t read = file == nullptr ? 0 : std::fread(buffer, 1, count, file);
+  size_t read = 0;
+  if (file != nullptr) {
+    do {
+      read += std::fread(static_cast<char*>(buffer) + read, 1, count - read, file);
+    } while (read < count && was_interrupted(file));
+  }
   if (read != 0) return static_cast<sb8>(read);
   return end_or_failure(file, error, "fread failed", "SlfFread1");
 }

@@ -71,8 +71,11 @@ SlfStream* SlfFopen(const char* name, const char* directory, ub4 mode, ub4 mode_
     if (packed != nullptr) return wrap_packed_file(packed, error);
   }
 
-  FILE* file = ssOswFopen(path.c_str(), stream_mode(mode, mode_flags).letters);
-  if (file != nullptr) return wrap_stream(file, error, "SlfFopen2");
+  do {  // a FIFO waits for its other end
+    errno = 0;
+    FILE* file = ssOswFopen(path.c_str(), stream_mode(mode, mode_flags).letters);
+    if (file != nullptr) return wrap_stream(file, error, "SlfFopen2");
+  } while (errno == EINTR);
   report_errno(error, kOpenErrors, "open failed", "SlfFopen1");
   return nullptr;
 }

@@ -11,13 +11,12 @@
 #include <optional>
 
 #include "base/byte_writer.h"
+#include "platform/sockets/transfer.h"
 
 namespace tessel::platform {
 namespace {
 
 constexpr int kBacklog = 128;
-constexpr int kConnectPolls = 10;
-constexpr int kReadPolls = 5;
 
 std::optional<int> system_family(int family) {
   switch (family) {
@@ -62,21 +61,11 @@ int slputcpsockaddr(const char* host, ub2 port, int family, int resolver_flags, 
   return socket;
 }
 
-// Each of the polls, which only a signal makes more than one, has the whole time-out.
-bool wait_for(int socket, short event, ub4 timeout, int most_polls) {
-  pollfd request = {.fd = socket, .events = event};
-  int ready = 0;
-  do {
-    ready = poll(&request, 1, static_cast<int>(timeout / 1000));
-  } while (ready < 0 && errno == EINTR && --most_polls > 0);
-  return ready == 1 && (request.revents & event) != 0;
-}
-
 bool connect_socket(int socket, const sockaddr* address, ub4 timeout) {
   if (connect(socket, address, address_length(address)) == 0 || errno == EISCONN) return true;
   const bool under_way =
       errno == EINPROGRESS || errno == EINTR || errno == EADDRINUSE || errno == EALREADY;
-  if (!under_way || !wait_for(socket, POLLOUT, timeout, kConnectPolls)) return false;
+  if (!under_way || wait_for(socket, POLLOUT, Deadline(timeout)) == 0) return false;
   int failure = 0;
   socklen_t size = sizeof failure;
   if (getsockopt(socket, SOL_SOCKET, SO_ERROR, &failure, &size) != 0) return false;
@@ -88,28 +77,6 @@ bool connect_within(int socket, const sockaddr* address, ub4 timeout) {
   const int flags = fcntl(socket, F_GETFL);
   return flags != -1 && fcntl(socket, F_SETFL, flags | O_NONBLOCK) != -1 &&
          connect_socket(socket, address, timeout) && fcntl(socket, F_SETFL, flags) != -1;
-}
-
-sb8 read_within(int socket, MutableByteSpan buffer, ub4 timeout) {
-  size_t total = 0;
-  bool waited = false;
-  while (total < buffer.size()) {
-    const ssize_t count = recv(socket, &buffer[total], buffer.size() - total, MSG_DONTWAIT);
-    if (count == 0) break;
-    if (count > 0) {
-      total += static_cast<size_t>(count);
-      continue;
-    }
-    // The system reports a reset only once: returning the bytes in its place would let the next
-    // read pass for an orderly end.
-    if (errno != EAGAIN) return -1;
-    if (waited || !wait_for(socket, POLLIN, timeout, kReadPolls)) {
-      if (total == 0) return -1;
-      break;
-    }
-    waited = true;
-  }
-  return static_cast<sb8>(total);
 }
 
 int name_result(int system_result) {
@@ -172,20 +139,15 @@ sb8 slputcpread(int socket, void* buffer, size_t length) {
 }
 
 sb8 slputcpread2(int socket, void* buffer, size_t length, ub4 timeout) {
-  if (timeout == 0) return recv(socket, buffer, length, MSG_WAITALL);
-  return read_within(socket, mutable_byte_span(buffer, length), timeout);
+  const Received received = receive(socket, mutable_byte_span(buffer, length), Deadline(timeout));
+  if (received.outcome == Received::kTimedOut || received.outcome == Received::kFailed) return -1;
+  return static_cast<sb8>(received.count);
 }
 
 sb8 slputcprecv(int socket, void* buffer, size_t length) { return recv(socket, buffer, length, 0); }
 
 size_t slputcpwrite(int socket, const void* data, size_t length) {
-  for (ByteSpan rest = byte_span(data, length); !rest.empty();) {
-    const ssize_t count = send(socket, rest.data(), rest.size(), MSG_NOSIGNAL);
-    if (count < 0 && errno == EINTR) continue;
-    if (count <= 0) return 0;
-    rest = rest.subspan(static_cast<size_t>(count));
-  }
-  return length;
+  return send_all(socket, byte_span(data, length), 0) ? length : 0;
 }
 
 int slputcpnameinfo(const void* address, char* host, size_t host_size, char* service,

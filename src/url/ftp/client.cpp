@@ -2,6 +2,7 @@
 #include <tesselcore/tcp.h>
 
 #include "platform/environment/setting.h"
+#include "platform/sockets/transfer.h"
 #include "url/ftp/control.h"
 #include "url/readers.h"
 #include "url/records.h"
@@ -9,6 +10,8 @@
 
 namespace tessel::url::ftp {
 namespace {
+
+using platform::Received;
 
 constexpr ub2 kFtpPort = 21;
 constexpr size_t kPathSize = 512;
@@ -61,13 +64,18 @@ ub4 find_data_port(Control& control, ub2& port) {
   return result == LPU_OK && port == 0 ? ub4{LPU_ERROR_FTP_REFUSED} : result;
 }
 
-ub4 request_file(Control& control, const lpuparts& url, Transfer& transfer) {
+int connect(const lpucon& connection, const char* host, ub2 port) {
+  return slputcpopen3(host, port, SLPU_ANY_FAMILY, connection.context->open_timeout);
+}
+
+ub4 request_file(lpucon& connection, const lpuparts& url, Transfer& transfer) {
+  Control& control = connection.ftp_control;
   ub2 port = 0;
   ub4 result = control.lpuftpcmd("TYPE", "I");
   if (result == LPU_OK) result = find_data_port(control, port);
   if (result != LPU_OK) return result;
   // Always to the URL's host: a reply cannot send the client to a third party.
-  transfer.data = slputcpopen2(url.host, port, SLPU_ANY_FAMILY);
+  transfer.data = connect(connection, url.host, port);
   if (transfer.data == kNoSocket) return LPU_ERROR_CONNECT;
 
   char path[kPathSize];
@@ -77,7 +85,7 @@ ub4 request_file(Control& control, const lpuparts& url, Transfer& transfer) {
   return result;
 }
 
-ub4 start(const lpucon& connection, const lpuparts& url, Transfer& transfer, ub8* error) {
+ub4 start(lpucon& connection, const lpuparts& url, Transfer& transfer, ub8* error) {
   if (url.host == nullptr) return LPU_ERROR_NO_HOST;
   const platform::Setting anonymous_password("VELMAR_FTP_PASSWORD");
   const char* user = url.user != nullptr ? url.user : "anonymous";
@@ -89,19 +97,19 @@ ub4 start(const lpucon& connection, const lpuparts& url, Transfer& transfer, ub8
     if (has_line_break(text)) return LPU_ERROR_BAD_URL;
   }
 
-  transfer.control = slputcpopen2(url.host, url.port != 0 ? url.port : kFtpPort, SLPU_ANY_FAMILY);
+  transfer.control = connect(connection, url.host, url.port != 0 ? url.port : kFtpPort);
   if (transfer.control == kNoSocket) return LPU_ERROR_CONNECT;
   *error = 0;
-  Control control(transfer.control, connection.context->read_timeout);
-  const ub4 result = log_in(control, user, password);
-  return result == LPU_OK ? request_file(control, url, transfer) : result;
+  connection.ftp_control = Control(transfer.control, connection.context->read_timeout);
+  const ub4 result = log_in(connection.ftp_control, user, password);
+  return result == LPU_OK ? request_file(connection, url, transfer) : result;
 }
 
 // The end of the data does not tell a whole file from an aborted one; the last reply does.
-ub4 learn_outcome(Transfer& transfer, ub4 timeout) {
+ub4 learn_outcome(Transfer& transfer, Control& control) {
   if (transfer.awaits_outcome) {
-    Control control(transfer.control, timeout);
     ub4 result = control.receive_reply();
+    if (control.awaits_reply()) return result;
     if (result == LPU_OK && !control.is_completion()) result = LPU_ERROR_FTP_REFUSED;
     transfer.conclude(result);
   }
@@ -116,18 +124,22 @@ sb4 lpuftpopen(void* connection, void* sid, void* state, ub8* error) {
   return static_cast<sb4>(result);
 }
 
-sb4 lpuftpread(void* connection, void* /*sid*/, void* state, ub1* buffer, size_t size, ub1** data,
+sb4 lpuftpread(void* context, void* /*sid*/, void* state, ub1* buffer, size_t size, ub1** data,
                size_t* length, ub1* at_end) {
   Transfer& transfer = *static_cast<Transfer*>(state);
-  const ub4 timeout = static_cast<lpucon*>(connection)->context->read_timeout;
-  const sb8 count = slputcpread2(transfer.data, buffer, size, timeout);
-  if (count < 0 && has_socket_broken()) transfer.conclude(LPU_ERROR_RECEIVE);
-  if (count < 0) return LPU_ERROR_RECEIVE;
-  const ub4 result = count == 0 ? learn_outcome(transfer, timeout) : ub4{LPU_OK};
-  if (result != LPU_OK) return static_cast<sb4>(result);
+  lpucon& connection = *static_cast<lpucon*>(context);
+  const auto [outcome, count] = platform::receive(
+      transfer.data, {buffer, size}, platform::Deadline(connection.context->read_timeout));
+  if (outcome == Received::kFailed) transfer.conclude(LPU_ERROR_RECEIVE);
+  if (outcome == Received::kFailed || outcome == Received::kTimedOut) return LPU_ERROR_RECEIVE;
+  if (outcome == Received::kEnd) {
+    if (const ub4 result = learn_outcome(transfer, connection.ftp_control); result != LPU_OK) {
+      return static_cast<sb4>(result);
+    }
+  }
   *data = buffer;
-  *length = static_cast<size_t>(count);
-  *at_end = count == 0;
+  *length = count;
+  *at_end = outcome == Received::kEnd;
   return LPU_OK;
 }
 

@@ -1,40 +1,55 @@
 #include "url/ftp/control.h"
 
-#include <tesselcore/tcp.h>
+#include <utility>
 
+#include "platform/sockets/transfer.h"
 #include "url/syntax.h"
 
 namespace tessel::url::ftp {
 namespace {
 
-constexpr size_t kCodeLength = 3;
+using platform::Received;
+
+constexpr size_t kLongestReply = 65536;
 constexpr size_t kLongestCommand = 511;
 
 }  // namespace
 
-// Byte by byte, since the next reply may be right behind and a stream has no room to keep it.
-bool Control::receive_line() {
-  length_ = 0;
-  for (char c = 0; slputcpread2(socket_, &c, 1, timeout_) == 1;) {
-    if (c == '\n') return true;
-    if (c != '\r' && length_ < sizeof line_) line_[length_++] = c;
-  }
-  return false;
+bool Control::has_code() const {
+  return length_ >= kCodeLength && is_all_digits(reply().substr(0, kCodeLength));
 }
 
+// Whether the line that has just ended is the last of its reply.
+bool Control::ends_reply() {
+  if (!has_code()) return !code_;
+  const std::array code = {line_[0], line_[1], line_[2]};
+  const std::string_view rest = reply().substr(kCodeLength);
+  if (code_) return code == *code_ && (rest.empty() || rest.starts_with(' '));
+  if (rest.starts_with('-')) code_ = code;
+  return !code_;
+}
+
+// Byte by byte, since the next reply may be right behind.
 ub4 Control::receive_reply() {
-  if (!receive_line()) return LPU_ERROR_RECEIVE;
-  if (length_ < kCodeLength || !is_all_digits(reply().substr(0, kCodeLength))) {
-    return LPU_ERROR_FTP_REFUSED;
+  if (!std::exchange(awaits_reply_, false)) *this = Control(socket_, timeout_);
+  const platform::Deadline deadline(timeout_);
+  for (; reply_size_ < kLongestReply; ++reply_size_) {
+    char c = 0;
+    const Received::Outcome outcome =
+        platform::receive(socket_, mutable_byte_span(&c, 1), deadline).outcome;
+    if (outcome != Received::kBytes) {
+      awaits_reply_ = outcome == Received::kTimedOut;
+      break;
+    }
+    if (c != '\n') {
+      if (c != '\r' && length_ < sizeof line_) line_[length_++] = c;
+    } else if (ends_reply()) {
+      return has_code() && line_[0] >= '1' && line_[0] <= '3' ? LPU_OK : LPU_ERROR_FTP_REFUSED;
+    } else {
+      length_ = 0;
+    }
   }
-  if (reply().substr(kCodeLength).starts_with('-')) {
-    const char last_line_start[] = {line_[0], line_[1], line_[2], ' '};
-    const std::string_view start(last_line_start, sizeof last_line_start);
-    do {
-      if (!receive_line()) return LPU_ERROR_RECEIVE;
-    } while (!reply().starts_with(start) && reply() != start.substr(0, kCodeLength));
-  }
-  return line_[0] >= '1' && line_[0] <= '3' ? LPU_OK : LPU_ERROR_FTP_REFUSED;
+  return LPU_ERROR_RECEIVE;
 }
 
 ub4 Control::lpuftpcmd(std::string_view verb, const char* argument) {
@@ -46,7 +61,7 @@ ub4 Control::lpuftpcmd(std::string_view verb, const char* argument) {
     command.append(argument);
   }
   if (!command.append("\r\n")) return LPU_ERROR_REQUEST_TOO_LONG;
-  if (slputcpwrite(socket_, area, command.size()) == 0) return LPU_ERROR_SEND;
+  if (!platform::send_all(socket_, command.written(), timeout_)) return LPU_ERROR_SEND;
   return receive_reply();
 }
 

@@ -3,6 +3,7 @@
 
 #include <tesselcore/url_retrieval.h>
 
+#include <array>
 #include <optional>
 #include <string_view>
 
@@ -10,11 +11,15 @@ namespace tessel::url::ftp {
 
 class Control {
  public:
+  Control() = default;
   Control(int socket, ub4 timeout) : socket_(socket), timeout_(timeout) {}
 
-  // Reads a reply to its last line. Returns LPU_OK for the classes 1 to 3, LPU_ERROR_FTP_REFUSED
-  // for any other, or LPU_ERROR_RECEIVE.
+  // Reads a reply to its last line, all within one time-out. Returns LPU_OK for the classes 1 to 3,
+  // LPU_ERROR_FTP_REFUSED for any other, or LPU_ERROR_RECEIVE.
   ub4 receive_reply();
+
+  // Whether the last call timed out. The next one goes on where it stopped.
+  bool awaits_reply() const { return awaits_reply_; }
 
   // Sends a command and receives its reply; or fails with LPU_ERROR_REQUEST_TOO_LONG or
   // LPU_ERROR_SEND.
@@ -26,11 +31,17 @@ class Control {
   bool is_completion() const { return reply().starts_with('2'); }
 
  private:
-  bool receive_line();
+  static constexpr size_t kCodeLength = 3;
 
-  int socket_;
-  ub4 timeout_;
-  char line_[512];
+  bool has_code() const;
+  bool ends_reply();
+
+  int socket_ = -1;
+  ub4 timeout_ = 0;
+  bool awaits_reply_ = false;
+  size_t reply_size_ = 0;
+  std::optional<std::array<char, kCodeLength>> code_;  // of a reply of several lines
+  char line_[512] = {};
   size_t length_ = 0;
 };
 

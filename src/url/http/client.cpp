@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "platform/sockets/transfer.h"
 #include "url/http/redirect.h"
 #include "url/http/response_header.h"
 #include "url/readers.h"
@@ -11,13 +12,16 @@
 namespace tessel::url::http {
 namespace {
 
+using platform::Received;
+
 void close_socket(lpucon& connection, const char* trace_text) {
   trace(connection, "%s socket %d", trace_text, connection.response.socket);
   slputcpclose(std::exchange(connection.response.socket, kNoSocket));
 }
 
 bool send(const lpucon& connection, ByteSpan bytes) {
-  return slputcpwrite(connection.response.socket, bytes.data(), bytes.size()) != 0;
+  return !bytes.empty() &&
+         platform::send_all(connection.response.socket, bytes, connection.context->read_timeout);
 }
 
 ub4 fail_to_send(const lpucon& connection, const char* trace_text) {
@@ -127,13 +131,16 @@ sb4 lpuhttpread(void* context, void* /*sid*/, void* /*state*/, ub1* buffer, size
   Response& response = connection.response;
   std::span<ub1> block = std::exchange(response.pending, {});
   if (block.empty()) {
-    const sb8 count = slputcpread2(response.socket, buffer, size, connection.context->read_timeout);
-    if (count < 0 && has_socket_broken()) response.is_broken = true;
-    if (count < 0 || (count == 0 && (response.outstanding != 0 || response.is_broken))) {
+    const auto [outcome, count] = platform::receive(
+        response.socket, {buffer, size}, platform::Deadline(connection.context->read_timeout));
+    if (outcome == Received::kFailed) response.is_broken = true;
+    const bool is_complete =
+        outcome == Received::kEnd && response.outstanding == 0 && !response.is_broken;
+    if (outcome != Received::kBytes && !is_complete) {
       trace(connection, "lpuhttpread slputcpread2 failed");
       return LPU_ERROR_RECEIVE;
     }
-    block = {buffer, static_cast<size_t>(count)};
+    block = {buffer, count};
   }
   response.outstanding -= std::min<uint64_t>(response.outstanding, block.size());
   *data = block.data();

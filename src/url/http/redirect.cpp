@@ -1,23 +1,57 @@
 #include "url/http/redirect.h"
 
+#include <cstring>
+
 #include "url/syntax.h"
 
 namespace tessel::url::http {
 namespace {
 
-// lpuresolve(), less its departures from what servers mean by a relative reference.
-bool resolve(lpuparts base, lpuparts reference, lpuparts& result, char* path) {
-  const bool has_path =
-      reference.rooted != 0 || reference.directory != nullptr || reference.file_name != nullptr;
-  if (has_path || reference.parameters != nullptr) {
-    base.parameters = nullptr;
-    base.query = nullptr;
+// The path of `location` as it is written: its parts do not tell "//f" from "/f".
+std::string_view written_path(std::string_view location, const ParsedUrl& parsed) {
+  std::string_view path = location.substr(0, location.find_first_of(";?#"));
+  if (const char* scheme = parsed.parts.scheme) {
+    path.remove_prefix(scheme + text_of(scheme).size() + 1 - parsed.work);
   }
-  if (!has_path) reference.file_name = base.file_name;
-  base.fragment = nullptr;
+  if (parsed.parts.host == nullptr) return path;
+  const size_t start = path.find('/', path.find("//") + 2);
+  return start == kNowhere ? "/" : path.substr(start);
+}
+
+// Gives `url`, which has the base's path, the one that `reference` names. Its texts go to `room`.
+bool resolve_path(std::string_view reference, lpuparts& url, char (&room)[LPU_TEXT_SIZE]) {
+  ByteWriter path(room, sizeof room);
+  if (!reference.starts_with('/')) {
+    path.put('/');
+    path.append(text_of(url.directory));
+    if (url.directory != nullptr) path.put('/');
+  }
+  path.append(reference);
+  if (!path.terminate()) return false;
+  room[remove_dot_segments(room, std::strlen(room), PathRules::kRfc3986)] = '\0';
+
+  char* last_slash = std::strrchr(room, '/');
+  *last_slash = '\0';
+  url.directory = last_slash != room ? room + 1 : nullptr;
+  url.file_name = last_slash + 1;
+  return true;
+}
+
+// lpuresolve(), less its departures from what servers mean by a relative reference.
+bool resolve(const lpuparts& base, lpuparts reference, std::string_view path, lpuparts& result,
+             char (&room)[LPU_TEXT_SIZE]) {
+  lpuparts inherited = base;
+  if (!path.empty() || reference.parameters != nullptr) {
+    inherited.parameters = nullptr;
+    inherited.query = nullptr;
+  }
+  inherited.fragment = nullptr;
   reference.fragment = nullptr;
   reference.scheme_number = LPU_SCHEME_NONE;
-  return lpuresolve(&base, &reference, &result, path);
+  if (!lpuresolve(&inherited, &reference, &result, room)) return false;
+  result.directory = base.directory;
+  result.file_name = base.file_name;
+  return path.empty() || resolve_path(path, result, room);
 }
 
 bool is_same_server(Endpoint a, Endpoint b) {
@@ -37,8 +71,9 @@ bool Redirector::follow(std::string_view location, Request& request) {
   if (scheme != nullptr && !ascii::equal_ignoring_case(scheme, "http")) return false;
 
   Request next = request;
-  char path[LPU_TEXT_SIZE];
-  if (!resolve(request.url, reference.parts, next.url, path)) return false;
+  char room[LPU_TEXT_SIZE];
+  if (!resolve(request.url, reference.parts, written_path(location, reference), next.url, room))
+    return false;
   if (!is_same_server(next.server(), request.server())) {
     next.headers.count = 0;
   } else if (next.url.user == nullptr) {

@@ -1,7 +1,6 @@
 #include "url/http/response_header.h"
 
-#include <tesselcore/tcp.h>
-
+#include "platform/sockets/transfer.h"
 #include "url/syntax.h"
 
 namespace tessel::url::http {
@@ -23,20 +22,24 @@ ub4 ResponseHeader::receive_text(lpucon& connection) {
   const std::span<ub1> buffer = connection.buffer;
   ByteWriter received(area_, sizeof area_);
   trace(connection, "httpopen reading reply...");
+  platform::Deadline deadline(connection.context->read_timeout);
   while (received.room() != 0) {
-    const sb8 count = slputcpread2(connection.response.socket, buffer.data(), buffer.size(),
-                                   connection.context->read_timeout);
-    trace(connection, "httpopen slputcpread2=%d", static_cast<int>(count));
-    if (count <= 0) {
+    const auto [outcome, count] = platform::receive(connection.response.socket, buffer, deadline);
+    const bool has_ended = outcome == platform::Received::kEnd;
+    trace(connection, "httpopen slputcpread2=%d",
+          count != 0 || has_ended ? static_cast<int>(count) : -1);
+    if (count == 0) {
       trace(connection, "httpopen slputcpread2 failed");
       return LPU_ERROR_RECEIVE;
     }
-    const std::span<ub1> block = buffer.first(static_cast<size_t>(count));
+    const std::span<ub1> block = buffer.first(count);
     trace(connection, "httpopen data=[%.*s]", static_cast<int>(count), as_text(block).data());
     trace(connection, "httpopen EOI=%s, overflow=%s", trace_flag(block.size() < buffer.size()),
           trace_flag(block.size() > received.room()));
 
     const size_t block_start = received.size();
+    // All the rest shares one time-out, or a server that sends a byte now and then would hold us.
+    if (block_start == 0) deadline = platform::Deadline(connection.context->read_timeout);
     received.append(block.first(std::min(block.size(), received.room())));
     const size_t end = received.text().find(kHeaderEnd);
     if (end == kNowhere) continue;

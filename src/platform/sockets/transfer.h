@@ -1,0 +1,45 @@
+// Receiving and sending within a time, whatever signals arrive meanwhile.
+#pragma once
+
+#include <tesselcore/types.h>
+
+#include <chrono>
+#include <optional>
+
+#include "base/bytes.h"
+
+namespace tessel::platform {
+
+// The end of a time-out that starts now.
+class Deadline {
+ public:
+  // In microseconds, which are cut to whole milliseconds; 0: there is none.
+  explicit Deadline(ub4 timeout);
+
+  bool exists() const { return end_.has_value(); }
+  // For poll(): -1 without a deadline.
+  int milliseconds_left() const;
+
+ private:
+  std::optional<std::chrono::nanoseconds> end_;  // on the monotonic clock
+};
+
+// The poll() events of a socket, once it has `event` or has failed; 0 when none came in time.
+short wait_for(int socket, short event, const Deadline& deadline);
+
+struct Received {
+  // After a time-out more may come. A failure is reported only once: what follows it looks like an
+  // orderly end.
+  enum Outcome : uint8_t { kBytes, kEnd, kTimedOut, kFailed };
+
+  Outcome outcome;
+  size_t count = 0;
+};
+
+// As slputcpread2().
+Received receive(int socket, MutableByteSpan buffer, const Deadline& deadline);
+
+// Sends all of `bytes`, unless the peer takes none for `timeout` microseconds (0: no limit).
+bool send_all(int socket, ByteSpan bytes, ub4 timeout);
+
+}  // namespace tessel::platform
