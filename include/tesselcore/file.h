@@ -20,6 +20,9 @@
  * In line mode that error also loses the lines read ahead before it and what the call had copied.
  * Standard input delivers such a line in pieces.
  *
+ * After a fork each process reads a regular file from a position of its own, except in block mode;
+ * there, and in sequential writing, they share one.
+ *
  * Threads may share a file until it is closed. Unless a comment says otherwise the result is 0, or
  * LFI_FAILED. */
 #ifndef TESSELCORE_FILE_H
@@ -36,11 +39,11 @@ enum {
   LFIOPTY_OUTPUT = 0x2,
   LFIOPTY_OVERWRITE = 0x4, /* output: may empty a file that exists */
   /* Output: replaces a file that exists, by way of <full name>.temp. The old content stays until a
-   * close succeeds, which it does not once a write has lost data. */
+   * close succeeds, which it does not once a write has failed, even for a line too long. */
   LFIOPTY_PROT = 0x8,
   LFIOPTY_APPEND = 0x10,
   LFIOPTY_SYNC = 0x20,    /* a write to the system waits for the disk */
-  LFIOPTY_DELETE = 0x40,  /* output: the name notes whether the open created the file */
+  LFIOPTY_DELETE = 0x40,  /* accepted for plain output, and has no effect */
   LFIOPTY_RAW = 0x80,     /* records of one byte, with random access */
   LFIOPTY_NOLINK = 0x100, /* refuses a symbolic link, and a file with several names */
   LFIOPTY_DIRECT = 0x200, /* block mode: no buffer in this process */

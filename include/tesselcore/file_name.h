@@ -89,8 +89,8 @@ enum {
  * the directory. An unknown `extension` is recorded as an error and gives a name without one. */
 lfiname* lfimknam(lfictx* context, lfipath* path, const void* text, ub4 extension, ub4 kind);
 
-/* Frees a name that no open file uses. A bound name has TAKEN OVER ITS PATH and frees that too: its
- * own copy, or the caller's path if that was made with LFI_PATH_NO_COPY. */
+/* Frees a name that no open file uses. A bound name has TAKEN OVER a path that was made with
+ * LFI_PATH_NO_COPY, and frees that too, unless it has been freed already. */
 sword lfifno(lfictx* context, lfiname* name);
 
 /* Gives a name that no open file uses another extension, not LFI_EXTENSION_OF_TEXT. */

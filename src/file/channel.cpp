@@ -23,12 +23,14 @@ sword Channel::close(const Step& step) {
   return ssOswClose(descriptor) == 0 ? 0 : step.fail_system(kErrorClose, "slficl");
 }
 
-int64_t Channel::read_some(MutableByteSpan buffer) const {
-  return platform::read_some(descriptor_, buffer);
+int64_t Channel::read_some(MutableByteSpan buffer) {
+  return position_ ? platform::read_some_at(descriptor_, buffer, *position_)
+                   : platform::read_some(descriptor_, buffer);
 }
 
 int64_t Channel::write_some(const Step& step, ByteSpan bytes) {
-  const ssize_t count = platform::write_some(descriptor_, bytes);
+  const ssize_t count = position_ ? platform::write_some_at(descriptor_, bytes, *position_)
+                                  : platform::write_some(descriptor_, bytes);
   if (std::cmp_not_equal(count, bytes.size())) note_lost_data();
   return count >= 0 ? count : step.fail_system(kErrorWrite, "slfiwb");
 }
@@ -39,10 +41,13 @@ sword Channel::write_all(const Step& step, ByteSpan bytes) {
   return step.fail_system(kErrorWrite, "slfiwl");
 }
 
-sword Channel::seek_record(const Step& step, uint64_t record, uint64_t record_size) const {
+sword Channel::seek_record(const Step& step, uint64_t record, uint64_t record_size) {
   int64_t offset = 0;
   if (__builtin_mul_overflow(record, record_size, &offset)) {
     errno = EOVERFLOW;
+  } else if (position_) {
+    position_ = offset;
+    return 0;
   } else if (platform::seek(descriptor_, offset, SEEK_SET) >= 0) {
     return 0;
   }
@@ -50,7 +55,7 @@ sword Channel::seek_record(const Step& step, uint64_t record, uint64_t record_si
 }
 
 int64_t Channel::read_stream(const Step& step, MutableByteSpan buffer) {
-  const size_t count = std::fread(buffer.data(), 1, buffer.size(), stream_);
+  const size_t count = platform::read_stream(stream_, buffer);
   if (count != 0) return static_cast<int64_t>(count);
   return std::feof(stream_) ? LFI_END_OF_FILE : step.fail_system(kErrorStreamRead, "slfirdb");
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <cstdio>
+#include <optional>
 
 #include "base/bytes.h"
 #include "file/step.h"
@@ -34,6 +35,9 @@ struct Options {
 // Checks that the directory of a file is in canonical form; an empty one is the current.
 sword check_real_path(const Step& step, std::string_view directory);
 
+// Checks that a name is no symbolic link, and not one of several of its file.
+sword check_no_link(const Step& step, const char* path);
+
 sword remove_file(const Step& step, const char* path);
 
 class Channel {
@@ -53,10 +57,10 @@ class Channel {
   void note_lost_data() { lost_data_ = true; }
 
   // Descriptors. One read gives a count, 0 at the end, or -1 with nothing reported.
-  int64_t read_some(MutableByteSpan buffer) const;
+  int64_t read_some(MutableByteSpan buffer);
   int64_t write_some(const Step& step, ByteSpan bytes);
   sword write_all(const Step& step, ByteSpan bytes);
-  sword seek_record(const Step& step, uint64_t record, uint64_t record_size) const;
+  sword seek_record(const Step& step, uint64_t record, uint64_t record_size);
 
   // Streams. Reading gives LFI_END_OF_FILE at the end; read_byte() does not report a failure.
   int64_t read_stream(const Step& step, MutableByteSpan buffer);
@@ -72,6 +76,8 @@ class Channel {
   sword prepare(const Step& step, const Options& options, uint32_t permissions);
 
   int descriptor_ = -1;
+  // Of a regular file that is read or has random access: one that a fork does not share.
+  std::optional<int64_t> position_;
   FILE* stream_ = nullptr;
   bool lost_data_ = false;
 };

@@ -5,6 +5,7 @@
 
 #include "file/channel.h"
 #include "platform/files/path.h"
+#include "platform/system/error_text.h"
 #include "platform/system/file_system.h"
 
 namespace tessel::file {
@@ -37,10 +38,17 @@ int open_flags(const Options& options) {
   return options.has(LFIOPTY_NOLINK) ? flags : flags | O_TRUNC;
 }
 
+// The message takes three arguments. Without a code before errno, the last is the system's text.
+sword fail_check(const Step& step, const char* text) {
+  const sb4 error = errno;
+  return step.fail_with(kErrorOpenCheck, kNoCode, LSFSB4, &error, LSFTXTP, text, LSFTXTP,
+                        platform::describe_error(error));
+}
+
 // A buffered stream reports as if one call had opened it.
 sword fail_to_open(const Step& step, const Options& options, uint32_t number, const char* text) {
   if (options.has_format(LFIRF_BLOCK) && !options.has(LFIOPTY_DIRECT)) {
-    return step.fail_system(kErrorOpenCheck, "Function fopen() failed");
+    return fail_check(step, "Function fopen() failed");
   }
   return step.fail_system(number, text);
 }
@@ -69,14 +77,10 @@ class LinkCheck {
     return step.fail(kErrorTruncate);
   }
 
-  static sword refuse_name(const Step& step) {
-    return step.fail_system(kErrorOpenCheck, "Function lstat() failed");
-  }
+  static sword refuse_name(const Step& step) { return fail_check(step, "Function lstat() failed"); }
 
  private:
-  static sword refuse_file(const Step& step) {
-    return step.fail_system(kErrorOpenCheck, "Function fstat() failed");
-  }
+  static sword refuse_file(const Step& step) { return fail_check(step, "Function fstat() failed"); }
 
   FileStatus named_;
   bool existed_ = false;
@@ -84,25 +88,30 @@ class LinkCheck {
 
 }  // namespace
 
+sword check_no_link(const Step& step, const char* path) {
+  return LinkCheck().before_open(step, path);
+}
+
 sword check_real_path(const Step& step, std::string_view directory) {
   char path[LFI_MAX_FULL_NAME + 1];
   if (directory.empty()) {
     if (!platform::get_current_directory({path, LFI_MAX_FULL_NAME})) {
-      return step.fail_system(kErrorOpenCheck, "Function getcwd() failed");
+      return fail_check(step, "Function getcwd() failed");
     }
   } else {
     copy_terminated(path, directory);
     FileStatus status;
     if (!platform::get_status(path, status)) {
+      constexpr const char* kText = "Path does not exist";
       const bool is_missing = errno == ENOENT || errno == ENOTDIR;
-      return step.fail_system(kErrorOpenCheck, "Path does not exist",
-                              is_missing ? kMissing : kNoCode);
+      return is_missing ? step.fail_system(kErrorOpenCheck, kText, kMissing)
+                        : fail_check(step, kText);
     }
   }
   const platform::PathForm form = platform::form_of_path(path);
   if (form == platform::PathForm::kCanonical) return 0;
   if (form == platform::PathForm::kNotCanonical) errno = EINVAL;
-  return step.fail_system(kErrorOpenCheck, "Function realpath() failed");
+  return fail_check(step, "Function realpath() failed");
 }
 
 Channel::Opened Channel::open(const Step& step, const char* path, const Options& options,
@@ -112,7 +121,9 @@ Channel::Opened Channel::open(const Step& step, const char* path, const Options&
   if (no_link && check.before_open(step, path) != 0) return Opened::kFailed;
 
   const int flags = open_flags(options);
-  descriptor_ = ssOswOpen(path, flags, permissions);
+  do {  // a FIFO waits for its other end
+    descriptor_ = ssOswOpen(path, flags, permissions);
+  } while (descriptor_ < 0 && errno == EINTR);
   if (descriptor_ < 0) {
     if (errno == EEXIST && (flags & O_EXCL) != 0) return Opened::kNameTaken;
     if (errno == ELOOP && no_link) {
@@ -134,7 +145,15 @@ Channel::Opened Channel::open(const Step& step, const char* path, const Options&
 sword Channel::prepare(const Step& step, const Options& options, uint32_t permissions) {
   // A file system without permission bits may refuse; the file then has fewer rights, not more.
   if (options.has(LFIOPTY_PROT)) platform::set_permissions(descriptor_, permissions);
-  if (!options.has_format(LFIRF_BLOCK)) return 0;
+  if (!options.has_format(LFIRF_BLOCK)) {
+    FileStatus status;
+    const bool is_positioned = (options.has(LFIOPTY_INPUT) || options.is_random()) &&
+                               platform::get_status(descriptor_, status) && S_ISREG(status.st_mode);
+    position_ = is_positioned ? std::optional<int64_t>(0) : std::nullopt;
+    return 0;
+  }
+  // A device may have no position, and needs none.
+  if (options.has(LFIOPTY_APPEND)) platform::seek(descriptor_, 0, SEEK_END);
   stream_ = ssOswFdopen(descriptor_, mode_of(options).letters);
   if (stream_ == nullptr) {
     return fail_to_open(step, options, kErrorAttachStream, "Function fdopen() failed");

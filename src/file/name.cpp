@@ -17,8 +17,7 @@ bool split(const NativeText& native, lfiname& name) {
   if (!name.base.assign(rest.substr(0, dot))) return false;
   if (has_extension && !name.extension.assign(rest.substr(dot + 1))) return false;
   if (name.path != nullptr || start == 0) return true;
-  name.own_path = path_of(text.substr(0, start));
-  name.path = name.own_path.get();
+  name.path.reset(path_of(text.substr(0, start)).release());
   return name.path != nullptr;
 }
 
@@ -49,7 +48,7 @@ lfiname* make_name(const Step& step, lfipath* path, const void* text, ub4 extens
   NativeText native;
   if (!native.take(step, "slfipn", text)) return nullptr;
   Owned<lfiname> name = make_owned<lfiname>();
-  if (name) name->path = path;
+  if (name) name->path = hold(path);
   if (!name || !split(native, *name)) {
     step.fail(kErrorOutOfMemory, "slfipn");
     step.fail(kErrorSplitting, native.view().data());
@@ -67,9 +66,10 @@ sword free_name(const Step& step, lfiname* name) {
     return step.fail(kErrorCallFailed, "lfifno()");
   }
   const Owned<lfiname> owner(name);
-  // Another name that took over the same path may have freed it.
-  const bool has_path = name->frees_path && step.state().paths.contains(name->path->link);
-  return has_path ? free_path(step, name->path) : 0;
+  lfipath* taken_over = name->bound ? name->path.get() : nullptr;
+  // The caller, or another name that took it over, may have freed it first.
+  const bool is_listed = taken_over != nullptr && step.state().paths.contains(taken_over->link);
+  return is_listed ? free_path(step, taken_over) : 0;
 }
 
 }  // namespace tessel::file

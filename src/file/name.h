@@ -12,18 +12,15 @@ struct lfiname {
   uint32_t extension_code = LFI_EXTENSION_NONE;
   bool accepts_device = false;
 
-  // Not read once the name is bound, by which time the caller may have freed it.
-  lfipath* path = nullptr;
-  tessel::Owned<lfipath> own_path;  // what `path` is when it came from the name's text
-  bool frees_path = false;          // the caller's, taken over by the binding
+  // A bound name keeps only a path that it has taken over (LFI_PATH_NO_COPY).
+  tessel::file::HeldPath path;
 
   // As the last search left it. It holds its own copy of the directory.
   tessel::OwnedText full_name;
   size_t directory_size = 0;
 
-  bool bound = false;    // the full name is final
-  bool in_use = false;   // by an open file
-  bool created = false;  // by the last open with LFIOPTY_DELETE
+  bool bound = false;   // the full name is final
+  bool in_use = false;  // by an open file
   pthread_mutex_t mutex = PTHREAD_MUTEX_INITIALIZER;
 };
 

@@ -183,7 +183,8 @@ sword lfiren(lfictx* context, lfiname* source, lfiname* target) {
   const Operation step(context);
   if (!step.accepts(source != nullptr && target != nullptr, "lfiren().")) return LFI_FAILED;
   const auto rename = [&](const char* from, const char* to) {
-    if (platform::rename_path(from, to)) return 0;
+    if (platform::rename_exclusively(from, to)) return 0;
+    if (errno == EEXIST) return fail_on(step, kErrorTargetExists, *target);
     step.fail(kErrorRename, "slfiren");
     return step.fail(kErrorCallFailed, "lfiren()");
   };

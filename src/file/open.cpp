@@ -17,6 +17,9 @@ constexpr uint32_t kTemporaryNameAttempts = 1000;
 
 // <full name>.temp, or .temp1 and so on while the name is taken.
 sword open_temporary(const Step& step, lfifile& file, const lfiname& name) {
+  if (file.options.has(LFIOPTY_NOLINK) && check_no_link(step, name.full_name.c_str()) != 0) {
+    return LFI_FAILED;
+  }
   platform::FileStatus replaced;
   if (!platform::get_status(name.full_name.c_str(), replaced)) return step.fail(kErrorStatus);
   Options options = file.options;
@@ -133,7 +136,7 @@ sword create_file(lfictx* context, const lficreation* creation) {
   }
   if (name == nullptr) return fail_to_create(step, creation->name);
   const sword result = create_named(step, *creation, *name);
-  name->frees_path = false;
+  name->path.reset();  // it stays the caller's
   free_name(step, name);
   return result;
 }
@@ -147,8 +150,7 @@ sword open_file(const Step& step, lfifile& file, lfiname& name) {
   if (name.in_use) {
     return fail_on(step, kErrorAlreadyOpen, name, "Name object represent an opened file");
   }
-  const sword found = locate(step, file.options, name);
-  if (found == LFI_FAILED) return found;
+  if (locate(step, file.options, name) == LFI_FAILED) return LFI_FAILED;
   // The buffer comes first, so that a lack of memory empties no file.
   Owned<Buffer> buffer = make_buffer(step, file.channel, file.options);
   if (!buffer || open_channel(step, file, name) != 0) return LFI_FAILED;
@@ -158,7 +160,6 @@ sword open_file(const Step& step, lfifile& file, lfiname& name) {
   file.open = true;
   bind(name);
   name.in_use = true;
-  if (file.options.has(LFIOPTY_DELETE)) name.created = found == LFI_NOT_FOUND;
   return 0;
 }
 

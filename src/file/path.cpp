@@ -102,9 +102,9 @@ sword free_path(const Step& step, lfipath* path) {
   if (step.state().paths.remove(step, path->link) != 0) {
     return step.fail(kErrorCallFailed, "lfifpo()");
   }
-  const sword result = destroy_cache(step, *path);
-  destroy(path);
-  return result;
+  const HeldPath lists_hold(path);
+  const LockGuard lock(path->mutex);
+  return destroy_cache(step, *path);
 }
 
 }  // namespace tessel::file

@@ -40,7 +40,8 @@ class RecordBuffer final : public Buffer {
     for (size_t done = 0; done < size;) {
       if (make_room(step) != 0) return LFI_FAILED;
       // After a seek past the end of the file.
-      if (position_ > fill_) std::fill(window_.get() + fill_, window_.get() + position_, 0);
+      const size_t end = std::max(fill_, read_);
+      if (position_ > end) std::fill(window_.get() + end, window_.get() + position_, 0);
       const size_t count = std::min(size - done, capacity_ - position_);
       copy_bytes(window_.get() + position_, bytes.subspan(done, count));
       position_ += count;
@@ -55,7 +56,7 @@ class RecordBuffer final : public Buffer {
   sword flush(const Step& step) override {
     if (is_dirty_ && write_window(step) != 0) return LFI_FAILED;
     first_record_ += position_ / record_size_;
-    fill_ = position_ = written_ = 0;
+    fill_ = position_ = read_ = written_ = 0;
     is_dirty_ = false;
     return 0;
   }
@@ -108,6 +109,7 @@ class RecordBuffer final : public Buffer {
       if (count < 0) return fail_to_read(step);
       held += count;
     } while (count != 0 && held != whole_records(held));
+    read_ = held;
     fill_ = whole_records(held);
     at_end_ = count == 0 && !is_random_;
     return 0;
@@ -128,6 +130,7 @@ class RecordBuffer final : public Buffer {
   uint64_t first_record_ = 0;  // of the window
   size_t fill_ = 0;
   size_t position_ = 0;
+  size_t read_ = 0;     // any bytes that came from the file, with the cut record that may end it
   size_t written_ = 0;  // any bytes that a short write took, which the next must not repeat
   bool is_dirty_ = false;
   bool at_end_ = false;

@@ -93,8 +93,9 @@ sword place_new_file(const Step& step, lfiname& name) {
 
 void bind(lfiname& name) {
   if (std::exchange(name.bound, true) || name.path == nullptr) return;
-  const LockGuard lock(name.path->mutex);
-  name.frees_path = name.path->no_copy;
+  HeldPath path = std::move(name.path);
+  const LockGuard lock(path->mutex);
+  if (path->no_copy) name.path = std::move(path);
 }
 
 }  // namespace tessel::file

@@ -45,6 +45,7 @@ class TextOutput final : public Buffer {
   int64_t write(const Step& step, ByteSpan text) override {
     text::TextWriter line(area_.get(), block_size_, lines_.encoding().shift_bytes());
     if (text.size() > block_size_ || !copy_text(line, text) || !line.put(lines_.terminator())) {
+      channel_.note_lost_data();
       return step.fail(kErrorLineTooLong, "lfibwrt()");
     }
     if (channel_.write_all(step, line.written()) == 0) return std::ssize(text);

@@ -53,6 +53,14 @@ ssize_t write(int descriptor, const void* bytes, size_t size) {
   return syscall(SYS_write, descriptor, bytes, std::min(size, faults.most_per_write));
 }
 
+ssize_t pread(int descriptor, void* buffer, size_t size, off_t position) {
+  return syscall(SYS_pread64, descriptor, buffer, std::min(size, faults.most_per_read), position);
+}
+
+ssize_t pwrite(int descriptor, const void* bytes, size_t size, off_t position) {
+  return syscall(SYS_pwrite64, descriptor, bytes, std::min(size, faults.most_per_write), position);
+}
+
 int rename(const char* from, const char* to) noexcept {
   return faults.rename_fails ? fail() : renameat(AT_FDCWD, from, AT_FDCWD, to);
 }

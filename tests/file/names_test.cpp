@@ -159,6 +159,21 @@ TEST_F(NamesTest, BoundNamesTakeOverAPathThatIsNotCopied) {
   EXPECT_EQ(errors_of(lfifpo(context, path)), "LFI-4 LFI-3/7*");
 }
 
+TEST_F(NamesTest, APathMayBeFreedBeforeItsNames) {
+  folder.write("f", "");
+  for (const ub4 flag : {0, int{LFI_PATH_NO_COPY}}) {
+    lfipath* path = lfimkpth(context, nullptr, folder.path().c_str(), LFI_PATH_DIRECTORY | flag);
+    lfiname* bound = lfimknam(context, path, "f", 0, 1);
+    lfiname* unbound = lfimknam(context, path, "f", 0, 1);
+    lficls(context, open(bound, LFIOPTY_INPUT));
+    EXPECT_EQ(lfifpo(context, path), 0);
+    lfipath* successor = lfimkpth(context, nullptr, "/", LFI_PATH_DIRECTORY);  // at that address?
+    EXPECT_EQ(lfifex(context, unbound), 0);
+    EXPECT_EQ(lfifno(context, bound) | lfifno(context, unbound), 0);
+    EXPECT_EQ(lfifpo(context, successor), 0);
+  }
+}
+
 TEST_F(NamesTest, ADeviceMayLackTheExtension) {
   EXPECT_EQ(lfifex(context, lfimknam(context, nullptr, "/dev/null", LFI_EXTENSION_DAT, 1)), 2);
   lfiname* device = lfimknam(context, nullptr, "/dev/null", LFI_EXTENSION_DAT, 3);
@@ -223,6 +238,8 @@ TEST_F(NamesTest, CopiesAndRenamesOntoNewNamesOnly) {
     EXPECT_EQ(errors_of(operation(context, name("none"), name("new"))), "LFI-147*");
   }
   EXPECT_EQ(errors_of(lfiren(context, source, name("no/folder"))), "LFI-4 LFI-1523*");
+  std::filesystem::create_symlink("nothing", folder.path("dangling"));
+  EXPECT_EQ(errors_of(lfiren(context, source, name("dangling"))), "LFI-146*");
   EXPECT_EQ(lfiren(context, source, name("moved")), 0);
   EXPECT_TRUE(exists("moved") && !exists("source"));
 }

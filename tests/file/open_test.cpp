@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 
 #include "files.h"
 
@@ -198,6 +199,59 @@ TEST_F(OpenTest, AProtectedFileSurvivesEveryFault) {
       EXPECT_EQ(content("f"), "old");
       EXPECT_FALSE(exists("f.temp"));
     }
+  }
+}
+
+TEST_F(OpenTest, AProtectedFileIsNoLinkAndLacksNoLine) {
+  const std::string file = folder.write("f", "old");
+  for (const ub2 format : {ub2{LFIRF_TEXT}, ub2{LFILRF_WR_ASIS}}) {
+    lfifile* output = open(name("f"), kProtect | LFIOPTY_NOLINK, format, 10);
+    EXPECT_EQ(write(output, std::string(2000, 'x')), LFI_FAILED);
+    EXPECT_EQ(lficls(context, output), LFI_FAILED);
+    EXPECT_EQ(content("f"), "old");
+  }
+  take_errors();
+  fs::create_symlink(file, folder.path("soft"));
+  EXPECT_EQ(errors_of(open(name("soft"), kProtect | LFIOPTY_NOLINK)), "LFI-1509*");
+  fs::create_hard_link(file, folder.path("hard"));
+  EXPECT_EQ(errors_of(open(name("hard"), kProtect | LFIOPTY_NOLINK)), "LFI-1509*");
+}
+
+TEST_F(OpenTest, MessagesNameTheCause) {
+  open(name("no/f"), kReplace | LFIOPTY_REALPATH);
+  EXPECT_THAT(newest_text(), testing::HasSubstr("Path does not exist"));
+  open(name("no/f"), kReplace, LFIRF_BLOCK);
+  EXPECT_THAT(newest_text(), testing::HasSubstr("fopen() failed, No such file"));
+  lfimkpth(context, nullptr, ":", LFI_PATH_LIST);
+  EXPECT_THAT(newest_text(), testing::HasSubstr("slfimp"));
+}
+
+TEST_F(OpenTest, ABlockFileForAppendingStandsAtItsEnd) {
+  folder.write("f", "12345");
+  ub8 position = 0;
+  EXPECT_EQ(lfitell(context, open(name("f"), LFIOPTY_APPEND, LFIRF_BLOCK), &position), 0);
+  EXPECT_EQ(position, 5);
+}
+
+TEST_F(OpenTest, AWriteBeyondACutRecordKeepsItsBytes) {
+  folder.write("f", "AAAABBBBcc");
+  lfifile* file = open(name("f"), kUpdate, LFIRF_RECORD, 4, LFIOPTY_RANDOM);
+  EXPECT_EQ(read(file, 4), "AAAA");
+  EXPECT_EQ(lfilsek(context, file, 3), 0);
+  write(file, "DDDD");
+  EXPECT_EQ(lficls(context, file), 0);
+  EXPECT_EQ(content("f"), std::string("AAAABBBBcc\0\0DDDD", 16));
+}
+
+TEST_F(OpenTest, AForkedReaderTakesNothingFromItsParent) {
+  for (const ub2 format : {LFIRF_TEXT, LFIRF_RECORD}) {
+    lfifile* file = open_content("abc\n", format, 4);
+    const pid_t child = fork();
+    if (child == 0) _exit(read(file).starts_with("abc") ? 0 : 1);
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_THAT(read(file), testing::StartsWith("abc"));
   }
 }
 

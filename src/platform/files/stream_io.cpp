@@ -8,6 +8,7 @@
 
 #include "platform/files/failure.h"
 #include "platform/files/path.h"
+#include "platform/system/descriptor.h"
 
 using namespace tessel::platform;
 
@@ -22,14 +23,6 @@ FILE* file_of(const SlfStream* stream) {
   const bool usable = stream != nullptr && !is_packed(stream) && stream->stream != nullptr;
   errno = usable ? 0 : EBADF;
   return usable ? static_cast<FILE*>(stream->stream) : nullptr;
-}
-
-// Whether a signal has cut a read short; the stream is then fit to go on.
-bool was_interrupted(FILE* file) {
-  if (std::ferror(file) == 0 || errno != EINTR) return false;
-  std::clearerr(file);
-  errno = 0;
-  return true;
 }
 
 int end_or_failure(FILE* file, SlosError* error, const char* call, const char* location) {
@@ -116,12 +109,8 @@ sb8 SlfFread(SlfStream* stream, void* buffer, size_t count, SlosError* error) {
     return lfvread(static_cast<LfvFile*>(stream->stream), buffer, limited);
   }
   FILE* file = file_of(stream);
-  size_t read = 0;
-  if (file != nullptr) {
-    do {
-      read += std::fread(static_cast<char*>(buffer) + read, 1, count - read, file);
-    } while (read < count && was_interrupted(file));
-  }
+  const size_t read =
+      file == nullptr ? 0 : read_stream(file, tessel::mutable_byte_span(buffer, count));
   if (read != 0) return static_cast<sb8>(read);
   return end_or_failure(file, error, "fread failed", "SlfFread1");
 }

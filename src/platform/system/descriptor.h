@@ -34,6 +34,24 @@ inline ssize_t write_some(int descriptor, ByteSpan bytes) {
   }
 }
 
+// The same at `position`, which they advance. The offset of the open file, which a forked process
+// shares, is neither used nor moved.
+inline ssize_t read_some_at(int descriptor, MutableByteSpan buffer, int64_t& position) {
+  for (;;) {
+    const ssize_t count = ::pread(descriptor, buffer.data(), buffer.size(), position);
+    if (count > 0) position += count;
+    if (count >= 0 || errno != EINTR) return count;
+  }
+}
+
+inline ssize_t write_some_at(int descriptor, ByteSpan bytes, int64_t& position) {
+  for (;;) {
+    const ssize_t count = ::pwrite(descriptor, bytes.data(), bytes.size(), position);
+    if (count > 0) position += count;
+    if (count >= 0 || errno != EINTR) return count;
+  }
+}
+
 // The bytes read: fewer than asked for only at the end of the file or after a failure.
 inline size_t read_fully(int descriptor, MutableByteSpan buffer) {
   size_t done = 0;
@@ -43,6 +61,15 @@ inline size_t read_fully(int descriptor, MutableByteSpan buffer) {
     done += static_cast<size_t>(count);
   }
   return done;
+}
+
+// As fread(), which a signal does not cut short.
+inline size_t read_stream(FILE* stream, MutableByteSpan buffer) {
+  for (size_t done = 0;; std::clearerr(stream)) {
+    errno = 0;
+    done += std::fread(buffer.data() + done, 1, buffer.size() - done, stream);
+    if (done == buffer.size() || errno != EINTR) return done;
+  }
 }
 
 // Takes what it has written off `bytes`, also when it fails.

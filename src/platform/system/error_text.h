@@ -9,6 +9,12 @@
 
 namespace tessel::platform {
 
+// In English.
+inline const char* describe_error(int error) {
+  const char* text = strerrordesc_np(error);
+  return text != nullptr ? text : "unknown error";
+}
+
 class MessageLocale {
  public:
   // An empty name is the locale that the environment asks for.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <dirent.h>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include "platform/system/descriptor.h"
@@ -30,6 +31,17 @@ inline bool set_length(int descriptor, int64_t length) {
 }
 
 inline bool remove_file(const char* path) { return ::unlink(path) == 0; }
+
+// Fails with EEXIST when `to` is taken, even by a link to nothing. Only on a file system that
+// cannot do this in one step may something appear between the look and the rename.
+inline bool rename_exclusively(const char* from, const char* to) {
+  if (::renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
+  if (errno != EINVAL && errno != ENOSYS) return false;
+  FileStatus status;
+  if (!get_link_status(to, status)) return rename_path(from, to);
+  errno = EEXIST;
+  return false;
+}
 
 inline bool make_directory(const char* path, mode_t bits) { return ::mkdir(path, bits) == 0; }
 
