@@ -13,11 +13,12 @@ struct Result {
 };
 
 template <typename Context>
-Result run(const std::string& text, uint8_t settings, bool tracing) {
+Result run(const std::string& text, uint8_t settings, bool tracing, long calls_left = -1) {
   SumParser<Context> parser(text);
   Context& context = parser.context();
   context.recovery = settings & 1;
   context.tracing = tracing;
+  parser.calls_left = calls_left;
   context.substitute = '0';
   if ((settings & 2) != 0) {
     parser.callbacks.common.is_keyword = [](void*, sb2 code) -> ub1 { return code == 'k'; };
@@ -30,7 +31,7 @@ Result run(const std::string& text, uint8_t settings, bool tracing) {
   }
   const int status = parser.run();
   FUZZ_CHECK(status == (parser.errors.empty() ? PZ_RESULT_ACCEPTED : PZ_RESULT_SYNTAX_ERROR) ||
-             tracing);
+             tracing || calls_left >= 0);
   FUZZ_CHECK(parser.live_blocks == 0 && parser.live_tokens == 0);
   return {status, parser.sums};
 }
@@ -47,5 +48,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   FUZZ_CHECK(run<pzctx7>(text, settings, true) == newer);
   const Result older = run<pzctx>(text, settings, (settings & 64) != 0);
   FUZZ_CHECK(older == newer || (settings & 24) == 24);
+  run<pzctx7>(text, settings, (settings & 64) != 0, static_cast<long>(size % 61));
   return 0;
 }

@@ -62,8 +62,7 @@ class Driver {
       context_.quiet_pushes = 0;
     }
     parse().push(0, 0);
-    context_.pushed_value = parse().allocate(core.value_size);
-    context_.result_value = parse().allocate(core.value_size);
+    parse().allocate_values();
   }
 
   // Moves the next token, and returns whether to go on.
@@ -85,16 +84,18 @@ class Driver {
   }
 
   bool recover() {
-    pztoken* offending = parse().take_current_token();
+    pztoken*& held = parse().held().offending;
+    held = parse().take_current_token();
     if (context_.had_error == 0) parse().drop_stack_tokens();
     context_.had_error = PZ_RESULT_SYNTAX_ERROR;
     // A rule that stops the parse may have released the token before; the next stands in for it.
-    if (offending == nullptr) offending = parse().read_token();
+    if (held == nullptr) held = parse().read_token();
+    pztoken* offending = held;
 
-    Recovery recovery(context_, offending);
+    Recovery recovery(context_);
     const bool goes_on = recovery.run() && context_.mode != PZ_MODE_ACCEPTED;
     if (goes_on) patch_.remember(*offending);
-    recovery.finish();
+    parse().drop_held();
     return goes_on;
   }
 
@@ -123,6 +124,7 @@ void release(Context& context) {
   parse.drop_stack_tokens();
   parse.drop(current);
   parse.drop_history();
+  parse.drop_held();
   core.top = -1;
   context.mode = PZ_MODE_FINISHED;
   parse.deallocate(std::exchange(core.stack, nullptr));
@@ -168,11 +170,11 @@ void pz5strt(pzctx* context, void*, sb1* result, sb1 single_step, void* value) {
 }
 
 void pz5spus7(pzctx7* context, ub2 state, ub2 symbol, const void* value, pztoken* token) {
-  Parse(*context).push(state, symbol, value, token);
+  Parse(*context).push_result(state, symbol, value, token);
 }
 
 void pz5spus(pzctx* context, ub2 state, ub2 symbol, const void* value, pztoken* token) {
-  Parse(*context).push(state, symbol, value, token);
+  Parse(*context).push_result(state, symbol, value, token);
 }
 
 sb2 pz5goto7(const pzctx7* context, ub2 state, ub2 nonterminal) {

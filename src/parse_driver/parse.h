@@ -13,6 +13,8 @@
 #include <type_traits>
 #include <utility>
 
+#include "base/integers.h"
+
 namespace tessel::parse_driver {
 
 template <typename Context>
@@ -25,6 +27,17 @@ struct Checkpoint {
   uint16_t trial_base;
   uint8_t mode;
   uint8_t in_trial;
+};
+
+// The tokens that the driver holds outside the stack and the context's own fields, where the
+// release finds them after a jump. The contexts have no room for this, so it follows the pushed
+// value.
+struct HeldTokens {
+  static constexpr int kLookahead = 2;
+
+  pztoken* offending;
+  pztoken* candidate;
+  pztoken* lookahead[kLookahead];
 };
 
 template <typename Context>
@@ -75,7 +88,24 @@ class Parse {
     }
   }
 
+  void allocate_values() const {
+    context.pushed_value = allocate(held_offset() + sizeof(HeldTokens));
+    held() = {};
+    context.result_value = allocate(core.value_size);
+  }
+
   // Tokens.
+
+  HeldTokens& held() const {
+    return *reinterpret_cast<HeldTokens*>(static_cast<char*>(context.pushed_value) + held_offset());
+  }
+
+  void drop_held() const {
+    if (context.pushed_value == nullptr) return;
+    drop(std::exchange(held().offending, nullptr));
+    drop(std::exchange(held().candidate, nullptr));
+    for (pztoken*& token : held().lookahead) drop(std::exchange(token, nullptr));
+  }
 
   int number_of(const pztoken& token) const { return tables.token_map[token.code]; }
   pztoken own_token(int number) const { return {.code = tables.token_codes[number], .text = ""}; }
@@ -155,6 +185,16 @@ class Parse {
     if (value != nullptr) context.copy_value(PZ_VALUE(&pushed), value);
   }
 
+  // The same for a rule, whose reference of `token` is not lost if the stack cannot grow.
+  void push_result(int state, int symbol, const void* value, pztoken* token) const {
+    if (core.top + 1 >= core.capacity && context.pushed_value != nullptr) {
+      held().candidate = token;
+      grow();
+      held().candidate = nullptr;
+    }
+    push(state, symbol, value, token);
+  }
+
   // Does to the states what the rule would, without running it.
   bool simulate_reduction(int rule) const {
     const int state = state_after(rule);
@@ -197,6 +237,8 @@ class Parse {
   static constexpr int kLargestCapacity = INT16_MAX + 1;
 
   lmmctx* memory() const { return core.program->memory->context; }
+
+  size_t held_offset() const { return round_up(core.value_size, alignof(HeldTokens)); }
 
   void* or_fail(void* block) const {
     if (block == nullptr) fail();

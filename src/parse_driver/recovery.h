@@ -10,9 +10,9 @@ namespace tessel::parse_driver {
 template <typename Context>
 class Recovery {
  public:
-  // Takes over a reference of the offending token.
-  Recovery(Context& context, pztoken* offending)
-      : automaton_(context), context_(context), offending_(offending) {}
+  // The offending token is among the held ones, until it is pushed back.
+  explicit Recovery(Context& context)
+      : automaton_(context), context_(context), offending_(parse().held().offending) {}
 
   // Whether the parse can go on, or has been accepted. If not, that has been reported.
   bool run() {
@@ -21,14 +21,8 @@ class Recovery {
     return false;
   }
 
-  // The offending token is good until this is called.
-  void finish() {
-    if (holds_offending_) parse().drop(offending_);
-  }
-
  private:
   static constexpr sb1 kQuietPushes = 3;
-  static constexpr int kLookahead = 2;
 
   const Parse<Context>& parse() const { return automaton_.parse; }
   const Reporter<Context>& reporter() const { return automaton_.reporter; }
@@ -73,9 +67,10 @@ class Recovery {
   bool shift_error_token() {
     if (offending_number() == PZ_TOKEN_END) return false;
     pztoken model = parse().own_token(PZ_TOKEN_ERROR);
-    pztoken* token = parse().copy_token(&model);
+    pztoken*& token = parse().held().candidate;
+    token = parse().copy_token(&model);
     const bool shifted = token != nullptr && token->code == model.code && resume_with(*token);
-    parse().drop(token);
+    parse().drop(std::exchange(token, nullptr));
     return shifted;
   }
 
@@ -125,13 +120,10 @@ class Recovery {
     return false;
   }
 
-  void give_back_offending() {
-    holds_offending_ = false;
-    parse().push_back(offending_);
-  }
+  void give_back(pztoken*& held) { parse().push_back(std::exchange(held, nullptr)); }
 
   bool insert_token() {
-    give_back_offending();
+    give_back(parse().held().offending);
     const int number = move_first_viable(PZ_TRACE_INSERTED, PZ_TRACE_REPAIR_FAILED);
     if (number == 0) return false;
     reporter().report(PZ_MESSAGE_INSERTED, offending_, {number, offending_number()});
@@ -140,8 +132,7 @@ class Recovery {
 
   bool insert_nonterminal() {
     reporter().trace(PZ_TRACE_NONTERMINALS);
-    offending_ = parse().read_token();
-    holds_offending_ = true;
+    parse().held().offending = offending_ = parse().read_token();
     for (int nonterminal = 0; nonterminal < parse().core.nonterminal_count; ++nonterminal) {
       const int state = goto_state(context_, parse().top_state(), nonterminal);
       if (state < 0) continue;
@@ -158,13 +149,14 @@ class Recovery {
 
   bool delete_token() {
     reporter().trace_token(PZ_TRACE_TOKEN, offending_number());
-    pztoken* next = parse().read_token();
+    pztoken*& next = parse().held().candidate;
+    next = parse().read_token();
     if (!move_if_viable(*next)) {
-      parse().push_back(next);
+      give_back(next);
       reporter().trace(PZ_TRACE_DELETION_FAILED);
       return false;
     }
-    parse().drop(next);
+    parse().drop(std::exchange(next, nullptr));
     reporter().trace(PZ_TRACE_REPAIRED);
     reporter().report(PZ_MESSAGE_DELETED, offending_, {offending_number()});
     return true;
@@ -180,7 +172,7 @@ class Recovery {
 
   bool drop_and_insert() {
     reporter().trace(PZ_TRACE_DROP);
-    give_back_offending();
+    give_back(parse().held().offending);
     if (--parse().core.top < 0) return false;
     return automaton_.find_expected() &&
            move_first_viable(PZ_TRACE_INSERTED, PZ_TRACE_DROP_FAILED) != 0;
@@ -203,15 +195,15 @@ class Recovery {
 
   bool move_if_viable(pztoken& candidate) {
     const Checkpoint checkpoint = parse().begin_trial();
-    pztoken* read[kLookahead];
+    auto& read = parse().held().lookahead;
     int count = 0;
     bool viable = move_if_it_fits(candidate);
-    while (viable && count < kLookahead && context_.mode != PZ_MODE_ACCEPTED) {
+    while (viable && count < HeldTokens::kLookahead && context_.mode != PZ_MODE_ACCEPTED) {
       read[count] = parse().read_token();
       viable = move_if_it_fits(*read[count++]);
     }
     parse().end_trial(checkpoint);
-    while (count > 0) parse().push_back(read[--count]);
+    while (count > 0) give_back(read[--count]);
     if (viable) move(candidate);
     return viable;
   }
@@ -225,7 +217,6 @@ class Recovery {
   Automaton<Context> automaton_;
   Context& context_;
   pztoken* offending_;
-  bool holds_offending_ = true;  // false while it is pushed back
 };
 
 }  // namespace tessel::parse_driver

@@ -7,8 +7,8 @@ void StackPatch::remember(pztoken& token) {
   automaton_.parse.drop(std::exchange(context_.earlier_token, nullptr));
   context_.earlier_token = std::exchange(context_.previous_token, nullptr);
   pztoken* copy = automaton_.parse.copy_token(&token);
-  if (copy != nullptr) context_.copy_value(PZ_VALUE(copy), PZ_VALUE(&token));
   context_.previous_token = copy;
+  if (copy != nullptr) context_.copy_value(PZ_VALUE(copy), PZ_VALUE(&token));
 }
 
 bool StackPatch::attempt() {

@@ -105,14 +105,28 @@ TYPED_TEST(BothInterfaces, RefusesCallbacksThatAreMissing) {
   }
 }
 
-TYPED_TEST(BothInterfaces, AnyAllocationMayFail) {
-  for (long nth = 0;; ++nth) {
-    TypeParam parser("a=1+2;k;");
-    parser.context().tracing = 1;
-    parser.allocations_left = nth;
-    const int result = run_without_leaks(parser);
-    if (parser.allocations_left >= 0) break;
-    ASSERT_EQ(result, TypeParam::kThrown) << nth;
+TYPED_TEST(BothInterfaces, AnyAllocationMayFailAndAnyCallbackThrow) {
+  for (const char* text :
+       {"a=1+2;k;", "a=1;a2;", "a==2;k;", "a+2;", "aa=1;", "k=2;k;", "k;a===="}) {
+    for (const int settings : {0, 1, 2}) {
+      for (const auto countdown : {&TypeParam::allocations_left, &TypeParam::calls_left}) {
+        for (long nth = 0;; ++nth) {
+          TypeParam parser(text);
+          parser.context().tracing = 1;
+          parser.context().recovery = settings != 0;
+          if (TypeParam::kIsNewer && settings == 2) {
+            parser.context().core.version = 3;
+            parser.callbacks.use_error_token = &parser;
+            parser.callbacks.patch = keyword_as_name;
+          }
+          parser.*countdown = nth;
+          const int result = parser.run();
+          ASSERT_EQ(parser.live_blocks + parser.live_tokens, 0) << text << ' ' << nth;
+          if (parser.*countdown >= 0) break;
+          ASSERT_EQ(result, TypeParam::kThrown) << text << ' ' << nth;
+        }
+      }
+    }
   }
 }
 

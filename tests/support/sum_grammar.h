@@ -79,6 +79,7 @@ class SumParser {
 
   pzcallbacks7 callbacks = {{next, allocate, reallocate, release, on_trace, on_error}};
   long allocations_left = -1;  // the one that finds 0 fails
+  long calls_left = -1;        // the request for a token or the message that finds 0 throws
   bool keeps_messages = false;
 
   std::vector<long> sums;
@@ -172,6 +173,10 @@ class SumParser {
     std::free(block);
   }
 
+  void maybe_throw() {
+    if (calls_left-- == 0) lempop(context_->core.errors, nullptr, 1);
+  }
+
   pztoken* make_token(sb2 code, long value) {
     ++live_tokens;
     auto* token = new (std::malloc(sizeof(pztoken) + sizeof(long))) pztoken{code};
@@ -190,6 +195,7 @@ class SumParser {
   }
 
   static pztoken* next(void* user, ub4 request, pztoken* token) {
+    if (request == PZ_REQUEST_NEXT || request == PZ_REQUEST_COPY) self(user).maybe_throw();
     if (request == PZ_REQUEST_NEXT) return self(user).read();
     if (request == PZ_REQUEST_COPY) return self(user).make_token(token->code, 0);
     if (token->references != 0) std::abort();
@@ -251,10 +257,12 @@ class SumParser {
     if (token != nullptr && token->references < 0) std::abort();
     if (self(user).errors.empty()) self(user).first_severity = severity;
     self(user).errors += self(user).take(message) + "|";
+    self(user).maybe_throw();
   }
 
   static void on_trace(void* user, ub2, ub4, pztoken*, pzmessage* message) {
     self(user).trace.push_back(self(user).take(message));
+    self(user).maybe_throw();
   }
 
   std::string text_;
