@@ -10,13 +10,23 @@ namespace {
 
 constexpr int kValues = 3000;
 
-auto reading(std::string_view mode, bool one_list, int values) {
-  const auto parameters = std::make_shared<test::Parameters>(mode);
+std::string flat(bool one_list, int values) {
   std::string text = one_list ? "list=" : "";
   for (int value = 0; value < values; ++value) {
     text +=
         (one_list ? "" : "list=") + ("'value " + std::to_string(100'000 + value)) + "' # note\n";
   }
+  return text;
+}
+
+std::string nested(int depth) {
+  std::string text = "list=" + std::string(depth, '(') + "a";
+  for (int level = 0; level < depth; ++level) text += " b c)";
+  return text;
+}
+
+auto reading(std::string_view mode, const std::string& text) {
+  const auto parameters = std::make_shared<test::Parameters>(mode);
   const std::string name = parameters->folder.write("file", parameters->file_bytes(text));
   return [parameters, name] {
     lrmsps(parameters->handle);
@@ -33,10 +43,12 @@ void add_comparisons() {
   for (const std::string_view mode : {{".US7ASCII"}, {".AL32UTF8"}, test::Parameters::kUtf16}) {
     for (const bool one_list : {true, false}) {
       compare((one_list ? "30,000 values, " : "30,000 parameters, ") + std::string(mode),
-              "3,000 of them", 12, reading(mode, one_list, 10 * kValues),
-              reading(mode, one_list, kValues));
+              "3,000 of them", 12, reading(mode, flat(one_list, 10 * kValues)),
+              reading(mode, flat(one_list, kValues)));
     }
   }
+  compare("30,000 nested lists", "3,000 of them", 12, reading(".US7ASCII", nested(10 * kValues)),
+          reading(".US7ASCII", nested(kValues)));
 }
 
 }  // namespace tessel::bench

@@ -1,6 +1,10 @@
 // Any bytes as a parameter text, a file or arguments, under any rules and in each kind of character
 // set. Every file name leads to the one scratch file. What is then saved must read back.
+#include <tesselcore/parameter_steps.h>
+#include <tesselcore/text.h>
+
 #include <filesystem>
+#include <map>
 
 #include "support/fuzz_input.h"
 #include "support/parameters.h"
@@ -32,16 +36,46 @@ void read(Parameters& parameters, uint8_t source, const std::string& bytes) {
   }
 }
 
+// The bytes of each parameter's values, in order.
+std::map<std::string, std::vector<std::string>> values_of(Parameters& parameters) {
+  std::map<std::string, std::vector<std::string>> values;
+  for (const lrmkeynode* node = parameters.handle->context->keys; node; node = node->next) {
+    const size_t unit = parameters.handle->context->terminator_width;
+    const auto text = [&](const char* bytes) {
+      return std::string(bytes, unit == 1 ? std::strlen(bytes) : lxsulen(bytes));
+    };
+    for (const lrmvalue* value = node->key->values; value != nullptr; value = value->next) {
+      const auto* bytes = static_cast<const char*>(value->value);
+      std::vector<std::string>& list = values[text(node->key->name)];
+      switch (value->kind) {
+        case LRM_BOOLEAN: list.emplace_back(bytes, 1); break;
+        case LRM_INTEGER: list.emplace_back(bytes, sizeof(sb4)); break;
+        case LRM_UNSIGNED64: list.emplace_back(bytes, sizeof(ub8)); break;
+        case LRM_NUMBER: list.emplace_back(bytes, 1 + bytes[0]); break;
+        default: list.push_back(text(bytes));
+      }
+    }
+  }
+  return values;
+}
+
 void check_that_it_reads_back(Parameters& parameters) {
   const std::string name = parameters.folder.path("saved");
   std::filesystem::remove(name);
   if (lrmdtf(parameters.handle, name.c_str()) != 0) return;
+  const auto saved = values_of(parameters);
   lrmsps(parameters.handle);
-  parameters.descriptor = {.flags = LRM_LAST_WINS};
-  parameters.definition("file").kind = LRM_STRING;
-  FUZZ_CHECK(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), name.c_str()) ==
-             0);
-  parameters.definition("file").kind = LRM_FILE_NAME;
+  // Qualifiers are not saved, so any parameter may come back with several values.
+  std::vector<lrmdefinition> table;
+  for (const lrmdefinition* row = parameters.table(); row->name != nullptr; ++row) {
+    table.push_back(*row);
+    table.back().flags |= LRM_LIST;
+    if (row->kind == LRM_FILE_NAME) table.back().kind = LRM_STRING;
+  }
+  table.emplace_back();
+  const lrmdescriptor rules = {};
+  FUZZ_CHECK(lrmpfi(parameters.handle, &rules, table.data(), name.c_str()) == 0);
+  FUZZ_CHECK(values_of(parameters) == saved);
 }
 
 }  // namespace

@@ -100,6 +100,7 @@ typedef struct lrmctx {
   lxhnd utf16_language;
   ub4 terminator_width; /* of the language's texts, in bytes */
   ub4 nested_files;
+  struct lrmcall* calls; /* of readers, under way or left by a jump */
 } lrmctx;
 
 /* ---- One read ---- */
@@ -143,7 +144,10 @@ typedef struct lrmread {
   lmmhp* heap;   /* of tokens, nodes and buffers; nothing is freed before the whole */
   lemctx errors; /* the program's, but with the read's own frames: threads do not share them */
   lemframes frames;
+  pzctx7* parse; /* while it runs */
   ub4 error;
+  boolean error_awaits_report;
+  lxwchar bad_character;
   boolean stopped; /* help or the version was asked for */
 
   /* The source, which the caller fills in: LRM_FROM_*, and what goes with that. */
@@ -152,7 +156,8 @@ typedef struct lrmread {
   const char* const* arguments;
   ub4 argument_count;
   SlfStream* file;
-  ub8 file_size;
+  ub8 file_size;       /* a hint: the file is read to its end */
+  boolean closes_file; /* at that end, which leaves `file` NULL */
   const char* file_name;
 
   /* The input: `text` is the string, the current argument, or what is buffered of the file. */

@@ -26,6 +26,9 @@
  * texts, files' contents, the texts of definitions, the keys of queries and the strings that they
  * copy out are UTF-16 in the machine's order; all else is in the set UTF8.
  *
+ * A callback may use the handle, but not end it. It may also leave by a throw or another jump: what
+ * the read still holds is then freed by the handle's next read, or at its end.
+ *
  * One thread at a time uses a handle. Results are 0 or a number from the list below. */
 #ifndef TESSELCORE_PARAMETERS_H
 #define TESSELCORE_PARAMETERS_H
@@ -384,7 +387,7 @@ void lrmhcb(lrmhandle* handle, lrmhelpfunction function, void* argument);
 /* Writes a new parameter file for lrmpfi(), so in UTF-16 mode as UTF-16, without a byte-order mark:
  * a line for each value, the newest key first, without qualifiers. LRM_ERROR_FILE if it exists or
  * cannot be made; LRM_FAILED if a write fails, or a value is left out because no parameter file can
- * hold it, as with a control character or an infinite NUMBER. */
+ * hold it, as with a control character, the most negative sb4 or an infinite NUMBER. */
 sword lrmdtf(lrmhandle* handle, const char* file_name);
 
 /* Copies the store into memory from allocate(argument, size); with `end_source` it then ends

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "locale/objects.h"
+#include "params/read/calls.h"
 #include "runtime/language_data.h"
 #include "runtime/package/manager.h"
 #include "text/reader.h"
@@ -86,6 +87,7 @@ bool start(lrmhandle& handle, lxhnd* given_language) {
 
 sword end_context(lrmhandle& handle, bool keep_language_data) {
   lrmctx& context = *handle.context;
+  end_calls_inside(context, nullptr);
   close_messages(context);
   if (context.formatter != nullptr) {
     lsfcln(std::exchange(context.formatter, nullptr));

@@ -54,7 +54,8 @@ class Alphabet {
 
   // Whether a parameter file may hold a character of these classes.
   bool is_writable(ByteSpan character, uint16_t classes) const {
-    return (classes & (LX_CLASS_PRINTABLE | LX_CLASS_SPACE)) != 0 || is_surrogate(character);
+    return (classes & (LX_CLASS_PRINTABLE | LX_CLASS_SPACE)) != 0 || is_surrogate(character) ||
+           ((classes & LX_CLASS_CONTROL) != 0 && is_format_character(character));
   }
 
   // The texts before and after the first `separator`, if there is one.
@@ -73,6 +74,13 @@ class Alphabet {
   }
 
  private:
+  // The joiners, the marks of direction, the soft hyphen and their like are part of ordinary words.
+  // They have the class of the true controls, which all lie below U+00A0.
+  bool is_format_character(ByteSpan character) const {
+    const uint32_t code = charset_.to_unicode(character);
+    return code >= 0xA0 && code != kReplacementCharacter;
+  }
+
   // The set UTF8 writes a supplementary character as two of these, which have no class.
   bool is_surrogate(ByteSpan character) const {
     return charset_.id() == LX_CHARSET_UTF8 && character.size() == 3 &&

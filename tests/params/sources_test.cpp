@@ -1,6 +1,12 @@
 // Sources, how they combine, the caller's callbacks, and completion.
 #include <gmock/gmock.h>
+#include <pthread.h>
+#include <sys/stat.h>
 #include <tesselcore/parameter_steps.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
 
 #include "support/host_allocator.h"
 #include "support/parameters.h"
@@ -55,14 +61,34 @@ TEST(Files, AreReadWhereTheyAreNamed) {
   EXPECT_EQ(name, inner);
 }
 
+void run_on_small_stack(std::function<void()> work) {
+#ifdef __SANITIZE_ADDRESS__
+  constexpr size_t kStackSize = 512 * 1024;  // its frames are several times as large
+#else
+  constexpr size_t kStackSize = 128 * 1024;
+#endif
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setstacksize(&attributes, kStackSize);
+  const auto run = [](void* argument) -> void* {
+    (*static_cast<std::function<void()>*>(argument))();
+    return nullptr;
+  };
+  pthread_t thread;
+  ASSERT_EQ(pthread_create(&thread, &attributes, run, &work), 0);
+  pthread_join(thread, nullptr);
+}
+
 TEST(Files, NestThirtyTwoDeep) {
   Parameters parameters;
   std::string text = "int=1";
   for (int depth = 0; depth < 32; ++depth) {
     text = "file=" + parameters.folder.write(std::to_string(depth), text);
   }
-  EXPECT_EQ(parameters.read_file(text), 0);
-  EXPECT_EQ(parameters.read_text("file=" + parameters.folder.path("file")), LRM_ERROR_IN_FILE);
+  run_on_small_stack([&] {
+    EXPECT_EQ(parameters.read_file(text), 0);
+    EXPECT_EQ(parameters.read_text("file=" + parameters.folder.path("file")), LRM_ERROR_IN_FILE);
+  });
   EXPECT_THAT(parameters.messages, testing::Each(StartsWith("VAV-00113")));
 }
 
@@ -80,18 +106,40 @@ TEST(Files, OneThatCannotBeReadIsNotCompleted) {
   EXPECT_EQ(lrmpfi(nullptr, &parameters.descriptor, parameters.table(), "x"), 201);
 }
 
+TEST(Files, AreReadWhateverTheirSizeSays) {
+  Parameters parameters;
+  EXPECT_EQ(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), "/proc/self"),
+            LRM_ERROR_FILE);
+  const std::string fifo = parameters.folder.path("fifo");
+  ASSERT_EQ(mkfifo(fifo.c_str(), 0600), 0);
+  const std::jthread writer([&] { std::ofstream(fifo) << std::string(10'000, ' ') << "int=7"; });
+  EXPECT_EQ(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), fifo.c_str()), 0);
+  EXPECT_EQ(parameters.store(), "int=7|");
+}
+
+TEST(Files, MayHoldFormatCharacters) {
+  const std::string word = "a\u200C\u200D\u200F\u00AD\u2060b";
+  for (const std::string_view mode : {{".AL32UTF8"}, {".GB18030"}, Parameters::kUtf16}) {
+    Parameters parameters(mode);
+    EXPECT_EQ(parameters.read_file("text=" + word + " # " + word), 0) << mode;
+    EXPECT_EQ(parameters.store(), "text=" + word + "|");
+    EXPECT_EQ(parameters.read_file("text=\u0090"), LRM_ERROR_BAD_CHARACTER);
+  }
+  EXPECT_EQ(Parameters(".ISO-8859-1").read_file("text=a\u00ADb"), 0);
+}
+
 TEST(Files, AFailureInALaterChunkIsNoEnd) {
   Parameters parameters;
   lrmread read;
   pzcallbacks7 callbacks;
   ASSERT_EQ(lrmpgpi(parameters.handle, &read, &callbacks, &parameters.descriptor, nullptr), 0);
-  const auto fail_second = [](void* calls, char* buffer, size_t size) -> ssize_t {
-    if (++*static_cast<int*>(calls) > 1) return -1;
+  const auto fail_later = [](void* served, char* buffer, size_t size) -> ssize_t {
+    if ((*static_cast<size_t*>(served) += size) > 200'000) return -1;
     std::memset(buffer, 'x', size);
     return size;
   };
-  int calls = 0;
-  SlfStream stream = {fopencookie(&calls, "r", {fail_second}), 0};
+  size_t served = 0;
+  SlfStream stream = {fopencookie(&served, "r", {fail_later}), 0};
   read.source = LRM_FROM_FILE;
   read.file = &stream;
   read.file_size = 1'000'000;
@@ -240,6 +288,83 @@ TEST(Callbacks, GetTheValuesInPlaceOfTheStore) {
 
   const lrmcallbacks refusing = {note_call<kOpen, 1>};
   EXPECT_EQ(lrmini(nullptr, nullptr, nullptr, 0, &refusing, &parameters), nullptr);
+}
+
+// Callbacks of which the nth call throws. The first two read a text of their own before that.
+struct Thrower {
+  static Thrower& count_call(void* argument) {
+    auto& self = *static_cast<Thrower*>(argument);
+    if (self.calls_left-- == 0) lempop(lpminit()->errors->context, nullptr, 1);
+    return self;
+  }
+  static sword source(void* argument, lrmhandle*, const lrmdescriptor*, const lrmdefinition*, ub4) {
+    return count_call(argument).read("k=v");
+  }
+  static sword parameter(void* argument, char*, size_t, ub4*, const char*, size_t, const char* key,
+                         size_t, const char*, size_t, sb4, ub4, ub4, const char*, size_t) {
+    Thrower& self = count_call(argument);
+    if (std::string_view(key) == "include") return LRM_READ_FILE;
+    return std::string_view(key) == "again" ? self.read("k=v") : 0;
+  }
+  static sword complete(void* argument, char*, size_t, ub4*) {
+    ++count_call(argument).completions;
+    return 0;
+  }
+  static void on_error(void* argument, const char*) { count_call(argument); }
+
+  sword read(const char* text) const { return lrmpst(handle, &descriptor, nullptr, text); }
+
+  bool is_thrown_out_of(const lrmsources& sources) const {
+    lemframes* frames = lpminit()->errors->context->frames;
+    lemframe frame;
+    if (setjmp(frame.jump) != 0) return true;
+    lemptfs(frames, &frame);
+    lrmpas(handle, &descriptor, nullptr, &sources);
+    lemptfr(frames, &frame);
+    return false;
+  }
+
+  lrmhandle* handle = nullptr;
+  lrmdescriptor descriptor = {};
+  int calls_left = -1;
+  int completions = 0;
+};
+
+size_t open_descriptors() {
+  return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+}
+
+TEST(Callbacks, MayCallBackInAndThrow) {
+  const TemporaryFolder folder;
+  const lrmcallbacks callbacks = {[](void*, char*, size_t, ub4*) { return 0; }, Thrower::parameter,
+                                  Thrower::complete};
+  const std::string long_text(1000, 'x');
+  const std::string endings[] = {"", "==", "k='" + long_text, "k=" + long_text + '\1',
+                                 std::string(200'000, ' ')};
+  for (const std::string& ending : endings) {
+    const std::string inner = folder.write("inner", "again=1 k=v " + ending);
+    const std::string outer = folder.write("outer", "k=v include=" + inner + " k=v");
+    const char* files[] = {outer.c_str()};
+    const ub1 order[] = {LRM_THE_CALLBACK, LRM_NEXT_FILE, 0};
+    Thrower thrower;
+    const lrmsources sources = {
+        .files = files, .order = order, .callback = Thrower::source, .callback_argument = &thrower};
+    thrower.handle = lrmini(nullptr, Thrower::on_error, &thrower, 0, &callbacks, &thrower);
+    ASSERT_FALSE(thrower.is_thrown_out_of(sources));
+    EXPECT_EQ(thrower.completions, ending.empty() || ending[0] == ' ' ? 1 : 0);
+
+    const size_t descriptors = open_descriptors();
+    for (int nth = 0; thrower.calls_left = nth, thrower.is_thrown_out_of(sources); ++nth) {
+      thrower.completions = 0;
+      EXPECT_EQ(thrower.read("k=v"), 0);
+      EXPECT_EQ(thrower.completions, 1) << nth;
+      EXPECT_EQ(open_descriptors(), descriptors) << nth;
+    }
+    thrower.calls_left = 4;
+    EXPECT_TRUE(thrower.is_thrown_out_of(sources));
+    EXPECT_EQ(lrmtrm(thrower.handle), 0);
+    EXPECT_LE(open_descriptors(), descriptors);
+  }
 }
 
 // Gives the bytes of a std::string.

@@ -233,6 +233,31 @@ TEST(Saving, LeavesOutWhatCannotReadBackAndNeverOverwrites) {
   EXPECT_EQ(read_file(name), "list=kept #one int=2\n");
 }
 
+TEST(Saving, SucceedsOnlyWithWhatReadsBack) {
+  const std::string nines(40, '9');
+  for (const std::string& number :
+       {nines + "E86", "-" + nines + "E86", "-1" + nines.substr(1) + "E-160"}) {
+    Parameters parameters;
+    const std::string name = parameters.folder.path("saved");
+    ASSERT_EQ(parameters.read_text("number=" + number), 0);
+    const std::string before = parameters.store();
+    EXPECT_EQ(lrmdtf(parameters.handle, name.c_str()), 0);
+    lrmsps(parameters.handle);
+    EXPECT_EQ(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), name.c_str()),
+              0);
+    EXPECT_EQ(parameters.store(), before);
+  }
+
+  Parameters parameters;
+  const sb4 least = INT32_MIN;
+  lrmspv(parameters.handle, nullptr, &parameters.definition("int"), &least, &parameters.descriptor,
+         0, LRM_FROM_STRING, nullptr);
+  EXPECT_EQ(lrmdtf(parameters.handle, parameters.folder.path("saved").c_str()), LRM_FAILED);
+  const std::string link = parameters.folder.path("link");
+  ASSERT_EQ(symlink("nothing", link.c_str()), 0);
+  EXPECT_EQ(lrmdtf(parameters.handle, link.c_str()), LRM_ERROR_FILE);
+}
+
 TEST_IN_FRESH_PROCESS(Saving, AFailureAtTheCloseCounts) {
   Parameters parameters;
   parameters.read_text("text=" + std::string(2000, 'x'));

@@ -11,6 +11,15 @@ struct Key {
   const char* name = nullptr;
 };
 
+// What lrmavlc() makes. The first of a list knows its last, so that nested lists cost no more than
+// flat ones.
+struct ListNode {
+  lrmnode node;
+  lrmnode* last;
+};
+
+lrmnode*& last_of(lrmnode* list) { return reinterpret_cast<ListNode*>(list)->last; }
+
 bool has_callbacks(const lrmread& read) { return context_of(read).callbacks != nullptr; }
 
 sword offer(lrmread& read, const Key& key, const lrmnode& node, sb4 position, bool continues) {
@@ -115,20 +124,26 @@ sword take_keyed(lrmread& read, const char* written, const lrmnode* values) {
 }
 
 }  // namespace
+
+lrmnode* join(lrmnode* first, lrmnode* rest) {
+  std::exchange(last_of(first), last_of(rest))->next = rest;
+  return first;
+}
+
 }  // namespace tessel::params
 
 using namespace tessel::params;
 
 lrmnode* lrmavlc(lrmread* read, const char* text) {
-  auto* node = read_copier(*read).zeroed<lrmnode>();
-  if (node == nullptr) {
+  auto* list = read_copier(*read).zeroed<ListNode>();
+  if (list == nullptr) {
     note_lack_of_memory(*read);
     end_read(*read);
     return nullptr;
   }
-  node->text = text;
-  node->list = read->depth != 0 ? read->closed_lists + 1 : 0;
-  return node;
+  list->node = {.text = text, .list = read->depth != 0 ? read->closed_lists + 1 : 0};
+  list->last = &list->node;
+  return &list->node;
 }
 
 lrmnode* lrmavla(lrmread*, lrmnode* rest, lrmnode* first) {

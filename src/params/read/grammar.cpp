@@ -50,7 +50,7 @@ Value run_rule(lrmread* read, ub2 rule, std::span<const Entry> symbols) {
     case kHyphenKey: lrmaikv(read, text(1), nodes(2)); break;
     case kValueAfterEquals:
     case kParenthesised: return symbols[1].value;
-    case kLongerList: return {.nodes = lrmavla(read, nodes(1), nodes(0))};
+    case kLongerList: return {.nodes = join(nodes(0), nodes(1))};
     case kCommentedValue: return {.nodes = lrmavlo(read, nodes(0), text(1))};
     case kWord:
     case kQuoted: return {.nodes = lrmavlc(read, text(0))};
@@ -146,15 +146,18 @@ sb1 lrmpzpparse(lrmread* read, const pzcallbacks7* callbacks, ub2 substitute, ub
   if (setjmp(frame.jump) == 0) {
     lemptfs(errors->frames, &frame);
     lrmpzpk(read, parse, program, 0, substitute, callbacks, tracing);
+    read->parse = parse;
     sb1 result = 0;
     Value unused;
     pz5strt7(parse, read, &result, 0, &unused);
     lemptfr(errors->frames, &frame);
+    read->parse = nullptr;
     lrmpzpz(parse);
     return result;
   }
   const bool is_drivers_own = parse->status == -1;
   if (is_drivers_own) forget_fatal_error(errors);
+  read->parse = nullptr;
   lrmpzpz(parse);
   if (!is_drivers_own && errors->frames->top != nullptr) lemprse(errors);
   return -1;

@@ -9,6 +9,7 @@ namespace tessel::params {
 namespace {
 
 constexpr size_t kChunkSize = 131072;
+constexpr size_t kLeastChunkSize = 4096;  // a FIFO, for one, has the size 0
 // The next chunk is read when fewer bytes than this are left, so no character is ever split.
 constexpr size_t kLongestCharacter = LX_MAX_CHARACTER_BYTES;
 constexpr size_t kLongestByteOrderMark = 4;
@@ -36,9 +37,10 @@ void Input::open_text(const char* text) {
   read_.shifted = 0;
 }
 
-// Even, so that only the end of a file can cut a UTF-16 unit.
+// Even, so that only the end of a file can cut a UTF-16 unit; and more than a small file has, so
+// that the first chunk finds the end.
 size_t Input::chunk_size() const {
-  return std::clamp<ub8>(read_.file_size + read_.file_size % 2, kLongestCharacter, kChunkSize);
+  return std::clamp<ub8>(read_.file_size + 2 - read_.file_size % 2, kLeastChunkSize, kChunkSize);
 }
 
 void Input::open_file() {
@@ -59,19 +61,30 @@ void Input::open_file() {
   }
 }
 
+// Returns the bytes read, which fill `room` unless the file has ended or failed.
+size_t Input::read_file(MutableByteSpan room) {
+  size_t total = 0;
+  while (total < room.size()) {
+    const sb8 count = SlfFread(read_.file, &room[total], room.size() - total, nullptr);
+    if (count <= 0) {
+      read_.file_ended = 1;
+      if (read_.closes_file != 0) close_file(std::exchange(read_.file, nullptr));
+      if (count != SLF_END_OF_FILE) note_unreported_failure(read_, LRM_ERROR_FILE);
+      break;
+    }
+    total += count;
+  }
+  return total;
+}
+
 void Input::read_chunk() {
   const size_t unread = rest().size();
   copy_bytes(read_.buffer, rest());
   read_.position = 0;
   read_.length = unread;
   ub1* free = read_.buffer + unread;
-  void* target = read_.units != nullptr ? static_cast<void*>(read_.units) : free;
-  const sb8 count = SlfFread(read_.file, target, chunk_size(), nullptr);
-  if (count <= 0) {
-    read_.file_ended = 1;
-    if (count == SLF_END_OF_FILE) return;
-    return note_failure(read_, report_file(context_of(read_), LRM_ERROR_FILE, read_.file_name));
-  }
+  ub1* target = read_.units != nullptr ? reinterpret_cast<ub1*>(read_.units) : free;
+  const size_t count = read_file({target, chunk_size()});
   const size_t units = count / sizeof(lxuchar);
   read_.length += read_.units != nullptr
                       ? text::units_to_utf8({read_.units, units}, {free, 3 * units}).length
@@ -117,7 +130,8 @@ void Input::find_next() {
     next_ = {text::Character(rest()), Alphabet::kOther, 0};  // cut by the end of the source
   }
   if (read_.source == LRM_FROM_FILE && !alphabet_.is_writable(next_.character, next_.classes)) {
-    note_failure(read_, report_character(context_of(read_), code_of(next_.character)));
+    read_.bad_character = code_of(next_.character);
+    note_unreported_failure(read_, LRM_ERROR_BAD_CHARACTER);
     read_.end_state = LRM_INPUT_ENDED;
     next_ = {};
   }

@@ -40,6 +40,7 @@ class Input {
   void open_text(const char* text);
   void open_file();
   size_t chunk_size() const;
+  size_t read_file(MutableByteSpan room);
   void read_chunk();
   void pass_shifts();
   void find_next();

@@ -169,14 +169,14 @@ class Lexer {
   }
 
   void keep(const Symbol& c) {
-    text_.put(c.character);
+    text_->put(c.character);
     ends_in_drive_ = ends_in_letter_ && c.basic == ':';
     ends_in_letter_ = c.is(LX_CLASS_LETTER);
   }
 
   // Makes what has been kept the token's value.
   std::optional<ByteSpan> take_value() {
-    const std::optional<ByteSpan> text = text_.finish();
+    const std::optional<ByteSpan> text = text_->finish();
     if (text) value_ = read_copier(read_).copy_text(*text);
     if (value_ != nullptr) return text;
     note_lack_of_memory(read_);
@@ -198,6 +198,7 @@ class Lexer {
   // The name after a hyphen.
   std::optional<sb2> finish_name() {
     if (!take_value()) return std::nullopt;
+    text_.reset();
     const lrmdefinition* definition = nullptr;
     note_failure(read_, lrmckv(read_.handle, value_, read_.descriptor, read_.table, &definition));
     if (definition != nullptr) {
@@ -219,8 +220,9 @@ class Lexer {
 
   std::nullopt_t refuse_unclosed() {
     if (read_.error != 0) return std::nullopt;  // a failure has ended the input
-    const ByteSpan text = text_.finish().value_or(ByteSpan());
+    const ByteSpan text = text_->finish().value_or(ByteSpan());
     const Excerpt start(context_, text::prefix(text, kShownOfUnclosedText));
+    text_.reset();
     note_failure(read_, report(context_, LRM_ERROR_UNCLOSED_QUOTE, start.chars()));
     return std::nullopt;
   }
@@ -228,7 +230,7 @@ class Lexer {
   lrmread& read_;
   lrmctx& context_;
   Input input_;
-  TextBuilder text_;
+  std::optional<TextBuilder> text_;  // ended before any callback, which may jump
   const char* value_ = nullptr;
   bool ends_in_letter_ = false;
   bool ends_in_drive_ = false;
@@ -284,6 +286,6 @@ void lrmpstv(lrmread* read, const char* text, ub4 length) {
 
 void lrmppeh(void* user, ub2, ub4, pztoken*, pzmessage* message) {
   lrmread& read = *static_cast<lrmread*>(user);
+  pz7arlfr(message);  // first, for the report may not return
   if (std::exchange(read.reported_syntax, 1) == 0) report_syntax_error(read);
-  pz7arlfr(message);
 }

@@ -2,6 +2,8 @@
 // parse driver has called throws it, when no object with a destructor is left.
 #pragma once
 
+#include <utility>
+
 #include "params/store/store.h"
 
 namespace tessel::params {
@@ -23,12 +25,28 @@ inline void note_failure(lrmread& read, sword number) {
   if (read.error == 0) read.error = number;
 }
 
+// The error function may jump, so these are reported only when the read ends.
+inline void note_unreported_failure(lrmread& read, sword number) {
+  if (read.error == 0) read.error_awaits_report = 1;
+  note_failure(read, number);
+}
+
 inline void note_lack_of_memory(lrmread& read) {
-  if (read.error == 0) read.error = report(context_of(read), LRM_ERROR_OUT_OF_MEMORY);
+  note_unreported_failure(read, LRM_ERROR_OUT_OF_MEMORY);
+}
+
+inline void report_failure(const lrmread& read) {
+  lrmctx& context = context_of(read);
+  switch (read.error) {
+    case LRM_ERROR_FILE: report_file(context, LRM_ERROR_FILE, read.file_name); break;
+    case LRM_ERROR_BAD_CHARACTER: report_character(context, read.bad_character); break;
+    default: report(context, static_cast<sword>(read.error));
+  }
 }
 
 // Throws the read's error, which is 0 after a request for help. It returns only without a frame.
 inline void end_read(lrmread& read) {
+  if (std::exchange(read.error_awaits_report, 0) != 0) report_failure(read);
   if (read.frames.top == nullptr) return;
   lemsec(&read.errors, context_of(read).facility, read.error, LEM_SEVERITY_INTERNAL, LSFEND);
   lempop(&read.errors, nullptr, read.error);  // the error could not be recorded
@@ -40,6 +58,9 @@ inline sword end_read_on_failure(lrmread& read, sword status) {
   end_read(read);
   return status;
 }
+
+// As lrmavla() for two lists that begin with nodes of lrmavlc(), without the walk to the end.
+lrmnode* join(lrmnode* first, lrmnode* rest);
 
 // Reads the parameter file that a value names, and reports its failure.
 sword read_nested_file(lrmread& read, const char* name);

@@ -1,6 +1,7 @@
 // The readers: each sets up a read of its source, runs it, and completes the parameters.
 #include <tesselcore/environment.h>
 
+#include "params/read/calls.h"
 #include "params/read/read.h"
 #include "params/texts.h"
 #include "platform/environment/setting.h"
@@ -9,7 +10,6 @@ namespace tessel::params {
 namespace {
 
 constexpr ub4 kMostNestedFiles = 32;
-constexpr size_t kFileNameSize = 1024;
 constexpr size_t kLongestSettingName = 31;
 constexpr size_t kLongestSetting = 4096;
 
@@ -52,24 +52,18 @@ sb1 parse_and_catch(lrmread& read, const pzcallbacks7& callbacks) {
   return result;
 }
 
-struct Outcome {
-  sword status = 0;
-  bool stopped = false;
-};
-
-// `describe(read)` fills in the source.
+// `describe(read)` fills in the source, and returns 0 or a failure.
 template <typename Describe>
-Outcome parse(const Request& request, Describe describe) {
-  lrmread read;
+sword parse(const Request& request, lrmread& read, Describe describe) {
   pzcallbacks7 callbacks;
   if (lrmpgpi(request.handle, &read, &callbacks, request.descriptor, request.table) != 0) {
-    return {report(request.context(), LRM_ERROR_OUT_OF_MEMORY)};
+    read.heap = nullptr;
+    return report(request.context(), LRM_ERROR_OUT_OF_MEMORY);
   }
-  describe(read);
+  if (const sword status = describe(read)) return status;
   const sb1 result = parse_and_catch(read, callbacks);
-  lmmhpfree(read.memory, read.heap, 0);
   if (result != 0) note_failure(read, result < 0 ? LRM_ERROR_PARSE_FAILED : LRM_ERROR_SYNTAX);
-  return {static_cast<sword>(read.error), read.stopped != 0};
+  return static_cast<sword>(read.error);
 }
 
 sword complete(const Request& request) {
@@ -79,15 +73,19 @@ sword complete(const Request& request) {
   return call_back(context, context.callbacks->complete, is_unreported_failure);
 }
 
-sword conclude(const Request& request, const Outcome& outcome) {
-  if (outcome.status != 0 || outcome.stopped || request.context().loading != 0) {
-    return outcome.status;
-  }
-  return complete(request);
+// Runs parse_source(the call's record), and completes unless that is another's to do.
+template <typename ParseSource>
+sword read_and_complete(const Request& request, ParseSource parse_source) {
+  bool stopped = false;
+  const sword status = run_call(request.context(), [&](lrmcall& call) {
+    const sword result = parse_source(call);
+    stopped = call.read.stopped != 0;
+    return result;
+  });
+  return status != 0 || stopped || request.context().loading != 0 ? status : complete(request);
 }
 
-const char* translated(const lrmdescriptor& descriptor, const char* name,
-                       std::span<char, kFileNameSize> room) {
+const char* translated(const lrmdescriptor& descriptor, const char* name, std::span<char> room) {
   if (descriptor.translate_file_name == nullptr) return name;
   alignas(ub8) ub4 status[LRM_TRANSLATION_STATUS_SIZE / sizeof(ub4)] = {};
   size_t length = 0;
@@ -98,22 +96,29 @@ const char* translated(const lrmdescriptor& descriptor, const char* name,
   return room.data();
 }
 
-Outcome parse_file(const Request& request, const char* name) {
-  SlfStream* file = SlfFopen(name, nullptr, SLF_READ, 0, SLF_NAMED_FILE, nullptr, 0);
-  ub8 size = 0;
-  Outcome outcome;
-  if (file == nullptr || SlfStat(name, nullptr, &size, SLF_QUERY_SIZE, nullptr, 0) != 0) {
-    outcome.status = report_file(request.context(), LRM_ERROR_FILE, name);
-  } else if (size != 0) {
-    outcome = parse(request, [&](lrmread& read) {
-      read.source = LRM_FROM_FILE;
-      read.file = file;
-      read.file_size = size;
-      read.file_name = name;
-    });
+sword open_file(lrmread& read, const char* name) {
+  read.source = LRM_FROM_FILE;
+  read.file_name = name;
+  read.closes_file = 1;
+  read.file = SlfFopen(name, nullptr, SLF_READ, 0, SLF_NAMED_FILE, nullptr, 0);
+  if (read.file != nullptr &&
+      SlfStat(name, nullptr, &read.file_size, SLF_QUERY_SIZE, nullptr, 0) == 0) {
+    return 0;
   }
-  if (file != nullptr) close_file(file);
-  return outcome;
+  return report_file(context_of(read), LRM_ERROR_FILE, name);
+}
+
+sword parse_file(const Request& request, lrmcall& call, const char* given_name) {
+  const char* name = translated(*request.descriptor, given_name, call.translated_name);
+  return parse(request, call.read, [&](lrmread& read) { return open_file(read, name); });
+}
+
+sword open_text(lrmread& read, const void* text) {
+  const lrmctx& context = context_of(read);
+  const ByteText bytes(context, text);
+  read.source = LRM_FROM_STRING;
+  read.text = context.utf16 != 0 ? read_copier(read).copy_text(bytes.chars()) : bytes.chars();
+  return read.text != nullptr ? 0 : LRM_ERROR_OUT_OF_MEMORY;
 }
 
 sword read_setting(lrmread& read, const lrmdefinition& definition) {
@@ -164,14 +169,11 @@ sword read_sources(const Request& request, const lrmsources& sources) {
 
 sword read_nested_file(lrmread& read, const char* name) {
   lrmctx& context = context_of(read);
-  sword status = LRM_ERROR_IN_FILE;
-  if (context.nested_files < kMostNestedFiles) {
-    const boolean was_loading = std::exchange(context.loading, 1);
-    ++context.nested_files;
-    status = lrmpfi(read.handle, read.descriptor, read.table, name);
-    --context.nested_files;
-    context.loading = was_loading;
-  }
+  const sword status = run_call(context, [&](lrmcall& call) -> sword {
+    if (context.nested_files++ == kMostNestedFiles) return LRM_ERROR_IN_FILE;
+    context.loading = 1;
+    return parse_file({read.handle, read.descriptor, read.table}, call, name);
+  });
   if (status != 0) report(context, LRM_ERROR_IN_FILE, name);
   return status;
 }
@@ -192,21 +194,17 @@ sword lrmpst(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefini
              const void* text) {
   const Request request = {handle, descriptor, table};
   if (!request.is_complete() || text == nullptr) return LRM_ERROR_BAD_ARGUMENT;
-  const ByteText bytes(request.context(), text);
-  if (bytes.failed()) return LRM_ERROR_OUT_OF_MEMORY;
-  const Outcome outcome = parse(request, [&](lrmread& read) {
-    read.source = LRM_FROM_STRING;
-    read.text = bytes.chars();
+  return read_and_complete(request, [&](lrmcall& call) {
+    return parse(request, call.read, [&](lrmread& read) { return open_text(read, text); });
   });
-  return conclude(request, outcome);
 }
 
 sword lrmpfi(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table,
              const char* file_name) {
   const Request request = {handle, descriptor, table};
   if (!request.is_complete() || file_name == nullptr) return LRM_ERROR_BAD_ARGUMENT;
-  char room[kFileNameSize];
-  return conclude(request, parse_file(request, translated(*descriptor, file_name, room)));
+  return read_and_complete(request,
+                           [&](lrmcall& call) { return parse_file(request, call, file_name); });
 }
 
 sword lrmpaa(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table,
@@ -217,8 +215,10 @@ sword lrmpaa(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefini
     read.source = LRM_FROM_ARGUMENTS;
     read.arguments = arguments;
     read.argument_count = count;
+    return 0;
   };
-  return conclude(request, count != 0 ? parse(request, describe) : Outcome{});
+  return read_and_complete(
+      request, [&](lrmcall& call) { return count != 0 ? parse(request, call.read, describe) : 0; });
 }
 
 sword lrmpev(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table) {
@@ -236,9 +236,9 @@ sword lrmpas(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefini
              const lrmsources* sources) {
   const Request request = {handle, descriptor, table};
   if (!request.is_complete() || sources == nullptr) return LRM_ERROR_BAD_ARGUMENT;
-  request.context().loading = 1;
-  sword status = read_sources(request, *sources);
-  if (status == 0) status = complete(request);
-  request.context().loading = 0;
-  return status;
+  return run_call(request.context(), [&](lrmcall&) {
+    request.context().loading = 1;
+    const sword status = read_sources(request, *sources);
+    return status != 0 ? status : complete(request);
+  });
 }

@@ -1,10 +1,10 @@
 // Writing the store as a parameter file that reads back.
 #include <tesselcore/number_text.h>
-#include <unistd.h>
+#include <tesselcore/os_calls.h>
 
 #include <charconv>
+#include <cstdio>
 
-#include "number/view.h"
 #include "params/read/read.h"
 #include "params/store/store.h"
 #include "params/texts.h"
@@ -12,7 +12,9 @@
 namespace tessel::params {
 namespace {
 
-constexpr size_t kLongestNumber = 42;  // characters
+// In characters. A NUMBER gets the second only when the first would round it.
+constexpr size_t kUsualNumberRoom = 42;
+constexpr size_t kFullNumberRoom = 48;
 
 enum class Spelling { kPlain, kQuoted, kImpossible };
 
@@ -53,7 +55,7 @@ class Line {
     const auto* bytes = static_cast<const uint8_t*>(value.value);
     switch (value.kind) {
       case LRM_BOOLEAN: return put_integer(*bytes != 0 ? 1 : 0);
-      case LRM_INTEGER: return put_integer(load<sb4>(bytes));
+      case LRM_INTEGER: return load<sb4>(bytes) != INT32_MIN && put_integer(load<sb4>(bytes));
       case LRM_UNSIGNED64: return put_integer(load<ub8>(bytes));
       case LRM_NUMBER: return put_number(bytes);
       default: return put_text(bytes_of(context_, bytes));
@@ -68,14 +70,23 @@ class Line {
   }
 
   bool put_number(const lnxnum* value) {
-    // The reader takes no "~".
-    if (number::View(value, 0).is_infinite()) return false;
-    alignas(lxuchar) uint8_t text[kLongestNumber * sizeof(lxuchar)];
-    uint32_t length = 0;
-    const auto size = static_cast<int32_t>(kLongestNumber * context_.terminator_width);
-    const int status =
-        lnxn2coptg(value, 0, text, size, context_.language, &length, 0, context_.glo);
-    return status == LNX_OK && put_text({text, length});
+    for (const size_t room : {kUsualNumberRoom, kFullNumberRoom}) {
+      alignas(lxuchar) uint8_t text[kFullNumberRoom * sizeof(lxuchar)];
+      uint32_t length = 0;
+      const auto size = static_cast<int32_t>(room * context_.terminator_width);
+      const int status =
+          lnxn2coptg(value, 0, text, size, context_.language, &length, 0, context_.glo);
+      if (status == LNX_OK && reads_back({text, length}, value)) return put_text({text, length});
+    }
+    return false;
+  }
+
+  bool reads_back(ByteSpan text, const lnxnum* value) const {
+    lnxnum again[LNX_PREFIXED_SIZE];
+    size_t consumed = 0;
+    lnxcpng(text.data(), text.size(), again, nullptr, 0, 0, 0, 0, &consumed, context_.language,
+            context_.glo);
+    return consumed != 0 && lnxcmp(again, 0, value, 0) == 0;
   }
 
   bool put_text(ByteSpan text) {
@@ -105,11 +116,11 @@ class Line {
   TextBuilder text_;
 };
 
-bool write_bytes(SlfStream* file, ByteSpan bytes) {
-  return SlfFwrite(file, bytes.data(), bytes.size(), nullptr) == std::ssize(bytes);
+bool write_bytes(FILE* file, ByteSpan bytes) {
+  return std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
 }
 
-bool write_line(const lrmctx& context, SlfStream* file, const lrmkey& key, const lrmvalue& value) {
+bool write_line(const lrmctx& context, FILE* file, const lrmkey& key, const lrmvalue& value) {
   Line line(context);
   const std::optional<ByteSpan> text = line.build(key, value);
   if (!text) return false;
@@ -127,9 +138,7 @@ using namespace tessel::params;
 sword lrmdtf(lrmhandle* handle, const char* file_name) {
   lrmctx* context = owner_of(handle);
   if (context == nullptr || file_name == nullptr) return LRM_ERROR_BAD_ARGUMENT;
-  const bool exists = SlfAccess(file_name, nullptr, F_OK, nullptr, 0) == 0;
-  SlfStream* file =
-      exists ? nullptr : SlfFopen(file_name, nullptr, SLF_WRITE, 0, SLF_NAMED_FILE, nullptr, 0);
+  FILE* file = ssOswFopen(file_name, "wx");
   if (file == nullptr) return report_file(*context, LRM_ERROR_FILE, file_name);
 
   bool is_complete = true;
@@ -138,6 +147,6 @@ sword lrmdtf(lrmhandle* handle, const char* file_name) {
       is_complete &= write_line(*context, file, *node.key, value);
     });
   });
-  is_complete &= close_file(file);
+  is_complete &= ssOswFclose(file) == 0;
   return is_complete ? 0 : LRM_FAILED;
 }
