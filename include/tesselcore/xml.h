@@ -24,7 +24,8 @@
 TESSEL_BEGIN_DECLS
 
 /* At the end of this piece, bring shift-sensitive output back to single-byte mode. The first does
- * so if there is room, and is for lxXmlCvEsc only; the second keeps room for it. */
+ * so if there is room, and is only for lxXmlCvEsc between two different sets; the second keeps room
+ * for it. */
 #define LX_XML_CLOSE_IF_ROOM 0x1u
 #define LX_XML_LAST_PIECE 0x2u
 
