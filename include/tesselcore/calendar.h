@@ -73,8 +73,17 @@ typedef struct lxecmonth {
   ub1 abbreviation_length;
   ub2 first_day;
   ub2 last_day;
+  const char* gregorian_start; /* "MM-DD" in a typical year; empty in the Hijrah calendars */
+  const char* gregorian_end;
   sb2 leap_days; /* what it gains in a leap year */
 } lxecmonth;
+
+/* A correction of the Hijrah calendars, from a day on. Calendar files hold these too. */
+typedef struct lxecadj {
+  sb4 day; /* a day number */
+  ub4 reserved;
+  ub4 adjustment; /* the lower half is a signed number of days */
+} lxecadj;
 
 typedef boolean lxecconv(const lxhnd* handle, ldxdate* out, const ldxdate* in, ub4 direction,
                          sb4* era, lxglo* glo);
@@ -89,11 +98,13 @@ typedef struct lxecdesc {
   ub1 era_count;
   ub1 year_count; /* the length of its cycle of leap years, if that is a fixed one */
   ub1 month_count;
+  ub2 adjustment_count; /* 0: every adjustment comes from a file */
   const lxecera* eras;
   const lxecyear* years; /* the Hijrah calendars only */
   const lxecmonth* months;
   ub2 longest_month; /* bytes */
   ub2 longest_month_abbreviation;
+  const lxecadj* adjustments;
   lxecconv* convert;
 } lxecdesc;
 

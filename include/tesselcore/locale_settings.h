@@ -84,9 +84,9 @@ boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo);
 #define LX_KEYWORD_ALL 0x3FFFu
 
 /* Parses assignments such as nls_language='FRENCH' nls_currency=F, in the handle's character set.
- * Within quotes, two apostrophes stand for one. Returns 0, with LX_STATUS_INVALID_ARGUMENT and
- * `settings` not valid, for bad syntax, an unknown name, or a keyword that is repeated or not among
- * `keywords`. */
+ * Within quotes, two apostrophes stand for one; only a symbol may be empty, as in nls_debit=''.
+ * Returns 0, with LX_STATUS_INVALID_ARGUMENT and `settings` not valid, for bad syntax, an unknown
+ * name, or a keyword that is repeated or not among `keywords`. */
 boolean lxhcnv(const lxhnd* handle, const void* text, size_t length, ub4 keywords, lxitm* settings,
                lxglo* glo);
 

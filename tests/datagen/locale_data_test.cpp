@@ -219,6 +219,19 @@ TEST(LocaleDataTest, ListsAndTexts) {
   EXPECT_THAT(list(LX_ITEM_CHARACTER_ENTITY, "thetasym"), ElementsAre("ϑ"));
 }
 
+TEST(LocaleDataTest, AZoneThatDoesNotFitCanBeAskedForAgain) {
+  const Locale locale;
+  char name[20];
+  sb4 index = 1;
+  const auto ask = [&](size_t room) {
+    return lxhnlsdata(name, room, LX_ITEM_TERRITORY_TIME_ZONES, "GERMANY", 7, &index,
+                      locale.handle(), locale.glo());
+  };
+  EXPECT_EQ(ask(12), -1);
+  EXPECT_EQ(ask(13), 13);  // Europe/Berlin
+  EXPECT_EQ(index, 2);
+}
+
 TEST(LocaleDataTest, EverySingleByteCharacterSurvivesTheCommonCode) {
   const Locale locale;
   const lxdcs* common = locale.charset(LX_CHARSET_COMMON_CODES);

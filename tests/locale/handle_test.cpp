@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "locale/format/territory.h"
+#include "shipped_sets.h"
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/private_data.h"
@@ -179,6 +180,18 @@ TEST_F(Environment, SettingsApplyInTheirOrderAndRefusedOnesAreSkipped) {
       {LX_ITEM_DAY, "dimanche"},     {LX_ITEM_YES, "ja"},
   };
   for (const auto& [item, text] : expected) EXPECT_EQ(locale_.item(item), text);
+}
+
+TEST_F(Environment, TheStatusOfARefusedValueOutlivesTheLaterOnes) {
+  setenv("NLS_COMP", "nonsense", 1);
+  setenv("NLS_DUAL_CURRENCY", "D", 1);
+  setenv("NLS_TIME_FORMAT", "HH24", 1);
+  for (const std::string& set : shipped_sets()) {
+    setenv("NLS_LANG", ("." + set).c_str(), 1);
+    lxhclrsave();
+    ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT)) << set;
+    EXPECT_EQ(locale_.status(), 29u) << set;
+  }
 }
 
 TEST_F(Environment, AHandleThatCouldNotBeBuiltIsNotSaved) {

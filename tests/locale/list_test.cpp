@@ -5,6 +5,7 @@
 #include <cstring>
 #include <vector>
 
+#include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/private_data.h"
 
@@ -210,6 +211,28 @@ TEST(Copies, AreIndependentAndCanBeFilledFurther) {
   EXPECT_NE(lxhLaToId("FRENCH.AL16UTF16", 0, &handle, LX_LOCALE_TERMINATED, &glo), nullptr);
   lxlfterm(&glo);
   EXPECT_EQ(loader.live_blocks(), 0u);
+}
+
+TEST(Copies, OfCopiesAreAsSafeToReadAsTheShortSetsThemselves) {
+  CountingLoader loader;
+  const lxlmem memory = loader.memory();
+  const PrivateArea source;
+  lxlobl* copy = lxlcpol(source.list(), &memory);
+  lxglo glo;
+  lxinitc(&glo, lxlcpol(copy, &memory), loader.table(), 0);
+  for (ub2 id = LX_CHARSET_ISO_2022_JP - 3; id <= LX_CHARSET_ISO_2022_JP; ++id) {
+    const lxdcs* charset = lxhci2h(id, &glo);
+    EXPECT_EQ(lxcsugcm(charset, "\x03\x01", 2), 0);
+    EXPECT_EQ(lxcsugpv(charset, "\0\xFF"), 0);
+
+    const ExactBuffer bare(std::string_view(reinterpret_cast<const char*>(charset), 356));
+    const auto* unpadded = reinterpret_cast<const lxdcs*>(bare.data());
+    EXPECT_EQ(lxcsugcm(unpadded, "\x03\x01", 2), 0);
+    EXPECT_EQ(lxcsugdd(unpadded, "\x06\x61", 2), LX_NO_DIGIT);
+    EXPECT_EQ(lxcsuglbdt(unpadded, "\x30\x42"), 0);
+  }
+  lxlfterm(&glo);
+  lxdunld(loader.table(), copy);
 }
 
 }  // namespace

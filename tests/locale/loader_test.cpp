@@ -215,6 +215,26 @@ TEST(Directories, TheProfileComesFirstAndTheOldFormatHasItsOwn) {
   use_install_root();
 }
 
+TEST(Directories, TheOldFormatsTableLoadsItsObjectsThereAndNowhereElse) {
+  const DataFolder standard;
+  const TemporaryFolder home;
+  for (const std::string file : {"lx1boot", "lx00002", "lx10003", "lx20369", "lx30002"}) {
+    home.write("nls/data/9idata/" + file + ".nlb", standard.read(file));
+  }
+  setenv("VELMAR_HOME", home.path().c_str(), 1);
+  {
+    PrivateArea area(lxldini(&lxldcbk9i));
+    const lxhnd* german = area.build("GERMAN_GERMANY.AL32UTF8");
+    ASSERT_NE(german, nullptr);
+    char name[20];
+    lxhlinfo(german, LX_ITEM_MONTH + 2, name, sizeof name, area.glo());
+    EXPECT_STREQ(name, "märz");
+    EXPECT_EQ(area.build("FRENCH_GERMANY.AL32UTF8"), nullptr);
+    EXPECT_EQ(area.status(), LX_STATUS_LOAD_FAILED);
+  }
+  use_install_root();
+}
+
 TEST(Files, AnExistingOneIsReplacedOnlyWhenTheNewOneIsClosed) {
   const TemporaryFolder folder;
   const std::string path = folder.write("a.nlb", "one\n\nlong line");

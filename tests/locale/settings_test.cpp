@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "sample_sort.h"
+#include "shipped_sets.h"
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/private_data.h"
@@ -37,6 +38,67 @@ std::string line_of(const Locale& locale, const lxitm& settings) {
   EXPECT_TRUE(lxhi2s(out.data(), out.size(), &settings, locale.handle(), locale.glo()));
   EXPECT_EQ(out.data()[locale.results().lxlocbrd - 1], 0);
   return out.text(locale.results().lxlocbrd - 1);
+}
+
+TEST(KeywordLine, EmptySymbolsReadBack) {
+  for (const char* set : {".US7ASCII", ".AL32UTF8", ".SHIFT-JIS", ".GB18030"}) {
+    const Locale locale(set);
+    lxitm settings = parse(locale, "nls_currency=A nls_debit=B nls_credit=C").value();
+    settings.currency_length = settings.debit_length = 0;
+    const std::string line = line_of(locale, settings);
+    EXPECT_EQ(line, "nls_currency='' nls_debit='' nls_credit=C");
+    EXPECT_EQ(line_of(locale, parse(locale, line).value()), line);
+    EXPECT_FALSE(parse(locale, "nls_debit="));
+  }
+}
+
+TEST(KeywordLine, ASymbolIsCutBetweenCharactersInEverySet) {
+  for (const std::string& set : shipped_sets()) {
+    const Locale locale("." + set);
+    if (locale.handle()->class_table == 0) continue;  // escape sequences switch it: no cursor
+    for (const std::string text : {"abc𠄌𠄌", "ab𠄌𠄌𠄌", "a漢漢漢漢漢", "漢漢漢漢漢漢"}) {
+      const std::string symbol = locale.decode(locale.encode(text));
+      const lxitm settings =
+          parse(locale, locale.encode("nls_currency=" + text + " nls_debit=" + text)).value();
+      ASSERT_TRUE(lxhlod(locale.handle(), &settings, locale.glo()));
+      for (const ub4 item : {LX_ITEM_CURRENCY, LX_ITEM_DEBIT}) {
+        const std::string kept = locale.decode(locale.item(item));
+        EXPECT_TRUE(symbol.starts_with(kept)) << set << ' ' << kept;
+        EXPECT_EQ(locale.encode(kept), locale.item(item)) << set << ' ' << kept;
+      }
+    }
+  }
+}
+
+TEST(NumericCharacters, AreOneUnitEachInEverySetOrElseTheTerritorys) {
+  const struct {
+    const char* latin1;
+    const char* utf8;
+    const char* otherwise;
+  } cases[] = {{",\xA0", ",\u00A0", ",."},
+               {".\xA0", ".\u00A0", ".,"},
+               {"\xB7:", "·:", ",:"},
+               {"\xB7,", "·,", ",."},
+               {":;", ":;", ":;"}};
+  const Locale latin1("GERMAN.ISO-8859-1");
+  for (const std::string& set : shipped_sets()) {
+    const Locale target("GERMAN." + set);
+    if (target.handle()->class_table == 0) continue;  // escape sequences switch it: no cursor
+    for (const auto& one : cases) {
+      const std::string bytes = target.encode(one.utf8);
+      const bool fits =
+          bytes.size() == target.encode("ab").size() && target.decode(bytes) == one.utf8;
+      const std::string expected = fits ? bytes : target.encode(one.otherwise);
+      Locale changed("GERMAN.ISO-8859-1");
+      changed.set(LX_ITEM_NUMERIC_CHARACTERS, one.latin1).set(LX_ITEM_CHARSET, set);
+      EXPECT_EQ(changed.item(LX_ITEM_NUMERIC_CHARACTERS), expected) << set << ' ' << one.utf8;
+
+      const std::string keyword = "nls_numeric_characters='";
+      const lxitm settings = parse(latin1, keyword + one.latin1 + "'").value();
+      EXPECT_EQ(line_of(target, settings), keyword + expected + "'") << set << ' ' << one.utf8;
+    }
+  }
+  EXPECT_FALSE(parse(Locale(".AL32UTF8"), "nls_numeric_characters=',\u00A0'"));
 }
 
 TEST(KeywordLine, IsReadInTheHandlesSetAndApplied) {

@@ -19,18 +19,61 @@ struct MonthName {
   std::string_view abbreviated = full;
 };
 
-template <size_t kCount>
-struct MonthLengths {
-  int days[kCount];
-  size_t leap_month;
+struct MonthSpan {
+  int days;
+  const char* gregorian_start = "";
+  const char* gregorian_end = "";
 };
 
-constexpr MonthLengths<12> kGregorianLengths = {{31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31},
-                                                2};
-constexpr MonthLengths<12> kPersianLengths = {{31, 31, 31, 31, 31, 31, 30, 30, 30, 30, 30, 29}, 12};
-constexpr MonthLengths<12> kHijrahLengths = {{30, 29, 30, 29, 30, 29, 30, 29, 30, 29, 30, 29}, 12};
-constexpr MonthLengths<13> kEthiopianLengths = {{30, 30, 30, 30, 30, 30, 30, 30, 30, 30, 30, 30, 5},
-                                                13};
+template <size_t kCount>
+struct MonthLengths {
+  size_t leap_month;
+  MonthSpan months[kCount];
+};
+
+constexpr MonthLengths<12> kGregorianLengths = {.leap_month = 2,
+                                                .months = {{31, "01-01", "01-31"},
+                                                           {28, "02-01", "02-28"},
+                                                           {31, "03-01", "03-31"},
+                                                           {30, "04-01", "04-30"},
+                                                           {31, "05-01", "05-31"},
+                                                           {30, "06-01", "06-30"},
+                                                           {31, "07-01", "07-31"},
+                                                           {31, "08-01", "08-31"},
+                                                           {30, "09-01", "09-30"},
+                                                           {31, "10-01", "10-31"},
+                                                           {30, "11-01", "11-30"},
+                                                           {31, "12-01", "12-31"}}};
+constexpr MonthLengths<12> kPersianLengths = {.leap_month = 12,
+                                              .months = {{31, "03-21", "04-20"},
+                                                         {31, "04-21", "05-21"},
+                                                         {31, "05-22", "06-21"},
+                                                         {31, "06-22", "07-22"},
+                                                         {31, "07-23", "08-22"},
+                                                         {31, "08-23", "09-22"},
+                                                         {30, "09-23", "10-22"},
+                                                         {30, "10-23", "11-21"},
+                                                         {30, "11-22", "12-21"},
+                                                         {30, "12-22", "01-20"},
+                                                         {30, "01-21", "02-19"},
+                                                         {29, "02-20", "03-20"}}};
+constexpr MonthLengths<12> kHijrahLengths = {
+    .leap_month = 12,
+    .months = {{30}, {29}, {30}, {29}, {30}, {29}, {30}, {29}, {30}, {29}, {30}, {29}}};
+constexpr MonthLengths<13> kEthiopianLengths = {.leap_month = 13,
+                                                .months = {{30, "09-11", "10-10"},
+                                                           {30, "10-11", "11-09"},
+                                                           {30, "11-10", "12-09"},
+                                                           {30, "12-10", "01-08"},
+                                                           {30, "01-09", "02-07"},
+                                                           {30, "02-08", "03-09"},
+                                                           {30, "03-10", "04-08"},
+                                                           {30, "04-09", "05-08"},
+                                                           {30, "05-09", "06-07"},
+                                                           {30, "06-08", "07-07"},
+                                                           {30, "07-08", "08-06"},
+                                                           {30, "08-07", "09-05"},
+                                                           {5, "09-06", "09-10"}}};
 
 template <size_t kCount>
 constexpr std::array<lxecmonth, kCount> make_months(const MonthLengths<kCount>& lengths,
@@ -38,15 +81,18 @@ constexpr std::array<lxecmonth, kCount> make_months(const MonthLengths<kCount>& 
   std::array<lxecmonth, kCount> months{};
   int days_before = 0;
   for (size_t i = 0; i < kCount; ++i) {
+    const MonthSpan& span = lengths.months[i];
     months[i] = {.number = static_cast<ub1>(i + 1),
                  .name = names[i].full.data(),
                  .abbreviation = names[i].abbreviated.data(),
                  .name_length = static_cast<ub1>(names[i].full.size()),
                  .abbreviation_length = static_cast<ub1>(names[i].abbreviated.size()),
                  .first_day = static_cast<ub2>(days_before + 1),
-                 .last_day = static_cast<ub2>(days_before + lengths.days[i]),
+                 .last_day = static_cast<ub2>(days_before + span.days),
+                 .gregorian_start = span.gregorian_start,
+                 .gregorian_end = span.gregorian_end,
                  .leap_days = i + 1 == lengths.leap_month};
-    days_before += lengths.days[i];
+    days_before += span.days;
   }
   return months;
 }

@@ -11,9 +11,11 @@
 namespace tessel::locale {
 namespace {
 
-// The set of common codes has its one table where the others have the directory of theirs.
+// Some built-in sets end before the directory of tables, and the set of common codes has its one
+// table in that place.
 bool has_table(CharsetView charset, CharsetItem item) {
-  return charset.id() != LX_CHARSET_COMMON_CODES && charset.has_item(item);
+  return record_at<lxdoh>(charset.object(), 0)->lxdohsiz >= sizeof(lxdcs) &&
+         charset.id() != LX_CHARSET_COMMON_CODES && charset.has_item(item);
 }
 
 template <typename Record>

@@ -3,6 +3,8 @@
 // head is followed by the eras and then by the adjustments.
 #pragma once
 
+#include <tesselcore/calendar.h>
+
 #include <cstddef>
 #include <cstdint>
 
@@ -21,11 +23,7 @@ struct CalendarFileEra {
 };
 static_assert(sizeof(CalendarFileEra) == 136);
 
-struct CalendarAdjustment {
-  int32_t day;
-  uint32_t reserved;
-  uint32_t adjustment;  // the lower half is a signed number of days
-};
+using CalendarAdjustment = lxecadj;
 static_assert(sizeof(CalendarAdjustment) == 12);
 
 struct CalendarFileHead {

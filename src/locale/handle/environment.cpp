@@ -70,12 +70,20 @@ bool can_save() { return large_state_of_run_mode<SavedEnvironment>() != nullptr;
 
 SavedEnvironment& saved_environment() { return *large_state_of_run_mode<SavedEnvironment>(); }
 
+// The status of a refused value stays, though walking a later value clears the area's.
 void apply_variables(lxhnd& handle, lxglo& glo) {
   char buffer[kLongestValue];
+  ub4 kept = status(glo);
   for (const auto& [name, item] : kVariables) {
     const std::string_view value = read_variable(name, buffer);
-    if (!value.empty()) lxhlmod(&handle, value.data(), value.size(), item, false, false, &glo);
+    if (value.empty()) continue;
+    set_status(glo, LX_STATUS_OK);
+    const bool taken = lxhlmod(&handle, value.data(), value.size(), item, false, false, &glo) != 0;
+    // An unknown storage order is taken, with a warning.
+    if ((!taken || item == LX_ITEM_STORAGE_ORDER) && status(glo) != LX_STATUS_OK)
+      kept = status(glo);
   }
+  set_status(glo, kept);
   const std::string_view display = read_variable("NLS_DISPLAY", buffer);
   if (!display.empty()) lxhdisp(display.data(), display.size(), &handle, &glo);
 }

@@ -4,6 +4,7 @@
 #include <tesselcore/text_cursor.h>
 
 #include <bitset>
+#include <optional>
 
 #include "base/ascii.h"
 #include "locale/format/charset.h"
@@ -55,8 +56,8 @@ class LineScanner {
     return nullptr;
   }
 
-  // As much of the value as fits, in the handle's set. Empty if it is malformed.
-  ByteSpan value() {
+  // As much of the value as fits, in the handle's set. Nothing if it is missing or malformed.
+  std::optional<ByteSpan> value() {
     lxmcur out;
     lxmopen(value_, kValueSize, &out, &handle_, &glo_, true);
     bool full = false;
@@ -64,7 +65,7 @@ class LineScanner {
     const bool quoted = accept(kQuote);
     for (; !at_end() && (quoted || !at_blank()); advance()) {
       if (current() == kQuote) {
-        if (!quoted) return {};
+        if (!quoted) return std::nullopt;
         advance();
         if (current() != kQuote) break;
       }
@@ -72,7 +73,8 @@ class LineScanner {
           full || lxoCpChar(&out, LX_UNBOUNDED, &in_, LX_UNBOUNDED, LX_COPY_KEEP_INPUT, &glo_) == 0;
     }
     lxmwclose(&out);
-    return {value_, LXMCUR_OFFSET(&out)};
+    if (!quoted && LXMCUR_OFFSET(&out) == 0) return std::nullopt;
+    return ByteSpan(value_, LXMCUR_OFFSET(&out));
   }
 
   // A value that is a name, in ASCII.
@@ -130,8 +132,8 @@ class SettingsFiller {
         return set_symbol(value, to.dual_currency, to.dual_currency_length, to.has_dual_currency);
       case LX_ITEM_DEBIT: return set_symbol(value, to.debit, to.debit_length, to.has_debit);
       case LX_ITEM_CREDIT: return set_symbol(value, to.credit, to.credit_length, to.has_credit);
-      case LX_ITEM_STORAGE_ORDER: return true;
-      default: return set_name(item, scanner.name(value));
+      case LX_ITEM_STORAGE_ORDER: return !value.empty();
+      default: return !value.empty() && set_name(item, scanner.name(value));
     }
   }
 
@@ -194,6 +196,10 @@ class SettingsFiller {
     const size_t width = terminator_width(handle_);
     if (value.size() < 2 * width || same_bytes(value.first(width), value.subspan(width, width)))
       return false;
+    if (!is_one_character(value.first(width), handle_, glo_) ||
+        !is_one_character(value.subspan(width, width), handle_, glo_)) {
+      return false;
+    }
     return set_bytes(value.first(2 * width), field, present);
   }
 
@@ -229,8 +235,8 @@ bool parse_line(ByteSpan line, ub4 selection, lxitm& settings, const lxhnd& hand
     const LineKeyword* keyword = scanner.keyword(selection);
     if (keyword == nullptr || given[keyword->item]) return false;
     given[keyword->item] = true;
-    const ByteSpan value = scanner.value();
-    if (value.empty() || !filler.set(keyword->item, value, scanner)) return false;
+    const std::optional<ByteSpan> value = scanner.value();
+    if (!value || !filler.set(keyword->item, *value, scanner)) return false;
     scanner.skip_blanks();
   } while (!scanner.at_end());
   return true;

@@ -9,6 +9,7 @@
 #include "locale/handle/item_table.h"
 #include "locale/handle/item_text.h"
 #include "locale/handle/keyword_names.h"
+#include "locale/handle/setters.h"
 #include "locale/handle/texts.h"
 #include "locale/names/boot_lookup.h"
 
@@ -106,11 +107,15 @@ class LineWriter {
   }
 
   void characters(ub4 item, ByteSpan field) {
-    uint8_t room[sizeof settings_.numeric_characters] = {};
-    convert({room, field.size()}, field);
-    const size_t length = field.size() / 2 * terminator_width(handle_);
+    const CharacterSetting& setting = kCharacterSettings[find_item(item).index];
+    const size_t length = setting.count * terminator_width(handle_);
+    lxhnd converted = handle_;
+    if (const lxdcs* from = other_charset()) {
+      import_characters(converted, setting, field, from, glo_);
+      field = setting.field(converted);
+    }
     const bool single = item == LX_ITEM_LIST_SEPARATOR;
-    own_text(item, {room, length}, single ? Quotes::kIfNeeded : Quotes::kAlways, length + 2);
+    own_text(item, field.first(length), single ? Quotes::kIfNeeded : Quotes::kAlways, length + 2);
   }
 
   void symbol(ub4 item, ByteSpan field, size_t length) {
@@ -119,10 +124,15 @@ class LineWriter {
     own_text(item, {room, length}, Quotes::kIfNeeded, field.size() + 2);
   }
 
-  size_t convert(MutableByteSpan out, ByteSpan text) {
+  // The set of the record's texts, unless that is the handle's.
+  const lxdcs* other_charset() {
     const ub2 slot = settings_.text_charset_slot;
-    if (slot != 0 && slot != handle_.charset_slot) {
-      return convert_bytes(out, charset_of(handle_, glo_), text, charset_in_slot(slot, glo_), glo_);
+    return slot == 0 || slot == handle_.charset_slot ? nullptr : charset_in_slot(slot, glo_);
+  }
+
+  size_t convert(MutableByteSpan out, ByteSpan text) {
+    if (const lxdcs* from = other_charset()) {
+      return convert_bytes(out, charset_of(handle_, glo_), text, from, glo_);
     }
     copy_bytes(out.data(), text);
     return text.size();
@@ -149,7 +159,7 @@ class LineWriter {
   // Writes keyword=value and a blank. A symbol asks for `least_room` whatever its length is.
   void assignment(ub4 item, const Value& value, Quotes quotes, size_t least_room) {
     if (!fits_) return;
-    const bool quoted = quotes == Quotes::kAlways || value.needs_quotes;
+    const bool quoted = quotes == Quotes::kAlways || value.needs_quotes || value.text.size() == 0;
     const std::string_view keyword = std::ranges::find(lxpart, item, &LineKeyword::item)->text;
     const size_t value_room = value.text.size() + (quoted ? 2 : 0) + 1;
     fits_ = line_.room() >= keyword.size() + 1 + std::max(value_room, least_room);

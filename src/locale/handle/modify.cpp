@@ -47,13 +47,6 @@ bool is_digit_or_sign(const Change& change, size_t offset, std::string_view sign
   return code < 0x80 && signs.find(static_cast<char>(code)) != std::string_view::npos;
 }
 
-// Whether `unit` is a whole character, not a shift byte or the start of a longer one.
-bool is_one_character(ByteSpan unit, const lxhnd& handle, lxglo& glo) {
-  lxmcur cursor;
-  return lxmcpen(unit.data(), unit.size(), &cursor, &handle, &glo) == 0 &&
-         lxmfwdx(&cursor, &glo) == unit.size();
-}
-
 bool change_characters(lxhnd& handle, const CharacterSetting& setting, const Change& change,
                        lxglo& glo) {
   if (change.value.empty()) return reset_setting(handle, setting, glo);
@@ -225,19 +218,16 @@ bool apply_objects(lxhnd& handle, const lxitm& settings, lxglo& glo) {
   return !settings.has_sort || lxpsset(settings.sort_slot, settings.sort_options, &handle, &glo);
 }
 
-void apply_texts(lxhnd& handle, const lxitm& settings) {
-  const auto apply_characters = [&](ub4 item, ub4 present, const ub1* characters) {
+void apply_texts(lxhnd& handle, const lxitm& settings, lxglo& glo) {
+  const auto apply_characters = [&](ub4 item, ub4 present, ByteSpan characters) {
     const CharacterSetting& setting = kCharacterSettings[find_item(item).index];
-    const size_t length = setting.count * terminator_width(handle);
-    if (present != 0) copy_bytes(setting.field(handle).data(), {characters, length});
+    if (present != 0) import_characters(handle, setting, characters, charset_of(handle, glo), glo);
   };
-  const auto apply_text = [&](ub4 item, ub4 present, const ub1* text, size_t length) {
+  const auto apply_text = [&](ub4 item, ub4 present, ByteSpan field, size_t length) {
     if (present == 0) return;
     const TextSetting& setting = kTextSettings[find_item(item).index];
-    const MutableByteSpan room = clear_text(handle, setting);
-    length = std::min(length, room.size() / unit_width(handle) * unit_width(handle));
-    copy_bytes(room.data(), {text, length});
-    finish_text(handle, setting, length);
+    const ByteSpan text = field.first(std::min(length, field.size()));
+    finish_text(handle, setting, copy_characters(clear_text(handle, setting), text, handle, glo));
   };
   apply_characters(LX_ITEM_NUMERIC_CHARACTERS, settings.has_numeric_characters,
                    settings.numeric_characters);
@@ -305,7 +295,8 @@ boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo) {
   if (!settings->valid) return fail(*glo, LX_STATUS_INVALID_ARGUMENT);
   if (!apply_objects(*handle, *settings, *glo) || charset_of(*handle, *glo) == nullptr)
     return false;
-  apply_texts(*handle, *settings);
+  apply_texts(*handle, *settings, *glo);
+  set_status(*glo, LX_STATUS_OK);
   if (settings->has_calendar && !set_calendar(*handle, settings->calendar, *glo)) return false;
   if (settings->has_comparison) {
     const Keyword* keyword = find_keyword(kComparisonSetting, ub4{settings->comparison});

@@ -55,6 +55,23 @@ void describe_multibyte_charset(lxhnd& handle, CharsetView charset) {
   set_bits(handle.flags, LX_HANDLE_GB18030, charset.id() == LX_CHARSET_GB18030);
 }
 
+// Leaves `unit` alone unless `character` is one unit of the handle's set, and the same character.
+void import_character(MutableByteSpan unit, ByteSpan character, const lxdcs* from,
+                      const lxhnd& handle, lxglo& glo) {
+  constexpr size_t kRoom = 16;  // for a character with the sequences that switch to it and back
+  const lxdcs* to = charset_of(handle, glo);
+  uint8_t there[kRoom];
+  uint8_t back[kRoom];
+  ByteSpan converted = character;
+  if (from != to) {
+    converted = {there, convert_bytes(there, to, character, from, glo)};
+    if (!same_bytes(character, {back, convert_bytes(back, from, converted, to, glo)})) return;
+  }
+  if (converted.size() == unit.size() && is_one_character(converted, handle, glo)) {
+    copy_bytes(unit.data(), converted);
+  }
+}
+
 // Fills the texts of `handle`, whose set is `to`, from those of the handle as it was before.
 void convert_settings(lxhnd& handle, const lxdcs* to, const lxhnd& before, lxglo& glo) {
   const lxdcs* from = charset_of(before, glo);
@@ -63,9 +80,7 @@ void convert_settings(lxhnd& handle, const lxdcs* to, const lxhnd& before, lxglo
     finish_text(handle, setting, convert_bytes(clear_text(handle, setting), to, text, from, glo));
   }
   for (const CharacterSetting& setting : kCharacterSettings) {
-    const MutableByteSpan field = setting.field(handle);
-    std::ranges::fill(field, 0);
-    convert_bytes(field, to, read_field(setting.field, before), from, glo);
+    import_characters(handle, setting, read_field(setting.field, before), from, glo);
   }
   set_status(glo, LX_STATUS_OK);
 }
@@ -147,6 +162,32 @@ bool reset_setting(lxhnd& handle, const CharacterSetting& setting, lxglo& glo) {
   std::ranges::fill(field, 0);
   convert_units(field, charset_of(handle, glo), {units, setting.count}, glo);
   return true;
+}
+
+void import_characters(lxhnd& handle, const CharacterSetting& setting, ByteSpan characters,
+                       const lxdcs* from, lxglo& glo) {
+  const ub4 status_before = status(glo);
+  const size_t width = terminator_width(handle);
+  const size_t from_width = from == charset_of(handle, glo)        ? width
+                            : CharsetView(from).has(kCharsetUnits) ? 2
+                                                                   : 1;
+  const MutableByteSpan field = setting.field(handle);
+  std::ranges::fill(field, 0);
+  reset_setting(handle, setting, glo);
+  uint8_t standard[sizeof handle.numeric_characters] = {};
+  copy_bytes(standard, field);
+
+  for (size_t i = 0; i < setting.count; ++i) {
+    import_character(field.subspan(i * width, width),
+                     characters.subspan(i * from_width, from_width), from, handle, glo);
+  }
+  // The separator gives way to the decimal character.
+  const ByteSpan decimal = field.first(width);
+  if (setting.count == 2 && same_bytes(decimal, field.subspan(width, width))) {
+    const bool takes_second = same_bytes(decimal, {standard, width});
+    copy_bytes(&field[width], {takes_second ? standard + width : standard, width});
+  }
+  set_status(glo, status_before);
 }
 
 void describe_charset(lxhnd& handle, const lxdcs* object) {

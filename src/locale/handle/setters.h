@@ -20,6 +20,11 @@ void finish_text(lxhnd& handle, const TextSetting& setting, size_t length);
 bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo);
 bool reset_setting(lxhnd& handle, const CharacterSetting& setting, lxglo& glo);
 
+// Sets it to `characters`, a field in the set `from`. Each must be one unit of the handle's set; in
+// place of one that is not, it takes the territory's.
+void import_characters(lxhnd& handle, const CharacterSetting& setting, ByteSpan characters,
+                       const lxdcs* from, lxglo& glo);
+
 // Sets all that follows from the character set alone: table positions, width, shifts and flags.
 void describe_charset(lxhnd& handle, const lxdcs* charset);
 // Sets the positions of the display set's tables.

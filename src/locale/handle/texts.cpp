@@ -1,6 +1,7 @@
 #include "locale/handle/texts.h"
 
 #include <tesselcore/convert.h>
+#include <tesselcore/text_cursor.h>
 #include <tesselcore/text_string.h>
 
 #include <algorithm>
@@ -13,6 +14,12 @@ ByteSpan terminated_text(const void* text, const lxhnd& handle) {
   if (text == nullptr) return {};
   if (has_flag(handle, LX_HANDLE_16BIT_UNITS)) return byte_span(text, lxsulen(text));
   return byte_span(static_cast<const char*>(text));
+}
+
+bool is_one_character(ByteSpan unit, const lxhnd& handle, lxglo& glo) {
+  lxmcur cursor;
+  return lxmcpen(unit.data(), unit.size(), &cursor, &handle, &glo) == 0 &&
+         lxmfwdx(&cursor, &glo) == unit.size();
 }
 
 // To the converters, no room at all is a request to measure.

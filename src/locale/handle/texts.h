@@ -19,6 +19,9 @@ inline size_t unit_width(const lxhnd& handle) {
 // A NUL-terminated text of the handle's set; empty for null.
 ByteSpan terminated_text(const void* text, const lxhnd& handle);
 
+// Whether `unit` is a whole character, not a shift byte or the start of a longer one.
+bool is_one_character(ByteSpan unit, const lxhnd& handle, lxglo& glo);
+
 size_t convert_units(MutableByteSpan out, const lxdcs* to, UnitSpan units, lxglo& glo);
 size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const lxdcs* from,
                      lxglo& glo);

@@ -89,18 +89,24 @@ bool name_object(std::span<char, LX_FILE_NAME_SIZE> name, BootView boot, ub2 slo
 
 size_t object_size(BootView boot, size_t slot, const void* object) {
   if (slot >= boot.entry_count()) return static_cast<const CalendarFileHead*>(object)->file_size();
-  // With the padding that readers count on.
-  if (is_built_in_escape_set(object)) return sizeof lxd2022arr[0];
   return static_cast<const lxdoh*>(object)->lxdohsiz;
+}
+
+// Like its built-in original, the copy of a short set has zeros up to the end of the fixed part.
+const void* copy_object(BootView boot, size_t slot, const void* object, const lxlmem& memory) {
+  const size_t size = object_size(boot, slot, object);
+  const bool is_charset = is_slot_of_type(boot, slot, LX_OBJECT_CHARSET);
+  const size_t room = is_charset ? std::max(size, sizeof(lxdcs)) : size;
+  void* copy = copy_into(memory.allocate(memory.allocate_context, room), object, size);
+  if (copy != nullptr) std::memset(static_cast<uint8_t*>(copy) + size, 0, room - size);
+  return copy;
 }
 
 bool copy_objects(lxlobl* target, const lxlobl* source, const lxlmem& memory) {
   const BootView boot = boot_of(source);
   for (size_t slot = slot_count(boot) - 1; slot != 0; --slot) {
     if (source[slot] == nullptr || target[slot] != nullptr) continue;
-    const size_t size = object_size(boot, slot, source[slot]);
-    const void* copy =
-        copy_into(memory.allocate(memory.allocate_context, size), source[slot], size);
+    const void* copy = copy_object(boot, slot, source[slot], memory);
     if (copy == nullptr) return false;
     fill_slot(target, slot, copy);
   }

@@ -65,11 +65,14 @@ class ListQuery {
   sb4 territory_time_zones() {
     const void* territory = keyed_object(LX_OBJECT_TERRITORY);
     if (territory == nullptr) return kFailed;
+    const sb4 asked = index_;
     const std::optional<size_t> number = step(TerritoryView(territory).time_zone_count());
     if (!number) return 0;
     const UnitSpan zone = TerritoryView(territory).time_zone(*number);
-    if (zone.empty()) return kFailed;
-    return answer({converted_, convert_units(converted_, charset_of(handle_, glo_), zone, glo_)});
+    const size_t length = convert_units(converted_, charset_of(handle_, glo_), zone, glo_);
+    const sb4 result = zone.empty() ? kFailed : answer({converted_, length});
+    if (result == kFailed) index_ = asked;
+    return result;
   }
 
   sb4 time_zones() {
