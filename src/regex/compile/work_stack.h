@@ -18,9 +18,13 @@ class WorkStack {
   // Returns whether the expression was new, and there was room for it.
   bool insert(size_t position, Expression expression) {
     if (holds_[expression]) return false;
-    overflowed_ |= size_ == kCapacity;
-    if (overflowed_) return false;
-    std::copy_backward(entries_ + position, entries_ + size_, entries_ + size_ + 1);
+    if (overflowed_ || size_ >= kCapacity) {
+      overflowed_ = true;
+      return false;
+    }
+    if (position < size_) {
+      std::copy_backward(entries_ + position, entries_ + size_, entries_ + size_ + 1);
+    }
     entries_[position] = expression;
     holds_[expression] = true;
     ++size_;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/utf16.h"
 #include "charset/draft.h"
 #include "locale/format/unicode_database.h"
 #include "support/icu.h"
@@ -150,6 +151,7 @@ class CompositionWriter {
   }
 
   Image finish() {
+    for (const Node& node : nodes_) note_low_unit(node.composite);
     for (Node& node : nodes_) {
       if (node.composite == 0) place(node);
     }
@@ -162,6 +164,7 @@ class CompositionWriter {
       for (const auto& edge : node.children) {
         cells_[node.cell + edge.first] = {nodes_[edge.second].cell, node.cell};
       }
+      if (node.low_unit != 0) cells_[node.cell + kLowUnitCell] = {node.low_unit, limit};
     }
     Image image;
     image.add<uint16_t>(limit);
@@ -172,11 +175,24 @@ class CompositionWriter {
   }
 
  private:
+  // A supplementary composite that composes further has its second unit in this cell of its state.
+  // The cell's check is the limit, so it is no transition.
+  static constexpr uint8_t kLowUnitCell = 1;
+
   struct Node {
     std::map<uint8_t, size_t> children;
     char32_t composite = 0;  // not 0: a result
     uint16_t cell = 0;       // the base of a state, or the index of a result
+    uint16_t low_unit = 0;   // of a state: what its kLowUnitCell holds, if anything
   };
+
+  void note_low_unit(char32_t composite) {
+    const auto further = starters_.find(composite);
+    if (composite < kFirstSupplementary || further == starters_.end()) return;
+    Node& state = nodes_[further->second];
+    if (state.children.contains(kLowUnitCell)) fail("a composite's second unit has no cell");
+    state.low_unit = to_utf16(composite).back();
+  }
 
   size_t follow(size_t node, char32_t c) {
     for (const uint8_t byte : key_bytes(c)) {
@@ -199,6 +215,10 @@ class CompositionWriter {
       if (taken_bases_[base] || std::any_of(node.children.begin(), node.children.end(), collides)) {
         continue;
       }
+      if (node.low_unit != 0) {
+        if (taken_cells_[base + kLowUnitCell]) continue;
+        taken_cells_[base + kLowUnitCell] = true;
+      }
       taken_bases_[base] = true;
       for (const auto& edge : node.children) taken_cells_[base + edge.first] = true;
       node.cell = fit<uint16_t>(base, "a composition state");
@@ -210,7 +230,6 @@ class CompositionWriter {
     const auto further = starters_.find(node.composite);
     const uint16_t state = further == starters_.end() ? 0 : nodes_[further->second].cell;
     const std::u16string units = to_utf16(node.composite);
-    if (units.size() == 2 && state != 0) fail("a supplementary composite composes further");
     node.cell = fit<uint16_t>(cells_.size(), "the index of a composite");
     for (const char16_t unit : units) cells_.push_back({unit, state});
   }
