@@ -3,14 +3,14 @@
  *   ub4 error;
  *   ldmctx* context = zirInit(&error, "UTF-8", NULL, NULL, NULL, NULL, 0, NULL);
  *   sldmrepository* log;
- *   zirOpen(context, &log, "/var/log", "loader", 0, 0);
- *
- *   ldmmsg* messages[2] = {zirCreateMsg(context), NULL};
- *   zirSetMessageText(messages[0], "3 rows were refused");
- *   zirWrite(log, messages, 0);
- *   zirDestroyMsg(messages[0]);
- *
- *   zirClose(log);
+ *   if (context == NULL) return;
+ *   if (zirOpen(context, &log, "/var/log", "loader", 0, 0) == 0) {
+ *     ldmmsg* messages[2] = {zirCreateMsg(context), NULL};
+ *     zirSetMessageText(messages[0], "3 rows were refused");
+ *     zirWrite(log, messages, 0);
+ *     zirDestroyMsg(messages[0]);
+ *     zirClose(log);
+ *   }
  *   zirTerm(context);
  *
  * A log file is a sequence of MESSAGE elements in the context's output character set, without a

@@ -6,7 +6,7 @@
  *       {NULL}};
  *   lrmdescriptor rules = {0};
  *   lrmhandle* parameters = lrmini(NULL, print_error, NULL, 0, NULL, NULL);
- *   lrmpaa(parameters, &rules, table, argv + 1, argc - 1);        // data.txt rows=20
+ *   lrmpaa(parameters, &rules, table, (const char* const*)argv + 1, argc - 1);  // data.txt rows=20
  *   lrmgiv(parameters, NULL, NULL, 0, "rows", 0, &rows);
  *   lrmtrm(parameters);
  *

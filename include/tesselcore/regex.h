@@ -1,6 +1,6 @@
 /* Regular expressions: compile once, then search and replace in any number of subjects.
  *
- *   lxregex regex;
+ *   lxregex regex = {0};         some failures leave it untouched, and it is freed after all
  *   ub8 start, end;
  *   if (lxregcomp(&regex, "b+", 2, 0, 0, NULL, handle, &glo) == 0 &&
  *       lxregexec(&regex, "abbc", 4, NULL, 0, 1, &start, &end, LXREG_OFFSETS, NULL, 0, handle,

@@ -1,6 +1,6 @@
 /* The SQL functions REGEXP_LIKE, REGEXP_INSTR, REGEXP_SUBSTR, REGEXP_REPLACE and REGEXP_COUNT.
  *
- *   lxregex regex;
+ *   lxregex regex = {0};         some failures leave it untouched, and it is freed after all
  *   if (lxkRegexpComp(&regex, "b+", 2, 0, "i", 1, 0, NULL, handle, &glo) == 0) {
  *     lxkRegexpInstrNSub(&regex, "aBBc", 4, 1, 1, 0, 0, handle, &glo);                 2
  *   }

@@ -1,6 +1,7 @@
 /* TCP sockets.
  *
  *   int socket = slputcpopen3("example.org", 80, SLPU_ANY_FAMILY, 2000000);
+ *   if (socket < 0) return;
  *   slputcpwrite(socket, request, request_length);
  *   sb8 count = slputcpread2(socket, buffer, sizeof buffer, 2000000);
  *   slputcpclose(socket);

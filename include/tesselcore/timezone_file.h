@@ -3,7 +3,8 @@
  *   ub4 size;
  *   if (ldigtzd(&size) != 0) return;
  *   ltzfile* zones = malloc(size);
- *   if (zones == NULL || ldirtzd(zones, &size) != 0) return;
+ *   if (zones != NULL && ldirtzd(zones, &size) == 0) ...
+ *   free(zones);
  *
  * The files are timezlrg_N.dat (every zone) and timezone_N.dat (the common ones), where N is the
  * version of their rules, in zazevuv/zoneinfo under VELMAR_HOME or in a data library. The default

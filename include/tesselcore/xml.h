@@ -4,6 +4,7 @@
  *   size_t left = length;
  *   do {
  *     sb4 written = lxXmlGEntEsc(buffer, sizeof buffer, &in, &left, LX_XML_LAST_PIECE, &h, &glo);
+ *     if (written < 0) break;
  *     fwrite(buffer, 1, written, file);                      a<b  becomes  a&lt;b
  *   } while (glo.lxgloloc.lxlocerr == LX_STATUS_OUTPUT_TOO_SMALL);
  *
