@@ -108,6 +108,12 @@ std::u16string units_of(std::u32string_view text) {
   return units;
 }
 
+// An entry has four units. The few such vowel signs weigh as a pair and a third character.
+bool is_supplementary_triple(std::u32string_view text) {
+  return text.size() == 3 &&
+         std::ranges::all_of(text, [](char32_t c) { return c >= kFirstSupplementary; });
+}
+
 class UcaBuilder {
  public:
   UcaBuilder(const Table& table, SortDraft& draft)
@@ -162,7 +168,7 @@ class UcaBuilder {
   void write_contractions() {
     std::map<char32_t, std::vector<std::u32string>> lists;
     for (const auto& [text, elements] : mappings_) {
-      if (text.size() == 1) continue;
+      if (text.size() == 1 || is_supplementary_triple(text)) continue;
       lists[text[0]].push_back(text);
       leaders_.insert(text[0]);
       followers_.insert(text.begin() + 1, text.end());
