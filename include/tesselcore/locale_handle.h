@@ -1,7 +1,7 @@
 /* The language handle: one caller's language, territory, character set, sort and calendar.
  *
  *   lxhnd handle;
- *   lxhLaToId("GERMAN_GERMANY.AL32UTF8", 0, &handle, LX_LOCALE_TERMINATED, &glo);
+ *   if (lxhLaToId("GERMAN_GERMANY.AL32UTF8", 23, &handle, LX_LOCALE_STRICT, &glo) == NULL) return;
  *   lxhlmod(&handle, "BINARY_CI", 9, LX_ITEM_SORT, 0, 0, &glo);
  *
  * A handle owns nothing and may be copied. It names objects by slot, so it is valid for as long as

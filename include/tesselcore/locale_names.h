@@ -104,9 +104,9 @@ ub2 lxpe2i(ub2 id, const lxlobl* list, ub4 type, ub4* not_found, ub2 variant);
  * three display items), without blanks around it. A missing part is `text` with length 0. */
 const char* lxpname(const void* text, size_t length, ub4 item, size_t* part_length);
 
-/* Put an object into a handle, with the defaults that follow from it; the character set comes
- * before the territory. Return 0, changing nothing, if it cannot be loaded. Language slot 0 is the
- * first language. */
+/* Put an object into a handle, with the defaults that follow from it; 0, changing nothing, if it
+ * cannot be loaded. The set comes before the territory, whose separators replace those that are not
+ * one unit of a new set. Language slot 0 is the first language. */
 boolean lxplset(ub2 slot, lxhnd* handle, lxglo* glo);
 boolean lxptset(ub2 slot, lxhnd* handle, lxglo* glo);
 boolean lxpcset(ub2 slot, lxhnd* handle, lxglo* glo);

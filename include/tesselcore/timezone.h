@@ -3,7 +3,7 @@
  *   char name[] = "Europe/Paris";
  *   ub2 paris;
  *   sb4 offset;
- *   ltzID(NULL, NULL, zones, name, &paris);
+ *   if (ltzID(NULL, NULL, zones, name, &paris) != LTZ_OK) return;
  *   ltzGet1(NULL, NULL, zones, paris, &instant, &offset, NULL, 0, NULL);        7200 in summer
  *
  * <tesselcore/timezone_file.h> loads an image. It need not be aligned and is only read, so all

@@ -32,7 +32,7 @@ uint16_t content_version(std::string_view release) {
 }
 
 Database read_database() {
-  const std::string source = read_file(std::string(kZoneFolder) + "tzdata.zi");
+  const std::string source = read_file(kZoneFolder + std::string("tzdata.zi"));
   const std::vector<std::string_view> lines = split(source, '\n');
   Database database{content_version(split(lines.at(0), ' ').at(2))};
   for (const std::string_view line : lines) {
