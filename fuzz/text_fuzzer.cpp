@@ -1,15 +1,17 @@
 // The cursor and the string operations. The first bytes pick the family, the set, the flags and the
-// output's size; the rest is the text. Buffers are exact, so the sanitizers judge most of it.
+// output's size; the rest is the text. Buffers are exact, so the sanitizers judge the bounds.
 #include <tesselcore/text.h>
 
 #include <memory>
 #include <vector>
 
 #include "support/fuzz_input.h"
-#include "support/text_sets.h"
+#include "support/text_laws.h"
 
 namespace tessel::test {
 namespace {
+
+constexpr size_t kLongestTextForLaws = 100;  // each piece of which is converted several times
 
 const std::vector<std::unique_ptr<SetLocale>>& all_sets() {
   static const auto& sets = *[] {
@@ -23,7 +25,7 @@ const std::vector<std::unique_ptr<SetLocale>>& all_sets() {
   return sets;
 }
 
-// One call's arguments. An unbounded text is given a terminator and the flag that looks for it.
+// One call's arguments. An unbounded text is given a terminator.
 struct Call {
   explicit Call(FuzzInput& input)
       : set(*input.pick(all_sets())),
@@ -34,7 +36,6 @@ struct Call {
         other(input.bytes(input.byte() % 12)),
         text(terminated(input.rest())),
         length(unbounded ? LX_UNBOUNDED : text.size()) {
-    if (unbounded) flags = (flags & ~LX_TEXT_RAW) | LX_TEXT_NUL_ENDED;
     lxmcpen(text.data(), length, &reading, handle, glo);
     lxmopen(out.data(), out.size(), &writing, handle, glo, 1);
   }
@@ -89,15 +90,16 @@ void count(Call& call) {
   const void* text = call.text.data();
   lxsCntChar(text, call.length, call.flags, call.handle, call.glo);
   call.check_read();
-  lxoCntChar(&call.reading, call.number, call.flags, call.glo);
+  // A limit that passes the terminator is a length like any other, and needs the flag.
+  const ub4 ended = call.unbounded ? LX_TEXT_NUL_ENDED : 0;
+  lxoCntChar(&call.reading, call.number, call.flags | ended, call.glo);
   lxsCntDisp(text, call.length, call.flags, call.handle, call.glo);
   call.check_read();
-  FUZZ_CHECK(lxsCntByte(text, call.text.size(), call.number, call.flags, call.handle, call.glo) <=
+  FUZZ_CHECK(lxsCntByte(text, call.length, call.number, call.flags, call.handle, call.glo) <=
              call.text.size());
   FUZZ_CHECK(lxoCntByte(&call.reading, call.length, call.number, call.flags, call.glo) <=
              call.text.size());
-  FUZZ_CHECK(lxsCntExc(text, call.text.size(), call.flags, call.handle, call.glo) <=
-             call.text.size());
+  FUZZ_CHECK(lxsCntExc(text, call.length, call.flags, call.handle, call.glo) <= call.text.size());
   FUZZ_CHECK(lxoSkip(&call.reading, call.number, call.flags, call.glo) <= call.text.size());
 }
 
@@ -148,10 +150,12 @@ void between_cursors(Call& call) {
 }
 
 void copy_to_cursor(Call& call) {
-  const ub4 flags = (call.flags & ~LX_TEXT_LENGTH_IN_CHARACTERS) | LX_TEXT_NUL_ENDED;
+  // A count of characters has to be true of the text, which is for laws() to see to.
+  const ub4 in_bytes = (call.flags & ~LX_TEXT_LENGTH_IN_CHARACTERS) | LX_TEXT_RAW;
+  const ub4 flags = call.unbounded ? call.flags : in_bytes;
   call.check(lxoCpToOp(&call.writing, call.number, call.text.data(), call.length, flags, call.glo));
-  call.check(lxoCpDisp(&call.writing, LX_UNBOUNDED, &call.reading, call.length, call.number, flags,
-                       call.glo));
+  call.check(lxoCpDisp(&call.writing, LX_UNBOUNDED, &call.reading, call.length, call.number,
+                       call.flags, call.glo));
 }
 
 void append(Call& call) {
@@ -221,7 +225,7 @@ void validate(Call& call) {
   FUZZ_CHECK(lxsVldStr2(text, call.length, call.flags, call.handle, call.glo) <= call.text.size());
   FUZZ_CHECK(lxoVldStr(&call.reading, call.length, call.flags, call.glo) <= call.text.size());
   lxsBytePos(text, call.text.size(), call.number, call.handle, call.glo);
-  lxptmult(text, call.text.size(), call.handle, call.glo);
+  lxptmult(text, call.length, call.handle, call.glo);
   if (call.unbounded) lxovid(text, call.handle, call.glo);
 
   lxsfinding findings[3];
@@ -236,6 +240,16 @@ void prepare(Call& call) {
   const size_t written = lxsStrPrep(call.out.data(), call.out.size(), call.text.data(),
                                     call.text.size(), 0, call.number % 4, call.glo);
   FUZZ_CHECK(written <= call.out.size());
+}
+
+void laws(Call& call) {
+  const std::string text = call.text.text(kLongestTextForLaws);
+  check_bounds(call.set, text, call.flags, call.number);
+  check_search(call.set, text, call.other.text(), (call.flags & LX_MATCH_IGNORE_CASE) != 0);
+  const std::string sound =
+      text.substr(0, lxsVldStr(text.data(), text.size(), LX_TEXT_RAW, call.handle, call.glo));
+  check_pieces(call.set, sound, call.out.size() % 16);
+  check_counted_copy(call.set, sound);
 }
 
 constexpr void (*kFamilies[])(Call&) = {walk,
@@ -255,7 +269,8 @@ constexpr void (*kFamilies[])(Call&) = {walk,
                                         numerals,
                                         validate,
                                         prepare,
-                                        case_by_steps};
+                                        case_by_steps,
+                                        laws};
 
 }  // namespace
 }  // namespace tessel::test

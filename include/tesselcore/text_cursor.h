@@ -168,7 +168,8 @@ size_t lxoWriWChar(lxmcur* out, lxwchar code, ub4 flags, struct lxglo* glo);
 
 /* Reads a character into `out` and returns its code. At the end of the stream sets `*ended` and
  * returns 0, with status 17 inside a character or after a shift-out byte. Status 6, and nothing
- * read, unless there is room for the set's longest character and a shift byte. */
+ * read, unless there is room for the set's longest character (in UTF-16, a surrogate pair)
+ * and a shift byte. */
 lxwchar lxmnsg(lxmgetf get, void* context, lxmcur* out, size_t room, struct lxglo* glo, ub4* ended);
 
 /* lxmnsp writes a character in one call of `put`; lxmnspt writes the closing shift-in byte if one

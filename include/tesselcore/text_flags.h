@@ -9,8 +9,14 @@
  * loss. "Status" below is the area's lxlocerr; "bytes written", "characters read" and "characters
  * written" are lxlocbwr, lxloccrd and lxloccwr, the last two modulo 65536 after a copy.
  *
+ * Resuming there gives the same text as one call. In a shift-sensitive set only a cursor remembers
+ * the mode: with a buffer form, a rest that begins in double-byte mode needs a shift-out byte
+ * first.
+ *
  * The NUL character is one zero byte, or a zero unit in text of 16-bit units. Where it ends a text,
  * a character that would take it in counts as cut, so nothing after the terminator is ever read.
+ *
+ * Text in a set that is switched by escape sequences is taken as bytes without class or case.
  *
  * One bit means different things to different families, so flags are named by family.
  */
@@ -23,10 +29,11 @@ struct lxdcs;
 struct lxglo;
 struct lxhnd;
 
-/* The length of a text that ends at its NUL, or the size of an output that is known to suffice. */
+/* The length of a text that ends at its NUL, whatever the flags say. Or the size of an output that
+ * is known to suffice: nothing is then written beyond the result. */
 #define LX_UNBOUNDED ((size_t)-1)
 
-/* How the input ends. Pass exactly one of the first two. */
+/* How the input ends. Pass one of the first two; of both, the first counts. */
 #define LX_TEXT_NUL_ENDED 0x10000000u /* at its first NUL or its length, whichever comes first */
 #define LX_TEXT_RAW 0x20000000u       /* at its length: zero bytes are data */
 #define LX_TEXT_LENGTH_IN_CHARACTERS 0x40000000u /* see lxoCpToOp and lxoPadStr */

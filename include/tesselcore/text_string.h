@@ -54,7 +54,8 @@ size_t lxsCntXExc(const void* text, size_t* length, size_t* count, ub4 flags,
  * read tell. Text of 16-bit units is copied by units, so it may be cut inside a surrogate pair. */
 
 /* Copies into a buffer, closing an open shift state. LX_TEXT_NUL_ENDED adds a NUL when it fits, and
- * counts it. A NUL just after what was copied counts as read. */
+ * counts it; the text's own NUL counts as read if it comes just after what was copied. So does a
+ * shift-out byte. */
 size_t lxsCpStr(void* out, size_t size, const void* text, size_t length, ub4 flags,
                 const struct lxhnd* handle, struct lxglo* glo);
 
@@ -65,7 +66,8 @@ size_t lxoCpStr(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flags, 
 /* Copies a text that is already in the cursor's set, joining it to the cursor's shift state. A NUL
  * that ends it is read but not copied. `length` counts characters
  * when neither LX_TEXT_RAW nor LX_TEXT_NUL_ENDED is set; in a shift-sensitive set, when
- * LX_TEXT_LENGTH_IN_CHARACTERS is. */
+ * LX_TEXT_LENGTH_IN_CHARACTERS is, and the byte after a last double-byte character is then read
+ * too: it is the shift-in byte, unless the text goes on. */
 size_t lxoCpToOp(lxmcur* out, size_t room, const void* text, size_t length, ub4 flags,
                  struct lxglo* glo);
 
@@ -124,7 +126,8 @@ size_t lxoSchPat(lxmcur* text, size_t length, const lxmcur* pattern, size_t patt
  * written. A replacement is written whole or not at all; the bytes read tell how far the text was
  * handled. Flags: how the text ends, and LX_MATCH_*. Linguistic matching uses the handle's
  * collation, that of `collation_id` (0 is returned when it is unusable), or an already resolved
- * `collation`. */
+ * `collation`. Within a length, LX_TEXT_NUL_ENDED ends the text and `search` only for a binary
+ * search in a set that is neither single-byte nor UTF-16; elsewhere all the lengths are read. */
 size_t lxsRepStr(void* out, size_t size, const void* text, size_t length, const void* search,
                  size_t search_length, const void* replacement, size_t replacement_length,
                  ub4 flags, const struct lxhnd* handle, struct lxglo* glo);

@@ -81,7 +81,8 @@ boolean lxovid(const void* text, const struct lxhnd* handle, struct lxglo* glo);
 /* Boundaries */
 
 /* The end of the last whole character: of UTF-8 text, and of text in a multibyte set without shift
- * bytes. lxptmult sets the character counts when it had to walk the text. */
+ * bytes. lxptmutf8 finds none in a text of continuation bytes alone. lxptmult sets the character
+ * counts when it had to walk the text; otherwise it clears them or leaves them alone. */
 ub1* lxptmutf8(const void* start, const void* end);
 ub1* lxptmult(const void* text, size_t length, const struct lxhnd* handle, struct lxglo* glo);
 

@@ -62,6 +62,11 @@ class Character {
   size_t size_ = 0;
 };
 
+// A number other than 0 that tells a character of up to four bytes from every other.
+inline uint64_t exact_key(ByteSpan character) {
+  return uint64_t{character.size()} << 32 | code_of(character);
+}
+
 // A character of a text by its Unicode value.
 struct Decoded {
   uint32_t value = 0;  // a UTF-16 unit, or a packed surrogate pair

@@ -84,6 +84,8 @@ unsigned Charset::stored_columns(ByteSpan character) const {
   const locale::CharsetView set = tables();
   if (set.has(locale::kCharsetUnits)) {
     const uint16_t property = locale::UnicodeDatabase(tables_).property(to_unicode(character));
+    // Combining marks share the width class 0 with what is not assigned, which takes a column.
+    if (locale::category_of(property) == locale::GeneralCategory::kCn) return 1;
     return static_cast<unsigned>(locale::width_class_of(property));
   }
   if (!set.has_item(locale::kClassTrieItem)) return 1;
@@ -108,13 +110,16 @@ Character Charset::change_multibyte_case(LetterCase to, ByteSpan character) cons
   return in_table_order(Character::from_code(changed, units));
 }
 
+uint64_t Charset::caseless_key(ByteSpan character) const {
+  const uint64_t width = has_unequal_case_pairs(id()) ? 0 : character.size();
+  return width << 40 | exact_key(change_case(LetterCase::kLower, character));
+}
+
 bool Charset::equal_ignoring_case(ByteSpan a, ByteSpan b) const {
   if (a.size() == 1 && b.size() == 1) {
     return tables().lower_of_byte(a[0]) == tables().lower_of_byte(b[0]);
   }
-  if (a.empty() || b.empty()) return false;
-  if (a.size() != b.size() && !has_unequal_case_pairs(id())) return false;
-  return same_bytes(change_case(LetterCase::kLower, a), change_case(LetterCase::kLower, b));
+  return !a.empty() && !b.empty() && caseless_key(a) == caseless_key(b);
 }
 
 Character Charset::multibyte_form(uint8_t basic_code) const {

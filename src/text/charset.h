@@ -32,7 +32,10 @@ inline EncodingKind encoding_kind(const lxhnd& handle) {
   if (has_flag(handle, LX_HANDLE_UTF8_FAMILY)) return EncodingKind::kUtf8;
   if (has_flag(handle, LX_HANDLE_16BIT_UNITS)) return EncodingKind::kBigUtf16;
   if (has_flag(handle, LX_HANDLE_GB18030)) return EncodingKind::kGb18030;
-  return has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE) ? EncodingKind::kShift : EncodingKind::kTable;
+  // An escape-switched set may have the flag, with zeros for shift bytes that would swallow a NUL.
+  const bool shifts =
+      has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE) && handle.shift_in != handle.shift_out;
+  return shifts ? EncodingKind::kShift : EncodingKind::kTable;
 }
 
 inline ShiftBytes shift_bytes_of(const lxhnd& handle) {
@@ -116,6 +119,8 @@ class Charset {
     if (character.size() == 1) return Character(tables().case_table(to)[character[0]]);
     return change_multibyte_case(to, character);
   }
+  // As exact_key(), but the same for the characters that differ only in case.
+  uint64_t caseless_key(ByteSpan character) const;
   bool equal_ignoring_case(ByteSpan a, ByteSpan b) const;
 
   // The two forms of a basic character. Empty, and 0, when there is no other form.

@@ -31,7 +31,7 @@ inline AnyEncoding encoding_at(const lxmcur& cursor, const uint16_t* classes) {
 template <Encoding E>
 ByteSpan first_character(const E& encoding, ByteSpan text) {
   const size_t width = encoding.width(text);
-  if (is_unbounded(text.size())) {
+  if (ending_of(text) == Ending::kNul) {
     if (encoding.at_nul(text)) return text.first(encoding.nul_width());
     for (size_t at = encoding.nul_width(); at < width; at += encoding.nul_width()) {
       if (encoding.at_nul(text.subspan(at))) return {};
@@ -48,13 +48,14 @@ inline ByteSpan character_at(const lxmcur& cursor, const Charset& charset) {
 // the end or on a cut character, moves one byte and returns 0.
 inline size_t step(lxmcur& cursor, AnyEncoding encoding) {
   const ByteSpan text = rest_of(cursor);
+  const bool nul_ended = ending_of(text) == Ending::kNul;
   size_t passed = first_character(encoding, text).size();
   if (passed == 0) {
     // 16-bit text without a length has to stay in step, or its terminator would be missed.
-    cursor.position += is_unbounded(text.size()) ? encoding.nul_width() : 1;
+    cursor.position += nul_ended ? encoding.nul_width() : 1;
     return 0;
   }
-  if (encoding.kind() == EncodingKind::kShift && (text[0] != 0 || !is_unbounded(text.size()))) {
+  if (encoding.kind() == EncodingKind::kShift && (text[0] != 0 || !nul_ended)) {
     passed += encoding.pass_shifts(text.subspan(passed));
     cursor.shifted = encoding.shifted();
   }

@@ -21,12 +21,17 @@ namespace tessel::text {
 // What ends a text: its length alone, or also its first NUL.
 enum class Ending : bool { kLength, kNul };
 
-// Operations differ in which way they lean when a flag word has neither flag.
-constexpr Ending nul_if_flagged(ub4 flags) {
-  return (flags & LX_TEXT_NUL_ENDED) != 0 ? Ending::kNul : Ending::kLength;
+// The one rule for how a text ends. One without a length can end only at its NUL, and
+// LX_TEXT_NUL_ENDED counts whatever else is set: there may be no memory after the terminator.
+constexpr Ending ending_of(ByteSpan text, ub4 flags = 0, Ending by_default = Ending::kLength) {
+  if (is_unbounded(text.size()) || (flags & LX_TEXT_NUL_ENDED) != 0) return Ending::kNul;
+  return (flags & LX_TEXT_RAW) != 0 ? Ending::kLength : by_default;
 }
-constexpr Ending nul_unless_raw(ub4 flags) {
-  return (flags & LX_TEXT_RAW) != 0 ? Ending::kLength : Ending::kNul;
+
+// Operations differ in which way they lean when a flag word has neither flag.
+constexpr Ending nul_if_flagged(ub4 flags, ByteSpan text = {}) { return ending_of(text, flags); }
+constexpr Ending nul_unless_raw(ub4 flags, ByteSpan text = {}) {
+  return ending_of(text, flags, Ending::kNul);
 }
 
 template <Encoding E>
@@ -111,7 +116,12 @@ inline ByteSpan before_nul(ByteSpan text, size_t nul_width) {
   return text.first(find_terminator(text, nul_width) & -nul_width);
 }
 
-// The same with the NUL, if there is one.
+// The same if its NUL ends the text; else all of it.
+inline ByteSpan before_end(ByteSpan text, size_t nul_width, Ending ending) {
+  return ending == Ending::kNul ? before_nul(text, nul_width) : text;
+}
+
+// As before_nul(), but with the NUL if there is one.
 inline ByteSpan through_nul(ByteSpan text, size_t nul_width) {
   const size_t length = before_nul(text, nul_width).size();
   return text.first(text.size() - length >= nul_width ? length + nul_width : length);

@@ -80,7 +80,9 @@ TEST_F(UnicodeDataTest, PropertiesAndCase) {
     ASSERT_EQ(categories.substr(2 * static_cast<size_t>(locale::category_of(word)), 2),
               row[kCategory])
         << row[0];
-    ASSERT_NE(locale::width_class_of(word), locale::WidthClass::kDefault) << row[0];
+    ASSERT_EQ(locale::width_class_of(word) == locale::WidthClass::kDefault,
+              row[kCategory] == "Mn" || row[kCategory] == "Me")
+        << row[0];
     ASSERT_EQ(database_.combining_class(value), std::stoi(row[kCombining])) << row[0];
     const locale::CodePair* digit = database_.digit_value(value);
     ASSERT_EQ(digit == nullptr ? "" : std::to_string(digit->value), row[kDigit]) << row[0];

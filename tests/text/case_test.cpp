@@ -101,9 +101,9 @@ TEST(CaseFolding, ReportsEveryLoss) {
     size_t size;
     const char* output;
     size_t read;
-  } cases[] = {{"ISO-8859-1", "ß", 1, "s", 1},
-               {"AL32UTF8", "ß", 1, "s", 2},
-               {"AL16UTF16", "ß", 2, "s", 2},
+  } cases[] = {{"ISO-8859-1", "Aß", 2, "a", 1},
+               {"AL32UTF8", "ß", 1, "", 0},
+               {"AL16UTF16", "ß", 2, "", 0},
                {"AL16UTF16", "A𐐀", 4, "a", 2}};
   for (const auto& each : cases) {
     const SetLocale set(each.set);
@@ -124,17 +124,7 @@ TEST(CaseOfDamagedText, KeepsWhatFollows) {
   const ExactBuffer cut("a\xE2\0"s);
   ExactBuffer out(2);
   EXPECT_EQ(out.text(lxsbcpu(out.data(), cut.data(), utf8.handle(), utf8.glo())), "A\0"s);
-}
-
-TEST(CaseByCollation, AnUnknownIdConvertsNothing) {
-  const SetLocale set("AL32UTF8");
-  char out[2];
-  const auto convert = [&](ub4 id) {
-    return lxsCnvCase2(out, 2, "ab", 2, LX_CASE_UPPER | kRaw, set.handle(), id, set.glo());
-  };
-  EXPECT_EQ(convert(LX_COLL_BINARY), 2U);
-  EXPECT_EQ(convert(LX_COLL_USING_NLS_SORT), 2U);
-  EXPECT_EQ(convert(12345), 0U);
+  EXPECT_EQ(bytes_read(utf8), 1U);
 }
 
 TEST(NameKey, IsTheSameInEverySet) {

@@ -1,4 +1,5 @@
 #include <iconv.h>
+#include <unicode/uchar.h>
 
 #include "base/utf16.h"
 #include "locale/format/charset.h"
@@ -198,7 +199,9 @@ TEST_P(UnicodeSet, WidthsFollowEastAsianWidth) {
     for (uint32_t point = first; point <= last; ++point) {
       const Cursor cursor(set, character(point));
       if (is_surrogate(point) || lxmprix(&cursor, set.glo()) == 0) continue;
-      ASSERT_EQ(lxmdspx(&cursor, set.glo()), wide ? 2U : 1U) << std::hex << point;
+      const bool mark = (U_GET_GC_MASK(point) & (U_GC_MN_MASK | U_GC_ME_MASK)) != 0;
+      const ub4 columns = mark && set.nul_width() == 2 ? 0 : 1 + wide;
+      ASSERT_EQ(lxmdspx(&cursor, set.glo()), columns) << std::hex << point;
     }
   }
 }

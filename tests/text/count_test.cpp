@@ -108,6 +108,17 @@ TEST(CountColumns, ChargeWideCharactersAndShiftBytes) {
       3U);
 }
 
+TEST(CountColumns, InUtf16MarksTakeNoneAndWhatIsUnassignedOne) {
+  for (const char* name : {"AL16UTF16", "AL16UTF16LE"}) {
+    const SetLocale set(name, "JAPANESE");
+    EXPECT_EQ(result_of(lxsCntDisp, set, set.encode("\u0378\U00050000"), kRaw), 2U);
+    Cursor in(set, set.encode("e\u0301か\u3099\u20DDx"));
+    Cursor out(set, 20);
+    lxoCpDisp(&out, 20, &in, 20, 3, kRaw, set.glo());
+    EXPECT_EQ(set.decode(out.passed()), "e\u0301か\u3099\u20DD");
+  }
+}
+
 TEST(CountBlanks, Utf16MustBeAligned) {
   const SetLocale set("UTF16");
   const char16_t units[] = u"ab\t ";

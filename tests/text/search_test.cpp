@@ -1,5 +1,6 @@
 #include <tesselcore/collation_match.h>
 
+#include "support/texts.h"
 #include "text_fixture.h"
 
 namespace tessel::test {
@@ -116,6 +117,56 @@ TEST(Replace, FollowsTheStrengthAndWhatTheCollationIgnores) {
     }
     EXPECT_EQ(replaced(set, set.encode("a😀b"), set.encode("b"), "", kLinguistic, 4),
               set.encode("a"));
+  }
+}
+
+TEST(Replace, ALetterWhoseFoldingTheSetLacksMatchesOnlyItself) {
+  const std::array<const char*, 4> cases[] = {{"ISO-8859-1", "5 µm?", "?", "5 µmx"},
+                                              {"IBM437", "ΓΘΩ", "Ω", "ΓΘx"}};
+  for (const auto& [name, text, search, result] : cases) {
+    SetLocale set(name);
+    for (const char* sort : {"BINARY_CI", "BINARY_AI"}) {
+      set.set(LX_ITEM_SORT, sort);
+      EXPECT_EQ(set.decode(replaced(set, set.encode(text), set.encode(search), "x", kLinguistic)),
+                result)
+          << sort;
+    }
+  }
+}
+
+TEST(Replace, AnExplicitCollationTakesThePlaceOfTheHandles) {
+  const std::pair<ub4, const char*> cases[] = {
+      {LX_COLL_BINARY, "É E -"},
+      {LX_COLL_USING_NLS_SORT, "É - -"},
+      {LX_COLL_BINARY | LX_COLL_ACCENT_INSENSITIVE, "- - -"},
+      {2, "É E -"},
+      {2 | LX_COLL_ACCENT_INSENSITIVE, "- - -"},
+      {12345, ""}};
+  for (const char* name : {"ISO-8859-1", "AL32UTF8", "AL16UTF16"}) {
+    SetLocale set(name);
+    set.set(LX_ITEM_SORT, "BINARY_CI");
+    const ExactBuffer text(set.encode("É E e"));
+    const ExactBuffer search(set.encode("e"));
+    const ExactBuffer dash(set.encode("-"));
+    for (const auto& [id, result] : cases) {
+      const ExactBuffer out(text.size());
+      const size_t written =
+          lxsRepStr2(out.data(), out.size(), text.data(), text.size(), search.data(), search.size(),
+                     dash.data(), dash.size(), kLinguistic, set.handle(), id, set.glo());
+      EXPECT_EQ(set.decode(out.text(written)), result) << name << ' ' << id;
+    }
+  }
+}
+
+TEST(SearchBytes, GoesOnAfterManyFindsInsideCharacters) {
+  for (const char* name : {"AL16UTF16", "EUC-KR", "GB18030"}) {
+    const SetLocale set(name);
+    const std::string decoys = repeated("\xB0\xB1", 3000);
+    const std::string pattern = repeated("\xB1\xB0", 1000);
+    for (const ub4 flags : {kRaw, kNulEnded}) {
+      EXPECT_EQ(found_at(set, decoys, pattern, flags), LX_NOT_FOUND);
+      EXPECT_EQ(found_at(set, decoys + pattern + decoys, pattern, flags), decoys.size());
+    }
   }
 }
 

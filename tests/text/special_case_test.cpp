@@ -1,5 +1,6 @@
 // The special rows of a linguistic sort, on a small sort made for the purpose and on real ones.
 #include <tesselcore/locale_tables.h>
+#include <tesselcore/wide_character.h>
 
 #include <numeric>
 
@@ -66,7 +67,7 @@ TEST(SpecialCase, RowsReplaceOneOrTwoCharacters) {
     for (const auto& each : cases) {
       EXPECT_EQ(converted(set, sort, each.text, each.operation), each.result) << name;
     }
-    EXPECT_EQ(converted(set, sort, "aß", LX_CASE_UPPER, 2), "AS");
+    EXPECT_EQ(converted(set, sort, "aß", LX_CASE_UPPER, 2), "A");
     EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
   }
 }
@@ -91,6 +92,41 @@ TEST(SpecialCase, TheShippedSortsHaveTheirLanguagesRules) {
           << name << ' ' << each.sort;
     }
   }
+}
+
+TEST(SpecialCase, AnExplicitCollationTakesThePlaceOfTheHandles) {
+  constexpr ub4 kGerman = 2;
+  constexpr ub4 kTurkish = 15;
+  const std::pair<ub4, const char*> cases[] = {{kGerman, "ISS"},
+                                               {kTurkish, "İß"},
+                                               {kTurkish | LX_COLL_CASE_INSENSITIVE, "İß"},
+                                               {LX_COLL_USING_NLS_SORT, "ISS"},
+                                               {LX_COLL_BINARY, "Iß"},
+                                               {12345, ""}};
+  for (const char* name : {"ISO-8859-9", "AL32UTF8"}) {
+    SetLocale set(name);
+    set.set(LX_ITEM_SORT, "GERMAN");
+    for (const auto& [id, result] : cases) {
+      Cursor in(set, set.encode("iß"));
+      Cursor out(set, 4);
+      const ExactBuffer buffer(4);
+      const size_t written = lxsCnvCase2(buffer.data(), 4, in.start, in.length,
+                                         LX_CASE_UPPER | kRaw, set.handle(), id, set.glo());
+      EXPECT_EQ(set.decode(buffer.text(written)), result) << name << ' ' << id;
+      lxoCnvCase2(&out, 4, &in, in.length, LX_CASE_UPPER | kRaw, id, set.glo());
+      EXPECT_EQ(set.decode(out.passed()), result) << name << ' ' << id;
+    }
+  }
+}
+
+TEST(SpecialCase, ARowWhoseLettersTheSetLacksIsNotUsed) {
+  SetLocale set("ISO-8859-1");
+  set.set(LX_ITEM_SORT, "TURKISH");
+  EXPECT_EQ(output_of(lxsCnvCase, set, "i", LX_CASE_UPPER | kRaw), "I");
+  const lxwchar wide[] = {'i', 0};
+  lxwchar upper[2] = {};
+  lxwCnvCase(upper, wide, LX_CASE_UPPER | LX_WIDE_CASE_LINGUISTIC, set.handle(), set.glo());
+  EXPECT_EQ(upper[0], lxwchar{'I'});
 }
 
 }  // namespace

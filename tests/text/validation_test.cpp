@@ -2,6 +2,7 @@
 #include <unicode/ustring.h>
 
 #include "base/utf16.h"
+#include "support/texts.h"
 #include "text_fixture.h"
 
 namespace tessel::test {
@@ -48,6 +49,25 @@ TEST_P(Validation, NeverMisplacesAByte) {
     }
   }
   EXPECT_EQ(lxsBytePos(in.data(), 2, 2, set.handle(), set.glo()), ub4{LX_BYTE_PAST_END});
+}
+
+TEST(LastCharacter, AQuickAnswerThatKeepsAllLeavesTheCounts) {
+  constexpr size_t kEarlier = 77;
+  const std::tuple<const char*, const char*, size_t, size_t> cases[] = {
+      {"SHIFT-JIS", "41 42 43 44", 4, kEarlier},
+      {"EUC-JP", "41 42 43 44", 4, kEarlier},
+      {"SHIFT-JIS", "", 0, kEarlier},
+      {"SHIFT-JIS", "41 42 43 82", 3, 0},
+      {"AL32UTF8", "41 42 43 44", 4, 0},
+      {"SHIFT-JIS", "82 82 82 82", 4, 2},
+      {"US7ASCII", "41 42 43 44", 4, 4}};
+  for (const auto& [name, text, whole, count] : cases) {
+    const SetLocale set(name);
+    const ExactBuffer in(bytes(text));
+    set.glo()->lxgloloc.lxloccrd = kEarlier;
+    EXPECT_EQ(lxptmult(in.data(), in.size(), set.handle(), set.glo()), in.data() + whole);
+    EXPECT_EQ(set.results().lxloccrd, count) << name << ' ' << text;
+  }
 }
 
 TEST(BytePosition, IsToldWhereItCanBe) {
@@ -175,6 +195,14 @@ std::string prepared(const Locale& locale, std::string_view text, ub2 profile, s
                              locale.glo()));
 }
 
+TEST(StringPreparation, ComposesWhereverTheDecomposedTextIsLong) {
+  const SetLocale utf8("AL32UTF8");
+  for (std::string text = repeated("ǖ", 340); text.size() < 690; text += 'x') {
+    EXPECT_EQ(prepared(utf8, text + "\u1100\u1161\u11A8", LX_PREP_SASLPREP), text + "각");
+  }
+  EXPECT_EQ(prepared(utf8, repeated("ᾂ", 341), LX_PREP_SASLPREP), repeated("ᾂ", 341));
+}
+
 TEST(StringPreparation, AgreesWithIcuOnEveryCharacter) {
   const SetLocale utf8("AL32UTF8");
   for (const auto& [profile, type] : {std::pair{LX_PREP_NAMEPREP, USPREP_RFC3491_NAMEPREP},
@@ -205,16 +233,10 @@ TEST(StringPreparation, AgreesWithIcuOnEveryCharacter) {
   }
 }
 
-std::string times(size_t count, std::string_view piece) {
-  std::string text;
-  while (count-- > 0) text += piece;
-  return text;
-}
-
 TEST(StringPreparation, SaysWhyItRefuses) {
   const SetLocale utf8("AL32UTF8");
   EXPECT_EQ(prepared(utf8, "Stra\u00ADße\u0301", LX_PREP_NAMEPREP), "strassé");
-  EXPECT_EQ(prepared(utf8, times(1023, "a"), LX_PREP_NAMEPREP).size(), 1023U);
+  EXPECT_EQ(prepared(utf8, repeated("a", 1023), LX_PREP_NAMEPREP).size(), 1023U);
   const std::pair<std::string, ub4> cases[] = {
       {"", LX_STATUS_OK},
       {"\u0221", LX_PREP_STATUS_UNASSIGNED},
@@ -225,9 +247,9 @@ TEST(StringPreparation, SaysWhyItRefuses) {
        LX_PREP_STATUS_DIRECTION_AT_ENDS},
       {"a\u05D0", LX_PREP_STATUS_DIRECTION_AT_ENDS},
       {"a\xC3", LX_PREP_STATUS_MALFORMED},
-      {times(1024, "a"), LX_PREP_STATUS_TOO_LONG},
-      {times(341, "\uFDFA"), LX_STATUS_OUTPUT_TOO_SMALL},
-      {"\uFDFA" + times(510, "\u0344"), LX_PREP_STATUS_NORMALIZATION},
+      {repeated("a", 1024), LX_PREP_STATUS_TOO_LONG},
+      {repeated("\uFDFA", 341), LX_STATUS_OUTPUT_TOO_SMALL},
+      {"\uFDFA" + repeated("\u0344", 510), LX_STATUS_OUTPUT_TOO_SMALL},
   };
   for (const auto& [text, status] : cases) {
     EXPECT_EQ(prepared(utf8, text, LX_PREP_NAMEPREP), "");

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "text/case/fold.h"
+#include "text/case/letters.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 
@@ -21,18 +22,17 @@ const lxsortobj* base_letter_sort(lxglo& glo) {
   return not_found != 0 ? nullptr : locale::sort_in_slot(slot, glo);
 }
 
-// Empty for a character that the sort drops.
-Character base_letter(const lxsortobj* sort, const Charset& charset, ByteSpan character,
-                      lxglo& glo) {
-  if (sort == nullptr) return charset.change_case(LetterCase::kLower, character);
+}  // namespace
+
+Character base_letter(const lxsortobj& sort, const Charset& charset, ByteSpan character) {
   const uint32_t value = charset.to_unicode(character);
-  const uint32_t base = is_packed_pair(value) ? value : lxligbl(sort, static_cast<ub2>(value));
+  const uint32_t base = is_packed_pair(value) ? value : lxligbl(&sort, static_cast<ub2>(value));
+  if (base == value) return Character(character);
   if (base == 0) return {};
-  return base == value ? Character(character)
-                       : charset.from_unicode(base, LX_REPLACE_BY_VALUE, glo);
+  const Character letter = charset.from_unicode(base);
+  return letter.empty() ? Character(character) : letter;
 }
 
-}  // namespace
 }  // namespace tessel::text
 
 using namespace tessel;
@@ -40,20 +40,20 @@ using namespace tessel::text;
 
 size_t lxlibbletter(const void* letters, lxmcur* out, size_t room, lxmcur* in, size_t length,
                     ub4 flags, lxglo* glo) {
-  return fold_text(locale::FoldingView(letters), *out, room, *in, length, flags, *glo,
-                   Sequences::kWhole);
+  return fold_text(locale::FoldingView(letters), *out, room, *in, length, flags, *glo);
 }
 
 size_t lxilibl(lxmcur* out, size_t room, lxmcur* in, size_t length, lxglo* glo) {
   const lxsortobj* sort = base_letter_sort(*glo);
   clear_status(*glo);
-  const Charset charset(*in->handle, *glo);
+  const Charset charset = charset_for_case(*in->handle, *glo);
   AnyReader reader = reader_at(*in, charset, length, Ending::kNul);
   TextWriter writer = writer_at(*out, room);
   writer.keep_room_to_close();
 
   for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
-    const Character base = base_letter(sort, charset, character, *glo);
+    const Character base = sort != nullptr ? base_letter(*sort, charset, character)
+                                           : charset.change_case(LetterCase::kLower, character);
     if (!base.empty() && !writer.put(base)) {
       set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
       break;

@@ -8,6 +8,7 @@
 #include "locale/format/named_object.h"
 #include "locale/format/sort.h"
 #include "text/case/fold.h"
+#include "text/case/letters.h"
 #include "text/case/tally.h"
 #include "text/case/utf8_case.h"
 #include "text/case/word_case.h"
@@ -46,14 +47,13 @@ void map_bytes(const uint8_t* table, ByteSpan text, uint8_t* out) {
 class CaseConverter {
  public:
   CaseConverter(const Charset& charset, ub4 operation, const lxsortobj* sort, AnyReader& reader,
-                TextWriter& writer, lxglo& glo)
+                TextWriter& writer)
       : charset_(charset),
         operation_(operation),
         sort_(sort),
         uses_rows_(has_special_rows(sort, operation, charset)),
         reader_(reader),
         writer_(writer),
-        glo_(glo),
         words_(charset.is_single_byte() ? LX_CLASS_LETTER : kCasedClasses),
         tally_(charset) {}
 
@@ -106,7 +106,7 @@ class CaseConverter {
     if (const lxspecial* row = uses_rows_ ? find_row(to, result, character) : nullptr) {
       return apply(*row, character);
     }
-    if (operation_ == LX_CASE_BASE_LETTERS) result = base_letter(character);
+    if (operation_ == LX_CASE_BASE_LETTERS) result = base_letter(*sort_, charset_, character);
     if (result.empty()) return Step::kEndOfText;
     if (!tally_.put(writer_, result)) return Step::kNoRoom;
     take(character);
@@ -116,14 +116,6 @@ class CaseConverter {
   Character mapped(LetterCase to, ByteSpan character) const {
     if (operation_ == LX_CASE_BASE_LETTERS) return Character(character);
     return charset_.change_case(to, character);
-  }
-
-  // Empty when the sort gives the character the base letter 0.
-  Character base_letter(ByteSpan character) const {
-    const uint32_t value = charset_.to_unicode(character);
-    const uint32_t base = is_packed_pair(value) ? value : lxligbl(sort_, value);
-    if (base == value) return Character(character);
-    return base == 0 ? Character() : charset_.from_unicode(base, LX_REPLACE_BY_VALUE, glo_);
   }
 
   // Rows are keyed by a character and the next, both as the set's own maps leave them. But once it
@@ -140,24 +132,14 @@ class CaseConverter {
     for (const ByteSpan form : {character, plain}) {
       const uint32_t value = charset_.to_unicode(form);
       const lxspecial* row = is_packed_pair(value) ? nullptr : find(sort_, value, context);
-      if (row != nullptr && can_write(*row)) return row;
+      // In a set without the Turkish dotted capital, "i" becomes a plain "I".
+      if (row != nullptr && has_letters(charset_, locale::result_of(*row))) return row;
     }
     return nullptr;
   }
 
-  // In a set without the Turkish dotted capital, "i" becomes a plain "I" and not a question mark.
-  bool can_write(const lxspecial& row) const {
-    if (!charset_.is_single_byte()) return true;
-    return std::ranges::all_of(locale::result_of(row), [&](uint32_t value) {
-      return charset_.to_unicode(charset_.from_unicode(value, LX_REPLACE_BY_VALUE, glo_)) == value;
-    });
-  }
-
   Step apply(const lxspecial& row, ByteSpan character) {
-    for (const uint16_t unit : locale::result_of(row)) {
-      const Character result = charset_.from_unicode(unit, LX_REPLACE_BY_VALUE, glo_);
-      if (!tally_.put(writer_, result)) return Step::kNoRoom;
-    }
+    if (!tally_.put_letters(charset_, writer_, locale::result_of(row))) return Step::kNoRoom;
     take(character);
     if (row.kind == LX_SPECIAL_TAKES_CONTEXT && !reader_.peek().empty()) take(reader_.peek());
     return Step::kDone;
@@ -174,14 +156,16 @@ class CaseConverter {
   bool uses_rows_;
   AnyReader& reader_;
   TextWriter& writer_;
-  lxglo& glo_;
   WordCase words_;
   Tally tally_;
 };
 
 // Returns the bytes converted.
-size_t convert_bytes(void* out, ByteSpan text, ub4 flags, const lxhnd& handle, lxglo& glo) {
-  if (nul_unless_raw(flags) == Ending::kNul) text = through_nul(text, 1);
+size_t convert_bytes(void* out, size_t size, ByteSpan text, ub4 flags, const lxhnd& handle,
+                     lxglo& glo) {
+  const Ending ending = nul_unless_raw(flags, text);
+  text = prefix(text, size);
+  if (ending == Ending::kNul) text = through_nul(text, 1);
   auto* target = static_cast<uint8_t*>(out);
   const uintptr_t distance =
       reinterpret_cast<uintptr_t>(out) - reinterpret_cast<uintptr_t>(text.data());
@@ -224,11 +208,11 @@ size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
     return folding == nullptr ? 0 : lxpCaseFold(folding, out, room, in, length, flags, glo);
   }
 
-  const Charset charset(*in->handle, *glo);
-  const Ending ending = nul_unless_raw(flags);
+  const Charset charset = charset_for_case(*in->handle, *glo);
+  const Ending ending = nul_unless_raw(flags, rest_of(*in, length));
   AnyReader reader = reader_at(*in, charset, length, ending);
   TextWriter writer = writer_at(*out, room);
-  CaseConverter converter(charset, operation_of(flags, charset), sort, reader, writer, *glo);
+  CaseConverter converter(charset, operation_of(flags, charset), sort, reader, writer);
   if (!converter.convert(ending)) set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   note_characters(*glo, converter.tally().characters_read(),
                   converter.tally().characters_written());
@@ -269,8 +253,8 @@ size_t lxpsCnvCase0(void* out, size_t size, const void* text, size_t length, ub4
   TextWriter writer = writer_at(output);
   writer.close();
   const bool failed = locale::status(*glo) == LX_STATUS_NOT_FOUND;
-  if (nul_if_flagged(flags) == Ending::kNul && !terminated && !failed &&
-      writer.terminate(nul_width)) {
+  const Ending ending = nul_if_flagged(flags, input_span(text, length));
+  if (ending == Ending::kNul && !terminated && !failed && writer.terminate(nul_width)) {
     ++results(*glo).lxloccwr;
   }
   return converted.size() + writer.size();
@@ -280,10 +264,11 @@ size_t lxpsCnvCase(void* out, size_t size, const void* text, size_t length, ub4 
                    const lxhnd* handle, ub4 collation, lxglo* glo) {
   if ((flags & kCaseOperations) != 0 && (flags & LX_CASE_PLAIN) != 0) {
     const EncodingKind kind = encoding_kind(*handle);
+    const ByteSpan input = input_span(text, length);
     if (kind == EncodingKind::kSingleByte) {
-      return convert_bytes(out, input_span(text, std::min(size, length)), flags, *handle, *glo);
+      return convert_bytes(out, size, input, flags, *handle, *glo);
     }
-    if (kind == EncodingKind::kUtf8 && (flags & LX_TEXT_RAW) != 0) {
+    if (kind == EncodingKind::kUtf8 && nul_unless_raw(flags, input) == Ending::kLength) {
       return lxsCnvCaseUTF8(out, size, text, length, flags & kCaseOperations, handle, glo);
     }
   }
@@ -304,6 +289,6 @@ size_t lxsCnvCase2(void* out, size_t size, const void* text, size_t length, ub4 
 
 ub1* lxsCnvSimple(void* out, const void* text, size_t length, ub4 flags, const lxhnd* handle,
                   lxglo* glo) {
-  convert_bytes(out, input_span(text, length), flags, *handle, *glo);
+  convert_bytes(out, kUnbounded, input_span(text, length), flags, *handle, *glo);
   return static_cast<ub1*>(out);
 }

@@ -4,60 +4,28 @@
 #include <tesselcore/text_case.h>
 
 #include "locale/shortfall.h"
+#include "text/case/letters.h"
 #include "text/case/tally.h"
 #include "text/string/copy.h"
 
 namespace tessel::text {
 namespace {
 
-class Folder {
- public:
-  Folder(locale::FoldingView folding, const Charset& charset, TextWriter& writer, lxglo& glo)
-      : folding_(folding), charset_(charset), writer_(writer), glo_(glo), tally_(charset) {}
-
-  // Returns false when something did not fit.
-  bool fold(AnyReader& reader, Sequences sequences) {
-    for (ByteSpan character; !(character = peek_mappable(charset_, reader)).empty();) {
-      const locale::Folded folded = folding_.fold(charset_.to_unicode(character));
-      if (sequences == Sequences::kWhole && folded.is_sequence() && !fits(folded)) return false;
-      const size_t start = writer_.size();
-      const bool whole = folded.unchanged() ? put(character) : put_all(folded);
-      // Part of a sequence cannot be taken back, so its character counts as read.
-      if (!whole && writer_.size() == start) return false;
-      tally_.read(character);
-      reader.advance(character);
-      if (!whole) return false;
+// Returns false when a character does not fit.
+bool fold(locale::FoldingView folding, const Charset& charset, AnyReader& reader,
+          TextWriter& writer, Tally& tally) {
+  for (ByteSpan character; !(character = peek_mappable(charset, reader)).empty();) {
+    const locale::Folded folded = folding.fold(charset.to_unicode(character));
+    const bool changes = !folded.unchanged() && has_letters(charset, folded);
+    if (!(changes ? tally.put_letters(charset, writer, folded) : tally.put(writer, character))) {
+      return false;
     }
-    if (copy_terminator(reader, writer_, charset_.nul_width())) tally_.copied_nul();
-    return true;
+    tally.read(character);
+    reader.advance(character);
   }
-
-  const Tally& tally() const { return tally_; }
-
- private:
-  bool put(ByteSpan character) { return tally_.put(writer_, character); }
-
-  bool fits(const locale::Folded& folded) const {
-    TextWriter trial(nullptr, writer_.room(), charset_.shift_bytes(), writer_.shifted());
-    for (size_t i = 0; i < folded.size(); ++i) {
-      if (!trial.put(charset_.from_unicode(folded[i], LX_REPLACE_MULTIBYTE, glo_))) return false;
-    }
-    return true;
-  }
-
-  bool put_all(const locale::Folded& folded) {
-    for (size_t i = 0; i < folded.size(); ++i) {
-      if (!put(charset_.from_unicode(folded[i], LX_REPLACE_MULTIBYTE, glo_))) return false;
-    }
-    return true;
-  }
-
-  locale::FoldingView folding_;
-  const Charset& charset_;
-  TextWriter& writer_;
-  lxglo& glo_;
-  Tally tally_;
-};
+  if (copy_terminator(reader, writer, charset.nul_width())) tally.copied_nul();
+  return true;
+}
 
 }  // namespace
 
@@ -67,17 +35,14 @@ const void* folding_object(ub2 id, lxglo& glo) {
 }
 
 size_t fold_text(locale::FoldingView folding, lxmcur& out, size_t room, lxmcur& in, size_t length,
-                 ub4 flags, lxglo& glo, Sequences sequences) {
-  const Charset charset(*in.handle, glo);
-  AnyReader reader = reader_at(in, charset, length, nul_unless_raw(flags));
+                 ub4 flags, lxglo& glo) {
+  const Charset charset = charset_for_case(*in.handle, glo);
+  AnyReader reader = reader_at(in, charset, length, nul_unless_raw(flags, rest_of(in, length)));
   TextWriter writer = writer_at(out, room);
-  Folder folder(folding, charset, writer, glo);
-  const bool fixed_width = charset.is_single_byte() || charset.in_units();
-  if (!folder.fold(reader, fixed_width ? Sequences::kMayBeCut : sequences)) {
-    set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  }
+  Tally tally(charset);
+  if (!fold(folding, charset, reader, writer, tally)) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
 
-  const Tally& tally = folder.tally();
+  const bool fixed_width = charset.is_single_byte() || charset.in_units();
   note_characters(glo, tally.characters_read(),
                   fixed_width ? tally.characters_written() : tally.characters_read());
   note_bytes_read(glo, reader.offset());

@@ -11,11 +11,8 @@ namespace tessel::text {
 // The object with the id kBaseLettersId or kCaseFoldingId; or null, with LX_STATUS_NOT_FOUND.
 const void* folding_object(ub2 id, lxglo& glo);
 
-// What becomes of a character whose several letters do not all fit, in a set of varying widths.
-enum class Sequences : bool { kMayBeCut, kWhole };
-
 // Works as lxpCaseFold is documented, and returns the bytes written.
 size_t fold_text(locale::FoldingView folding, lxmcur& out, size_t room, lxmcur& in, size_t length,
-                 ub4 flags, lxglo& glo, Sequences sequences = Sequences::kMayBeCut);
+                 ub4 flags, lxglo& glo);
 
 }  // namespace tessel::text

@@ -27,6 +27,19 @@ class Tally {
     written_ += weight(character);
     return true;
   }
+  // All or none, so that the caller can resume. The set has them: see has_letters().
+  template <typename Letters>
+  bool put_letters(const Charset& charset, TextWriter& writer, const Letters& letters) {
+    if (letters.size() == 1) return put(writer, charset.from_unicode(letters[0]));
+    TextWriter rehearsal = writer.rehearsal();
+    for (size_t index = 0; index < letters.size(); ++index) {
+      if (!rehearsal.put(charset.from_unicode(letters[index]))) return false;
+    }
+    for (size_t index = 0; index < letters.size(); ++index) {
+      put(writer, charset.from_unicode(letters[index]));
+    }
+    return true;
+  }
   void converted(size_t characters) {
     read_ += characters;
     written_ += characters;

@@ -3,6 +3,7 @@
 #include <tesselcore/locale_names.h>
 #include <tesselcore/text_case.h>
 
+#include "text/case/letters.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 
@@ -12,7 +13,7 @@ using namespace tessel::text;
 namespace {
 
 size_t copy_in_case(LetterCase to, void* out, const void* text, const lxhnd& handle, lxglo& glo) {
-  const Charset charset(handle, glo);
+  const Charset charset = charset_for_case(handle, glo);
   // Byte strings only: whatever the set, the first zero byte is the end.
   const ByteSpan input = before_nul(input_span(text, kUnbounded), 1);
   Reader reader(charset.encoding(), input);
@@ -22,7 +23,7 @@ size_t copy_in_case(LetterCase to, void* out, const void* text, const lxhnd& han
   }
   writer.terminate(1);
   clear_status(glo);
-  note_bytes_read(glo, input.size() + 1);
+  note_bytes_read(glo, reader.offset() + (reader.at_end() ? 1 : 0));
   return writer.size();
 }
 
@@ -48,11 +49,13 @@ size_t lxsNormStr(void* out, size_t size, const void* text, size_t length, ub4 f
   if (set == nullptr) return 0;
 
   ByteSpan name = input_span(text, length);
+  name = before_end(name, Charset(set).nul_width(), ending_of(name));
   uint8_t ascii_name[512];
   if (!locale::CharsetView(set).is_single_byte()) {
     const lxdcs* ascii_set = charset_with_boot_id(LX_CHARSET_US7ASCII, *glo);
     if (ascii_set == nullptr) return 0;
-    name = {ascii_name, lxgcnv(ascii_name, ascii_set, sizeof ascii_name, text, set, length, glo)};
+    name = {ascii_name,
+            lxgcnv(ascii_name, ascii_set, sizeof ascii_name, text, set, name.size(), glo)};
     set = ascii_set;
   }
 

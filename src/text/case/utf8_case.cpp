@@ -17,6 +17,10 @@ namespace {
 
 constexpr size_t kBlock = sizeof(__m128i);
 
+// An output that is known to suffice ends where the result does. This much text gives a whole
+// block of it, even if every character shrinks from four bytes to one and the last is cut.
+constexpr size_t kTextForBlock = 4 * (kBlock + 1);
+
 // The three-byte characters with these lead bytes, U+3000 to U+9FFF, have no case.
 constexpr uint8_t kFirstCaselessLead = 0xE3;
 constexpr uint8_t kLastCaselessLead = 0xE9;
@@ -54,6 +58,14 @@ Extent convert_block(LetterCase to, const uint8_t* in, uint8_t* out) {
   const unsigned starts_up_to_stop = ~trails & (stops ^ (stops - 1));
   const size_t bytes = std::bit_width(starts_up_to_stop) - 1;
   return {bytes, leads == 0 ? bytes : std::popcount(starts_up_to_stop) - 1U};
+}
+
+// The same without a store beyond what it converts.
+Extent convert_block_exactly(LetterCase to, const uint8_t* in, uint8_t* out) {
+  uint8_t block[kBlock];
+  const Extent done = convert_block(to, in, block);
+  std::memcpy(out, block, done.bytes);
+  return done;
 }
 
 bool overlap(ByteSpan a, ByteSpan b) {
@@ -143,7 +155,9 @@ CaseProgress convert_run(const Charset& charset, locale::CharsetView tables, Let
     const ByteSpan rest = text.subspan(read);
     const size_t room = out.size() - written;
     if (by_blocks && rest.size() >= kBlock && room >= kBlock && begins_block(rest.data())) {
-      const Extent done = convert_block(to, rest.data(), &out[written]);
+      const Extent done = rest.size() >= kTextForBlock
+                              ? convert_block(to, rest.data(), &out[written])
+                              : convert_block_exactly(to, rest.data(), &out[written]);
       read += done.bytes;
       written += done.bytes;
       trail_bytes += done.bytes - done.characters;
@@ -172,6 +186,7 @@ CaseProgress convert_run(const Charset& charset, locale::CharsetView tables, Let
 
 size_t convert_without_growing(const Charset& charset, ub4 operation, ByteSpan text,
                                MutableByteSpan out, lxglo& glo) {
+  text = before_end(text, 1, ending_of(text));
   const NonGrowingCase rules(charset, glo);
   const bool by_words = operation == LX_CASE_INITIAL_CAPITALS;
   WordCase words(kCasedClasses);

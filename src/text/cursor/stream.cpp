@@ -77,7 +77,9 @@ lxwchar lxmnsg(lxmgetf get, void* context, lxmcur* out, size_t room, lxglo* glo,
   note_bytes_written(*glo, 0);
   const Charset charset(*out->handle, *glo);
   TextWriter writer = writer_at(*out, room);
-  if (writer.room() < out->handle->max_width + out->shift_sensitive) {
+  // What has been read cannot be put back, so there must be room for anything, a pair included.
+  const size_t longest = charset.in_units() ? 2 * sizeof(lxuchar) : out->handle->max_width;
+  if (writer.room() < longest + out->shift_sensitive) {
     return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   }
 
@@ -86,7 +88,7 @@ lxwchar lxmnsg(lxmgetf get, void* context, lxmcur* out, size_t room, lxglo* glo,
     const bool after_shift_in = results(*glo).lxlocbrd != 0 && locale::status(*glo) == LX_STATUS_OK;
     if (after_shift_in) writer.close();
   } else if (!writer.put(character)) {
-    return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);  // a surrogate pair, in room for a unit
+    return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);  // damage, longer than any character
   }
   note_bytes_written(*glo, catch_up(*out, writer));
   return code_of(character);

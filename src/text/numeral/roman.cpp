@@ -128,12 +128,13 @@ int64_t read_roman(const Charset& charset, ByteSpan text, bool as_month, lxglo& 
   AnyReader reader(charset.encoding(), text, Ending::kNul);
   if (as_month) return read_month(charset, reader, glo);
   DigitReader digits(charset, reader);
+  const bool nul_ended = ending_of(text) == Ending::kNul;
   int64_t total = 0;
   do {
     const int value = digits.read(3);
     if (value == 0) return locale::fail(glo, LX_NUMERAL_STATUS_NO_DIGIT);
     total += value;
-  } while (!reader.at_end());
+  } while (!reader.at_end() && !(nul_ended && reader.at_nul()));
   note_bytes_read(glo, reader.offset());
   return total;
 }

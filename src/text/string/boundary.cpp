@@ -29,22 +29,25 @@ Extent walk(const Charset& charset, ByteSpan text) {
   return with_encoding(charset.encoding(), [&](auto encoding) { return measure(encoding, text); });
 }
 
-}  // namespace
-
-size_t whole_utf8_length(ByteSpan text) {
-  size_t end = text.size();
-  while (end > 0 && utf8::is_continuation(text[end - 1])) --end;
-  if (end == 0) return 0;
-  const size_t lead = end - 1;
-  const size_t announced = std::min(std::countl_one(text[lead]), 4);
-  return text.size() - lead >= announced ? text.size() : lead;
+// The length of UTF-8 text without a cut last character, whose lead byte is among the last `reach`.
+// Nothing if those are all continuation bytes.
+std::optional<size_t> whole_utf8_length(ByteSpan text, size_t reach) {
+  for (size_t back = 1; back <= reach; ++back) {
+    const uint8_t byte = text[text.size() - back];
+    if (utf8::is_continuation(byte)) continue;
+    const size_t announced = std::min(std::countl_one(byte), 4);
+    return announced <= back ? text.size() : text.size() - back;
+  }
+  return std::nullopt;
 }
+
+}  // namespace
 
 Extent whole_characters(const Charset& charset, ByteSpan text) {
   if (charset.is_single_byte()) return {text.size(), text.size()};
   if (charset.in_units()) return {text.size() & ~size_t{1}, text.size() / 2};
   if (charset.kind() == EncodingKind::kUtf8 && text.size() >= kEndCheckBytes) {
-    return {whole_utf8_length(text), 0};
+    return {whole_utf8_length(text, kEndCheckBytes).value_or(text.size()), 0};
   }
   const std::optional<size_t> length = length_by_last_bytes(charset, text);
   return length ? Extent{*length, 0} : walk(charset, text);
@@ -65,16 +68,20 @@ using namespace tessel::text;
 ub1* lxptmutf8(const void* start, const void* end) {
   const auto* first = static_cast<const ub1*>(start);
   const ByteSpan text(first, static_cast<const ub1*>(end));
-  return const_cast<ub1*>(first) + whole_utf8_length(text);
+  return const_cast<ub1*>(first) + whole_utf8_length(text, text.size()).value_or(0);
 }
 
 ub1* lxptmult(const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
   const Charset charset(*handle, *glo);
-  const ByteSpan bytes = input_span(text, length);
+  ByteSpan bytes = input_span(text, length);
+  bytes = before_end(bytes, charset.nul_width(), ending_of(bytes));
+  const size_t widest = charset.tables().max_width();
+  const bool may_settle = widest > 1 && bytes.size() > kEndCheckBytes;
   const std::optional<size_t> settled =
-      length > kEndCheckBytes ? length_by_last_bytes(charset, bytes) : std::nullopt;
+      may_settle ? length_by_last_bytes(charset, bytes) : std::nullopt;
   const Extent whole = settled ? Extent{*settled, 0} : walk(charset, bytes);
-  note_bytes_read(*glo, length);
-  note_characters(*glo, whole.characters, whole.characters);
+  note_bytes_read(*glo, bytes.size());
+  const bool leaves_counts = bytes.empty() || (settled == bytes.size() && widest < 4);
+  if (!leaves_counts) note_characters(*glo, whole.characters, whole.characters);
   return const_cast<ub1*>(bytes.data()) + whole.bytes;
 }

@@ -23,9 +23,6 @@ size_t boundary_from(const Widths& encoding, ByteSpan text, size_t known, size_t
   return known;
 }
 
-// The length of UTF-8 text without a cut last character. Looks only at the end.
-size_t whole_utf8_length(ByteSpan text);
-
 // The whole characters of a text that starts in single-byte mode; in 16-bit text, the whole units.
 // Where the last few bytes settle it the text is not walked, and the characters are given as 0.
 Extent whole_characters(const Charset& charset, ByteSpan text);

@@ -4,8 +4,8 @@ namespace tessel::text {
 
 Extent measure_columns(const Charset& charset, AnyReader reader, ub4 flags, size_t most,
                        NulColumns nul_columns) {
-  constexpr ub4 kShiftsCharged = LX_COLUMNS_FOR_SHIFTS | LX_TEXT_NUL_ENDED;
-  const bool shifts_charged = (flags & kShiftsCharged) == kShiftsCharged;
+  const bool shifts_charged =
+      (flags & LX_COLUMNS_FOR_SHIFTS) != 0 && nul_if_flagged(flags, reader.rest()) == Ending::kNul;
   size_t used = 0;
   for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
     const bool free = nul_columns == NulColumns::kNone && reader.at_nul();
@@ -22,7 +22,7 @@ Extent measure_columns(const Charset& charset, AnyReader reader, ub4 flags, size
 Extent measure_columns(const Charset& charset, ByteSpan text, ub4 flags, size_t most,
                        NulColumns nul_columns) {
   const Ending ending =
-      charset.is_shift_sensitive() ? nul_if_flagged(flags) : nul_unless_raw(flags);
+      charset.is_shift_sensitive() ? nul_if_flagged(flags, text) : nul_unless_raw(flags, text);
   if (charset.is_single_byte() && nul_columns == NulColumns::kAsAnyCharacter &&
       most >= text.size()) {
     if (ending == Ending::kLength) return {text.size(), text.size()};

@@ -80,19 +80,16 @@ size_t finish_output(lxmcur& out, const TextWriter& writer, size_t characters) {
 }
 
 // The bytes of a text whose length is given in characters, or those up to and with its NUL. Since
-// the true size is not known, nothing is read after the last character but the shift-in byte that
-// has to follow a double-byte one.
+// the true size is not known, nothing is read after the last character but the one byte that has to
+// follow a double-byte one, and that is taken if it is a shift byte.
 size_t bytes_of_characters(const Charset& charset, const void* text, size_t count, Ending ending) {
   Reader reader(charset.unitwise(), input_span(text, kUnbounded), ending);
-  for (; count > 0; --count) {
-    const ByteSpan character = reader.peek();
-    if (character.empty()) {
-      return reader.offset() + through_nul(reader.rest(), charset.nul_width()).size();
-    }
-    if (count == 1 && !reader.shifted()) return reader.offset() + character.size();
-    reader.advance(character);
-  }
-  return reader.offset();
+  reader.pass(count - 1);
+  const ByteSpan last = reader.peek();
+  if (last.empty()) return reader.offset() + through_nul(reader.rest(), charset.nul_width()).size();
+  const bool closed =
+      reader.shifted() && charset.shift_bytes().contains(reader.rest()[last.size()]);
+  return reader.offset() + last.size() + (closed ? 1 : 0);
 }
 
 size_t nul_ended_size(const Charset& charset, const void* text) {
@@ -107,17 +104,16 @@ size_t lxsCpStr(void* out, size_t size, const void* text, size_t length, ub4 fla
                 const lxhnd* handle, lxglo* glo) {
   const Charset charset(*handle, *glo);
   const size_t nul_width = charset.nul_width();
-  const Ending ending = nul_if_flagged(flags);
   const ByteSpan input = input_span(text, length);
+  const Ending ending = nul_if_flagged(flags, input);
   TextWriter writer(out, size);
   if (size == 0) return give_up(*glo, LX_STATUS_OK);
 
   size_t read = copy_closed(charset, input, ending, writer);
-  const auto nul_at = [&](size_t at) { return charset.encoding().at_nul(input.subspan(at)); };
-  const bool copied_nul =
-      ending == Ending::kLength && read >= nul_width && nul_at(read - nul_width);
-  if (!copied_nul && nul_at(read)) read += nul_width;
-  if (ending == Ending::kNul) writer.terminate(length == 0 ? std::min(nul_width, size) : nul_width);
+  if (ending == Ending::kNul) {
+    if (charset.encoding().at_nul(input.subspan(read))) read += nul_width;
+    writer.terminate(length == 0 ? std::min(nul_width, size) : nul_width);
+  }
   clear_status(*glo);
   note_bytes_read(*glo, read);
   return writer.size();
@@ -128,7 +124,8 @@ size_t lxoCpStr(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flags, 
   if (length == 0 || room == 0) return give_up(*glo, LX_STATUS_OK);
   const Charset charset(*in->handle, *glo);
   const bool fixed_width = charset.is_single_byte() || charset.in_units();
-  const Ending ending = fixed_width ? nul_if_flagged(flags) : nul_unless_raw(flags);
+  const ByteSpan input = rest_of(*in, length);
+  const Ending ending = fixed_width ? nul_if_flagged(flags, input) : nul_unless_raw(flags, input);
   AnyReader reader = reader_at(*in, charset, length, ending);
   TextWriter writer = writer_at(*out, room);
 
@@ -144,7 +141,7 @@ size_t lxoCpToOp(lxmcur* out, size_t room, const void* text, size_t length, ub4 
   note_characters(*glo, 0, 0);
   if (length == 0 || room == 0) return give_up(*glo, LX_STATUS_OK);
   const Charset charset(*out->handle, *glo);
-  const Ending ending = nul_unless_raw(flags);
+  const Ending ending = nul_unless_raw(flags, input_span(text, length));
   const bool counts_characters = charset.is_shift_sensitive()
                                      ? (flags & LX_TEXT_LENGTH_IN_CHARACTERS) != 0
                                      : (flags & (LX_TEXT_RAW | LX_TEXT_NUL_ENDED)) == 0;
@@ -167,7 +164,7 @@ size_t lxoCpDisp(lxmcur* out, size_t room, lxmcur* in, size_t length, size_t col
   if (length == 0 || room == 0) return give_up(*glo, LX_STATUS_OK);
   const Charset charset(*in->handle, *glo);
   const bool shifts_take_columns = (flags & LX_COLUMNS_FOR_SHIFTS) != 0;
-  AnyReader reader = reader_at(*in, charset, length, nul_unless_raw(flags));
+  AnyReader reader = reader_at(*in, charset, length, nul_unless_raw(flags, rest_of(*in, length)));
   TextWriter writer = writer_at(*out, room);
 
   const auto pay_for_shifts = [&](size_t count) {

@@ -89,7 +89,7 @@ size_t skip_bytes(lxmcur& cursor, const Charset& charset, size_t budget, Ending 
 // `count` units from a cursor; nothing, with a status, when there are not that many.
 std::optional<size_t> bytes_to_skip(const lxmcur& cursor, const Charset& charset, size_t count,
                                     ub4 flags, lxglo& glo) {
-  const Ending ending = nul_if_flagged(flags);
+  const Ending ending = nul_if_flagged(flags, rest_of(cursor));
   Unit unit = unit_for(charset, flags);
   if (unit == Unit::kUtf16 || (unit == Unit::kCodePoint && charset.id() == LX_CHARSET_UTFE)) {
     unit = Unit::kCharacter;
@@ -122,7 +122,8 @@ size_t lxoSkip(lxmcur* cursor, size_t count, ub4 flags, lxglo* glo) {
   const Charset charset(*cursor->handle, *glo);
   give_up(*glo, LX_STATUS_OK);
   if ((flags & kUnitFlags) == 0) {
-    return note_bytes_read(*glo, skip_bytes(*cursor, charset, count, nul_if_flagged(flags)));
+    const Ending ending = nul_if_flagged(flags, rest_of(*cursor));
+    return note_bytes_read(*glo, skip_bytes(*cursor, charset, count, ending));
   }
   const std::optional<size_t> bytes = bytes_to_skip(*cursor, charset, count, flags, *glo);
   if (!bytes) return 0;
@@ -138,8 +139,8 @@ size_t lxoSkip(lxmcur* cursor, size_t count, ub4 flags, lxglo* glo) {
 ub4 lxsCntChar(const void* text, size_t length, ub4 flags, const lxhnd* handle, lxglo* glo) {
   const Charset charset(*handle, *glo);
   const ByteSpan input = input_span(text, length);
-  const Ending ending =
-      charset.kind() == EncodingKind::kGb18030 ? nul_unless_raw(flags) : nul_if_flagged(flags);
+  const Ending ending = charset.kind() == EncodingKind::kGb18030 ? nul_unless_raw(flags, input)
+                                                                 : nul_if_flagged(flags, input);
   const Unit unit = unit_for(charset, flags);
   if (unit != Unit::kComplete) {
     return report_characters(*glo, measure_units(charset, charset.encoding(), input, ending, unit));
@@ -154,7 +155,7 @@ ub4 lxoCntChar(const lxmcur* cursor, size_t limit, ub4 flags, lxglo* glo) {
     return lxsCntChar(text.data(), text.size(), flags, cursor->handle, glo);
   }
   const ShiftEncoding encoding(shift_bytes_of(*cursor->handle), cursor->shifted != 0);
-  return report_characters(*glo, measure(encoding, text, nul_if_flagged(flags)));
+  return report_characters(*glo, measure(encoding, text, nul_if_flagged(flags, text)));
 }
 
 size_t lxsCntByte(const void* text, size_t length, size_t count, ub4 flags, const lxhnd* handle,
@@ -165,22 +166,22 @@ size_t lxsCntByte(const void* text, size_t length, size_t count, ub4 flags, cons
     return report_bytes(*glo, measure_columns(charset, input, flags, count, NulColumns::kNone));
   }
   const Unit unit = unit_for(charset, (flags & LX_UNIT_UTF16) | LX_UNIT_CHARACTER);
-  Ending ending = unit == Unit::kUtf16 ? nul_if_flagged(flags) : nul_unless_raw(flags);
-  if (charset.is_shift_sensitive())
-    ending = flags == LX_TEXT_NUL_ENDED ? Ending::kNul : Ending::kLength;
+  const bool needs_flag = unit == Unit::kUtf16 || charset.is_shift_sensitive();
+  const Ending ending = needs_flag ? nul_if_flagged(flags, input) : nul_unless_raw(flags, input);
   return report_bytes(*glo, measure_units(charset, charset.encoding(), input, ending, unit, count));
 }
 
 size_t lxoCntByte(const lxmcur* cursor, size_t limit, size_t count, ub4 flags, lxglo* glo) {
   const Charset charset(*cursor->handle, *glo);
+  const ByteSpan text = rest_of(*cursor, limit);
   if ((flags & LX_COLUMNS) != 0) {
-    const AnyReader reader = reader_at(*cursor, charset, limit, nul_if_flagged(flags));
+    const AnyReader reader = reader_at(*cursor, charset, limit, nul_if_flagged(flags, text));
     return report_bytes(*glo, measure_columns(charset, reader, flags, count, NulColumns::kNone));
   }
-  const Ending ending = charset.in_units() ? nul_unless_raw(flags) : nul_if_flagged(flags);
-  return report_bytes(
-      *glo, measure_units(charset, charset.encoding(cursor->shifted != 0), rest_of(*cursor, limit),
-                          ending, unit_for(charset, LX_UNIT_CHARACTER), count));
+  const Ending ending =
+      charset.in_units() ? nul_unless_raw(flags, text) : nul_if_flagged(flags, text);
+  return report_bytes(*glo, measure_units(charset, charset.encoding(cursor->shifted != 0), text,
+                                          ending, unit_for(charset, LX_UNIT_CHARACTER), count));
 }
 
 ub4 lxsCntDisp(const void* text, size_t length, ub4 flags, const lxhnd* handle, lxglo* glo) {

@@ -68,7 +68,9 @@ class Padder {
   void round_target() { target_ -= target_ % charset_.nul_width(); }
 
   size_t length_of_text(const lxmcur& in, size_t length) const {
-    if (length != LX_UNBOUNDED) return std::min(length, kUnbounded) & -charset_.nul_width();
+    if (ending_of(input_span(in.position, length)) == Ending::kLength) {
+      return length & -charset_.nul_width();
+    }
     const ByteSpan text = before_nul(rest_of(in), charset_.nul_width());
     const ShiftBytes shifts = charset_.shift_bytes();
     return text.size() - (shifts.used && !text.empty() && text.back() == shifts.in ? 1 : 0);

@@ -5,16 +5,51 @@
 #include "text/cursor.h"
 #include "text/outcome.h"
 #include "text/string/boundary.h"
+#include "text/string/two_way.h"
 #include "util/byte_search.h"
 
 namespace tessel::text {
+namespace {
+
+// What a search may spend on false starts before it has passed any text.
+constexpr size_t kFreeBytes = 256;
+
+class CharacterSymbols {
+ public:
+  CharacterSymbols(const Charset& charset, ByteSpan text, bool shifted, bool ignore_case)
+      : charset_(&charset), reader_(charset.encoding(shifted), text), ignore_case_(ignore_case) {}
+
+  Symbol next() {
+    const ByteSpan character = reader_.next();
+    if (character.empty()) return kNoSymbol;
+    return ignore_case_ ? charset_->caseless_key(character) : exact_key(character);
+  }
+  size_t offset() const { return reader_.offset(); }
+
+ private:
+  const Charset* charset_;
+  AnyReader reader_;
+  bool ignore_case_;
+};
+
+}  // namespace
 
 std::optional<Match> Pattern::find(ByteSpan text, bool shifted) const {
   if (ignore_case_ || charset_.is_shift_sensitive()) return find_characters(text, shifted);
   return find_bytes(text);
 }
 
+std::optional<Match> Pattern::find_before_nul(ByteSpan text, bool shifted) const {
+  for (size_t reach = kFreeBytes + 2 * pattern_.size();; reach *= 2) {
+    const ByteSpan searched = before_nul(prefix(text, reach), charset_.nul_width());
+    const std::optional<Match> match = find(searched, shifted);
+    // More shift bytes may follow a match that ends with the stretch.
+    if (searched.size() < reach || (match && match->end < reach)) return match;
+  }
+}
+
 std::optional<Match> Pattern::find_bytes(ByteSpan text) const {
+  size_t compared = 0;
   for (size_t from = 0; from < text.size();) {
     const uint8_t* found = util::find_bytes(text.subspan(from), pattern_);
     if (found == nullptr) break;
@@ -22,25 +57,26 @@ std::optional<Match> Pattern::find_bytes(ByteSpan text) const {
     from =
         charset_.is_single_byte() ? place : boundary_from(charset_.encoding(), text, from, place);
     if (from == place) return Match{place, place + pattern_.size()};
+
+    compared += pattern_.size();
+    if (compared > kFreeBytes + place && from < text.size()) {
+      const std::optional<Match> next = find_characters(text.subspan(from), false);
+      if (!next) break;
+      from += next->start;
+    }
   }
   return std::nullopt;
 }
 
 std::optional<Match> Pattern::find_characters(ByteSpan text, bool shifted) const {
-  AnyReader pattern_tail(charset_.encoding(shifted_), pattern_);
-  const ByteSpan first = pattern_tail.next();
-  AnyReader reader(charset_.encoding(shifted), text);
-  for (size_t start = reader.offset(); !reader.peek().empty(); start = reader.offset()) {
-    if (!equal(reader.next(), first)) continue;
-    AnyReader candidate = reader;
-    AnyReader wanted = pattern_tail;
-    while (!wanted.peek().empty() && equal(candidate.peek(), wanted.peek())) {
-      candidate.next();
-      wanted.next();
-    }
-    if (wanted.peek().empty()) return Match{start, candidate.offset()};
-  }
-  return std::nullopt;
+  const CharacterSymbols wanted(charset_, pattern_, shifted_, ignore_case_);
+  std::optional<Match> match;
+  TwoWaySearch(wanted).find({charset_, text, shifted, ignore_case_},
+                            [&](const CharacterSymbols& start, const CharacterSymbols& end) {
+                              match = Match{start.offset(), end.offset()};
+                              return true;
+                            });
+  return match;
 }
 
 void advance_to(const Charset& charset, AnyReader& reader, size_t offset) {
@@ -67,16 +103,16 @@ size_t lxoSchPat(lxmcur* text, size_t length, const lxmcur* pattern, size_t patt
   give_up(*glo, LX_STATUS_OK);
   if (length == 0 || text->position == nullptr || pattern->position == nullptr) return LX_NOT_FOUND;
   const Charset charset(*text->handle, *glo);
-  const Ending ending = nul_unless_raw(flags);
   const size_t nul_width = charset.nul_width();
 
   const ByteSpan given = rest_of(*pattern, pattern_length);
-  const Extent wanted = measure(charset.encoding(pattern->shifted != 0), given, ending);
-  const bool wants_nul = ending == Ending::kNul && charset.encoding().at_nul(given);
+  const Ending pattern_ending = nul_unless_raw(flags, given);
+  const Extent wanted = measure(charset.encoding(pattern->shifted != 0), given, pattern_ending);
+  const bool wants_nul = pattern_ending == Ending::kNul && charset.encoding().at_nul(given);
   if (wanted.characters == 0 && !wants_nul) return LX_NOT_FOUND;
 
   const ByteSpan all = rest_of(*text, length);
-  const ByteSpan searched = ending == Ending::kNul ? before_nul(all, nul_width) : all;
+  const Ending ending = nul_unless_raw(flags, all);
   const auto with_terminator = [&](size_t end) {
     const bool follows = ending == Ending::kNul && charset.encoding().at_nul(all.subspan(end));
     return end + (follows ? nul_width : 0);
@@ -84,18 +120,19 @@ size_t lxoSchPat(lxmcur* text, size_t length, const lxmcur* pattern, size_t patt
   const bool shifted = text->shifted != 0;
   std::optional<Match> match;
   if (!wants_nul) {
-    const bool ignore_case = (flags & LX_MATCH_IGNORE_CASE) != 0;
-    match = Pattern(charset, given.first(wanted.bytes), pattern->shifted != 0, ignore_case)
-                .find(searched, shifted);
+    const Pattern sought(charset, given.first(wanted.bytes), pattern->shifted != 0,
+                         (flags & LX_MATCH_IGNORE_CASE) != 0);
+    match =
+        ending == Ending::kNul ? sought.find_before_nul(all, shifted) : sought.find(all, shifted);
   }
   if (!match) {
-    const size_t end = whole_length(charset, searched, shifted);
+    const size_t end = whole_length(charset, before_end(all, nul_width, ending), shifted);
     const size_t read = note_bytes_read(*glo, with_terminator(end));
     if (!wants_nul || read == end) return LX_NOT_FOUND;
     match = Match{end, end};
   }
   note_bytes_read(*glo, with_terminator(match->end));
-  AnyReader reader(charset.encoding(shifted), searched);
+  AnyReader reader(charset.encoding(shifted), all, ending);
   advance_to(charset, reader, match->start);
   return catch_up(*text, reader);
 }

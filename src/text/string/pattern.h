@@ -1,7 +1,8 @@
 // Finds a pattern in a text, at the start of a character.
 //
 // Exact search in a set without shift bytes is a byte search and a check that the place found is a
-// character boundary, in linear time. The other searches compare at each character in turn.
+// character boundary. The other searches, and one that keeps finding its bytes inside characters,
+// go by characters with the two-way algorithm. Time is linear in the text read and in the pattern.
 #pragma once
 
 #include <optional>
@@ -24,13 +25,12 @@ class Pattern {
 
   // The first match in a text that begins in the mode `shifted`. Zero bytes are data.
   std::optional<Match> find(ByteSpan text, bool shifted) const;
+  // The same before the text's first NUL, which is not looked for far beyond the match.
+  std::optional<Match> find_before_nul(ByteSpan text, bool shifted) const;
 
  private:
   std::optional<Match> find_bytes(ByteSpan text) const;
   std::optional<Match> find_characters(ByteSpan text, bool shifted) const;
-  bool equal(ByteSpan a, ByteSpan b) const {
-    return same_bytes(a, b) || (ignore_case_ && charset_.equal_ignoring_case(a, b));
-  }
 
   const Charset& charset_;
   ByteSpan pattern_;

@@ -75,11 +75,14 @@ class Replacer {
     writer_.keep_room_to_close();
   }
 
+  // No match takes more than `longest_match` bytes, so text far beyond the room need not be
+  // searched.
   template <typename Finder>
-  void replace_all(const Finder& finder) {
+  void replace_all(const Finder& finder, size_t longest_match = kUnbounded) {
     while (!reader_.at_end() && writer_.room() != 0) {
       const size_t base = reader_.offset();
-      const std::optional<Match> match = finder.find(reader_.rest(), reader_.shifted());
+      const ByteSpan searched = prefix(reader_.rest(), writer_.room() + longest_match);
+      const std::optional<Match> match = finder.find(searched, reader_.shifted());
       if (!match) return copy_rest();
       if (!copy_text(match->start) || !put_replacement()) return;
       advance_to(charset_, reader_, base + match->end);
@@ -145,10 +148,10 @@ class Replacer {
   bool keeps_pairs_;
 };
 
-// Whole units, and no further than the NUL where that ends the text or nothing else does.
-ByteSpan text_proper(const Charset& charset, const void* text, size_t length, Ending ending) {
+// Whole units, and no further than the NUL where that ends the text.
+ByteSpan text_proper(const Charset& charset, const void* text, size_t length, Ending asked) {
   const ByteSpan all = input_span(text, length);
-  if (ending == Ending::kNul || is_unbounded(length)) return before_nul(all, charset.nul_width());
+  if (ending_of(all, 0, asked) == Ending::kNul) return before_nul(all, charset.nul_width());
   return all.first(all.size() & -charset.nul_width());
 }
 
@@ -160,7 +163,7 @@ size_t lxpsRepStr(void* out, size_t size, const void* text, size_t length, const
   give_up(*glo, LX_STATUS_OK);
   if (size == 0 || length == 0) return 0;
   const Charset charset(*handle, *glo);
-  const bool nul_ended = nul_if_flagged(flags) == Ending::kNul;
+  const bool nul_ended = nul_if_flagged(flags, input_span(search, search_length)) == Ending::kNul;
   if (search_length < charset.nul_width() ||
       (nul_ended && charset.encoding().at_nul(input_span(search, search_length)))) {
     const ub4 mode = flags & (LX_TEXT_NUL_ENDED | LX_TEXT_RAW);
@@ -169,9 +172,8 @@ size_t lxpsRepStr(void* out, size_t size, const void* text, size_t length, const
 
   // Only the binary search of a variable-width set looks for a NUL within the lengths.
   const bool linguistic = (flags & LX_MATCH_LINGUISTIC) != 0 && collation != 0;
-  const bool stops_at_nul =
-      nul_ended && !linguistic && !charset.is_single_byte() && !charset.in_units();
-  const Ending ending = stops_at_nul ? Ending::kNul : Ending::kLength;
+  const bool stops_at_nul = !linguistic && !charset.is_single_byte() && !charset.in_units();
+  const Ending ending = stops_at_nul ? nul_if_flagged(flags) : Ending::kLength;
   const ByteSpan input = text_proper(charset, text, length, ending);
   const ByteSpan wanted = text_proper(charset, search, search_length, ending);
   const Ending replacement_ending =
@@ -188,7 +190,11 @@ size_t lxpsRepStr(void* out, size_t size, const void* text, size_t length, const
     replacer.replace_all(LinguisticPattern(charset, wanted, flags, *handle, collation, *glo));
     watch.report();
   } else {
-    replacer.replace_all(Pattern(charset, wanted, false, (flags & LX_MATCH_IGNORE_CASE) != 0));
+    // Any number of shift bytes may stand within a match, and a letter's other case may be longer.
+    const size_t longest_match =
+        charset.is_shift_sensitive() ? kUnbounded : whole.characters * LX_MAX_CHARACTER_BYTES;
+    replacer.replace_all(Pattern(charset, wanted, false, (flags & LX_MATCH_IGNORE_CASE) != 0),
+                         longest_match);
   }
   return replacer.finish(length - input.size() >= charset.nul_width(), *glo);
 }

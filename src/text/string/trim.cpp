@@ -17,7 +17,7 @@ bool is_blank(const Charset& charset, ByteSpan character, ub4 flags) {
 }
 
 Extent without_blanks(const Charset& charset, ByteSpan text, size_t most, ub4 flags, lxglo& glo) {
-  Reader reader(charset.unitwise(), text, nul_unless_raw(flags));
+  Reader reader(charset.unitwise(), text, nul_unless_raw(flags, text));
   Extent kept{reader.offset(), 0};
   size_t count = 0;
   for (ByteSpan character; count < most && !(character = reader.next()).empty();) {
@@ -28,10 +28,10 @@ Extent without_blanks(const Charset& charset, ByteSpan text, size_t most, ub4 fl
   return kept;
 }
 
-// UTF16 has a rule of its own, which knows no NUL.
+// UTF16 has a rule of its own, which knows no NUL within a length.
 Extent without_blank_units(ByteSpan text, size_t most, ub4 flags, lxglo& glo) {
   const bool pad_only = (flags & LX_BLANK_PAD_ONLY) != 0;
-  size_t count = std::min(text.size() / 2, most);
+  size_t count = std::min(before_end(text, 2, ending_of(text)).size() / 2, most);
   for (; count > 0; --count) {
     const auto unit = load<uint16_t>(&text[2 * (count - 1)]);
     const bool other_space = unit == '\t' || unit == '\n' || unit == '\r';
@@ -89,10 +89,10 @@ size_t lxsCntExc(const void* text, size_t length, ub4 flags, const lxhnd* handle
 
 size_t lxsTrnStr(void* text, size_t length, ub4 flags, const lxhnd* handle, lxglo* glo) {
   const Charset charset(*handle, *glo);
-  const Ending ending = nul_unless_raw(flags);
-  // Without a length, the buffer is known to reach only as far as the terminator.
-  if (is_unbounded(length))
-    length = through_nul(input_span(text, length), charset.nul_width()).size();
+  const ByteSpan input = input_span(text, length);
+  const Ending ending = nul_unless_raw(flags, input);
+  // The buffer is known to reach only as far as the terminator.
+  if (ending == Ending::kNul) length = through_nul(input, charset.nul_width()).size();
   const MutableByteSpan buffer = output_span(text, length);
   if (charset.is_shift_sensitive()) return truncate_shifted(charset, buffer, ending, *glo);
   if (charset.in_units() && ending == Ending::kNul) {

@@ -22,6 +22,7 @@ using Values = std::span<const uint32_t>;
 constexpr size_t kLongestInput = 1023;
 constexpr size_t kMostValues = 4096;
 constexpr size_t kNormalisedBytes = 2048;
+constexpr size_t kMostComposedParts = 4;  // in one character, as in U+1F82
 
 // The index of `value` among sorted values, or of the range that holds it; else -1.
 sb4 index_of(Values sorted, uint32_t value) {
@@ -74,19 +75,18 @@ class Preparation {
     TextWriter units(input, sizeof input);
     for (const uint32_t value : values()) units.put(Character::from_code(value, /*in_units=*/true));
 
-    uint8_t piece[kNormalisedBytes];
+    // In one piece, since nothing would compose across the end of one.
+    uint8_t decomposed[kMostComposedParts * kNormalisedBytes];
+    sb4 position = 0;
+    clear_status(glo);
+    const ub4 size = lxcsDeCompose(utf16, decomposed, sizeof decomposed, input, units.size(),
+                                   &position, LX_DECOMPOSE_COMPATIBILITY, &glo);
+    if (locale::status(glo) != LX_STATUS_OK) return LX_PREP_STATUS_NORMALIZATION;
+    if (position != LX_DECOMPOSE_DONE) return LX_STATUS_OUTPUT_TOO_SMALL;
+
     uint8_t composed[kNormalisedBytes];
-    size_t length = 0;
-    for (sb4 position = 0; position != LX_DECOMPOSE_DONE;) {
-      const sb4 before = position;
-      const ub4 size = lxcsDeCompose(utf16, piece, sizeof piece, input, units.size(), &position,
-                                     LX_DECOMPOSE_COMPATIBILITY, &glo);
-      if (size == LX_DECOMPOSE_BAD_POSITION || position == before)
-        return LX_PREP_STATUS_NORMALIZATION;
-      clear_status(glo);
-      length += lxcsCompose2(utf16, composed + length, sizeof composed - length, piece, size, &glo);
-      if (locale::status(glo) != LX_STATUS_OK) return locale::status(glo);
-    }
+    const size_t length = lxcsCompose2(utf16, composed, sizeof composed, decomposed, size, &glo);
+    if (locale::status(glo) != LX_STATUS_OK) return locale::status(glo);
 
     count_ = 0;
     Reader reader(BigUtf16Encoding(), {composed, length});

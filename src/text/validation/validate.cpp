@@ -124,7 +124,7 @@ template <typename Unclosed>
 size_t judge_leniently(const Charset& charset, bool shifted, ByteSpan all, Ending ending,
                        Unclosed unclosed, lxglo& glo) {
   const size_t nul_width = charset.nul_width();
-  const ByteSpan text = ending == Ending::kNul ? before_nul(all, nul_width) : all;
+  const ByteSpan text = before_end(all, nul_width, ending);
   size_t valid = 0;
   if (charset.is_shift_sensitive()) {
     const ShiftedEnd end = walk_shifted(charset.encoding(shifted), text);
@@ -173,23 +173,23 @@ size_t lxsVldStr(const void* text, size_t length, ub4 flags, const lxhnd* handle
   const Charset charset(*handle, *glo);
   clear_status(*glo);
   const auto unclosed = [](const ShiftedEnd& end) { return end.after_single_bytes; };
-  return judge_leniently(charset, false, input_span(text, length), nul_unless_raw(flags), unclosed,
-                         *glo);
+  const ByteSpan input = input_span(text, length);
+  return judge_leniently(charset, false, input, nul_unless_raw(flags, input), unclosed, *glo);
 }
 
 size_t lxoVldStr(const lxmcur* cursor, size_t limit, ub4 flags, lxglo* glo) {
   const Charset charset(*cursor->handle, *glo);
+  const ByteSpan text = rest_of(*cursor, limit);
   const Ending ending =
-      check_for(charset) != nullptr ? nul_if_flagged(flags) : nul_unless_raw(flags);
+      check_for(charset) != nullptr ? nul_if_flagged(flags, text) : nul_unless_raw(flags, text);
   const auto unclosed = [](const ShiftedEnd& end) { return end.before_run.bytes; };
-  return judge_leniently(charset, cursor->shifted != 0, rest_of(*cursor, limit), ending, unclosed,
-                         *glo);
+  return judge_leniently(charset, cursor->shifted != 0, text, ending, unclosed, *glo);
 }
 
 size_t lxsVldStr2(const void* text, size_t length, ub4 flags, const lxhnd* handle, lxglo* glo) {
   const Charset charset(*handle, *glo);
   ByteSpan input = input_span(text, length);
-  if (nul_if_flagged(flags) == Ending::kNul) {
+  if (nul_if_flagged(flags, input) == Ending::kNul) {
     input = input.first(find_terminator(input, charset.nul_width()));
   }
   locale::clear_warning(*glo);

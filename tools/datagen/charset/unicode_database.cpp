@@ -33,6 +33,8 @@ std::string_view value_name(char32_t c, UProperty property) {
 }
 
 WidthClass width_class(char32_t c) {
+  // A mark that is drawn on its base takes no column of its own.
+  if ((U_GET_GC_MASK(c) & (U_GC_MN_MASK | U_GC_ME_MASK)) != 0) return WidthClass::kDefault;
   switch (u_getIntPropertyValue(c, UCHAR_EAST_ASIAN_WIDTH)) {
     case U_EA_WIDE:
     case U_EA_FULLWIDTH: return WidthClass::kWide;
