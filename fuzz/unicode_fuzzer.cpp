@@ -7,6 +7,7 @@
 
 #include "support/fuzz_input.h"
 #include "support/locale.h"
+#include "support/unicode_laws.h"
 
 namespace tessel::test {
 namespace {
@@ -20,8 +21,10 @@ Units units_of(std::string_view bytes) {
   return units;
 }
 
-Units terminated(Units units, size_t spare = 0) {
-  units.resize(units.size() + 1 + spare);
+std::u16string text_of(const Units& units) { return {units.begin(), units.end()}; }
+
+Units terminated(Units units) {
+  units.push_back(0);
   units.shrink_to_fit();
   return units;
 }
@@ -31,26 +34,13 @@ void search_and_measure(const lxuctx* context, FuzzInput& input) {
   const ub4 count = input.byte();
   const Units other = units_of(input.counted());
   const Units text = units_of(input.rest());
-  const auto inside = [&](const lxuchar* found) {
-    return found == nullptr || (found >= text.data() && found <= text.data() + text.size());
-  };
-  FUZZ_CHECK(inside(lxuSchBoundary(context, text.data(), text.size(), count % 8, flags)));
-  FUZZ_CHECK(
-      inside(lxuSchSet(context, text.data(), text.size(), other.data(), other.size(), flags)));
-  FUZZ_CHECK(inside(
-      lxuSchPattern(context, text.data(), text.size(), other.data(), other.size(), count, flags)));
-  FUZZ_CHECK(inside(lxuVldStr(context, text.data(), text.size())));
-  lxuVlmIdentifier(context, text.data(), text.size());
+  check_unit_bounds(context, text_of(text), text_of(other), flags, count);
+  check_pattern_search(context, text_of(text), text_of(other), count % 4, flags);
+  check_backward_walk(context, text_of(text), flags & ~LXU_LINE_BREAKS);
 
   const Units ended = terminated(text);
-  const ub4 mode = flags & (LXU_CODE_POINTS | LXU_CHARACTERS);
-  FUZZ_CHECK(lxuCntCodepointGivenElement(context, ended.data(), count, mode) <= text.size());
   lxuCmpBinStr(context, ended.data(), terminated(other).data(), count, flags & LXU_IGNORE_CASE);
-  lxuCpChar(context, Units(ended.size()).data(), ended.data(), mode);
-  Units padded = terminated(text, count * (other.size() + 1));
-  lxuPadStr(context, padded.data(), terminated(other).data(), count, flags);
-  lxuTrimStr(context, padded.data(), flags);
-  lxuCnvCase(context, Units(3 * text.size()).data(), text.data(), text.size(), flags);
+  lxuCpChar(context, Units(ended.size()).data(), ended.data(), flags & LXU_CODE_POINTS);
 }
 
 void numbers(const lxuctx* context, FuzzInput& input) {
@@ -71,16 +61,11 @@ void numbers(const lxuctx* context, FuzzInput& input) {
 
 void normalize_units(const lxuctx* context, FuzzInput& input) {
   const ub1 mode = input.byte();
-  Units piece(input.byte());
+  const ub4 capacity = input.byte();
   Units text = units_of(input.rest());
-  for (sb4 position = 0, before = -1; position >= 0 && position != before;) {
-    before = position;
-    const sb4 length = lxuDecomposition(context, piece.data(), piece.size(), text.data(),
-                                        text.size(), &position, mode);
-    FUZZ_CHECK(static_cast<size_t>(length) <= piece.size());
-  }
+  check_decomposition_in_pieces(context, text_of(text), mode, capacity);
   lxuComposition(context, Units(text.size()).data(), text.data(), text.size());
-  lxcsco(context, text.data(), text.size(), piece.size());
+  lxcsco(context, text.data(), text.size(), capacity);
 }
 
 void in_charset(FuzzInput& input) {

@@ -7,7 +7,9 @@
  *
  * A code point may be given as its scalar value or, if it is supplementary, as its surrogate pair
  * with the high surrogate in the upper 16 bits. Results are scalar values. The functions that take
- * a const context only read it, so threads may share one. unicode_text.h works on whole texts. */
+ * a const context only read it and its area, so threads may share one. The exceptions are the
+ * failures that a function is said to report in the area: an output that is too small, and a lack
+ * of memory or language data. unicode_text.h works on whole texts. */
 #ifndef TESSELCORE_UNICODE_H
 #define TESSELCORE_UNICODE_H
 
@@ -30,7 +32,8 @@ boolean lxuFreCtx(lxlfn* memory, lxuctx* context);
  * Returns null without an area, or if the AL16UTF16 object cannot be loaded. */
 lxuctx* lxuCvtToCtx(lxhnd* handle, lxglo* glo);
 
-/* lxhlinfo in UTF-16: writes at most `capacity` units, unterminated, and returns their number. */
+/* lxhlinfo in UTF-16: writes at most `capacity` units, unterminated, and returns their number. Only
+ * a text that is cut touches the area: its status becomes LX_STATUS_OUTPUT_TOO_SMALL. */
 ub4 lxuGetTxtHnd(const lxuctx* context, lxuchar* out, ub4 capacity, ub4 item);
 
 /* Bits of the mode of lxuModTxtHnd: the two options of lxhlmod. */
@@ -38,7 +41,7 @@ ub4 lxuGetTxtHnd(const lxuctx* context, lxuchar* out, ub4 capacity, ub4 item);
 #define LXU_MODIFY_FROM_LOCALE_TEXT 0x2u
 
 /* lxhlmod and lxhlfind for `length` units of UTF-16, of which 100 bytes in the context's own
- * character set count. */
+ * character set count. For a longer text lxuMatItemHnd sets that status too. */
 boolean lxuModTxtHnd(lxuctx* context, const lxuchar* text, ub4 length, ub4 item, ub4 mode);
 ub4 lxuMatItemHnd(const lxuctx* context, const lxuchar* text, ub4 length, ub4 first, ub4 last);
 
@@ -82,7 +85,7 @@ enum {
 
 /* Display-width classes. */
 enum {
-  LXU_WIDTH_DEFAULT, /* one column; two for a CJK ideograph */
+  LXU_WIDTH_DEFAULT, /* one column; two for a CJK ideograph. Combining marks have it */
   LXU_WIDTH_NARROW,
   LXU_WIDTH_WIDE,
   LXU_WIDTH_AMBIGUOUS /* two columns in the East Asian languages, one in the others */
@@ -167,7 +170,8 @@ ub4 lxu4CvCplrChar(const lxuctx* context, ub4 character);
 ub4 lxu4GUb1AbstChar(const lxhnd* handle, const void* text);
 
 /* Writes a scalar value in the handle's own character set, after a shift-out byte if it needs one,
- * and returns the bytes, at most 8. With a null `out` it only counts. */
+ * and returns the bytes, at most 8. With a null `out` it only counts. A replacement character is
+ * noted in the area's warning. */
 ub4 lxu4PUb1AbstChar(const lxhnd* handle, void* out, ub4 code_point);
 
 TESSEL_END_DECLS

@@ -91,7 +91,9 @@ boolean lxuVlmIdentifier(const lxuctx* context, const lxuchar* text, ub4 length)
 lxuchar* lxuVldStr(const lxuctx* context, const lxuchar* text, ub4 length);
 
 /* Searching. `flags` may have LXU_IGNORE_CASE and LXU_BACKWARDS; occurrences count from 1 and may
- * overlap. The result is the first unit of what was found, or null. */
+ * overlap. The result is the first unit of what was found, or null. Forwards, a call costs what it
+ * passes. Backwards it must first find where the text ends, which may be before its length does: to
+ * go far back, ask for the occurrence or boundary by its number. */
 
 lxuchar* lxu4SchChar(const lxuctx* context, const lxuchar* text, ub4 code_point, ub4 occurrence,
                      ub4 flags);
@@ -104,7 +106,8 @@ lxuchar* lxuSchSet(const lxuctx* context, const lxuchar* text, ub4 length, const
 
 /* The `count`-th boundary from the start, or LXU_BACKWARDS from the end, between LXU_CHARACTERS,
  * LXU_WORDS, LXU_SENTENCES, LXU_LINE_BREAKS or else code points; null if there are fewer. The end
- * of the text is no boundary, except that a line may break at a zero unit within the length. */
+ * of the text is no boundary, except that a line may break at a zero unit within the length. Going
+ * backwards has simpler rules, which may find more: a sentence then also starts within "3.5". */
 lxuchar* lxuSchBoundary(const lxuctx* context, const lxuchar* text, ub4 length, ub4 count,
                         ub4 flags);
 
@@ -140,7 +143,12 @@ void lxcsco(const lxuctx* context, lxuchar* text, ub4 length, ub4 start);
 #define LXU_KEEP_HANGUL 0x80u
 
 /* Decomposes from `*position` on, as lxcsDeCompose does, and returns the units written. Returns -1
- * for a position beyond the text, and, having copied what fits, without the database. */
+ * for a position beyond the text, and, having copied what fits, without the database.
+ *
+ * Marks are put in order within a piece, and a piece ends among them only if they fill the output,
+ * or under LX_DECOMPOSE_NONE. If one code point's decomposition alone exceeds `capacity`, which 20
+ * units rule out, the area's status becomes LX_STATUS_OUTPUT_TOO_SMALL, what fits is written and
+ * the rest is lost. Where nothing fits, and for a Hangul syllable, the position then stays. */
 sb4 lxuDecomposition(const lxuctx* context, lxuchar* out, ub4 capacity, const lxuchar* in,
                      ub4 length, sb4* position, ub1 mode);
 

@@ -2,7 +2,7 @@
 //
 // A step is given the text that remains on one side and gives the units up to the next boundary, or
 // nothing. The state machines may read past the boundary that they report; line breaks need only
-// the classes on both sides of a run of spaces.
+// the classes on both sides of a run of spaces. Only a text that is walked backwards is measured.
 #include <algorithm>
 #include <initializer_list>
 #include <optional>
@@ -109,7 +109,7 @@ class Machine {
   Distance next(Units text) const {
     Distance boundary;
     uint8_t state = kStartState;
-    for (Units rest = text; !rest.empty();) {
+    for (Units rest = text; !at_end(rest);) {
       const size_t before = text.size() - rest.size();
       if (step(forwards_, state, take_first(rest))) boundary = before;
       if (state == kStopState) return boundary;
@@ -142,14 +142,14 @@ class Machine {
 
 class LineBreaker {
  public:
-  LineBreaker(const CharacterData& data, bool breaks_at_end)
-      : data_(data), breaks_at_end_(breaks_at_end) {}
+  LineBreaker(const CharacterData& data, bool breaks_at_zero_unit)
+      : data_(data), breaks_at_zero_unit_(breaks_at_zero_unit) {}
 
   Distance next(Units text) const {
-    if (text.empty()) return {};
+    if (at_end(text)) return {};
     Units rest = text;
     LineBreakClass before = class_of(take_first(rest));
-    for (bool spaces = false; !rest.empty();) {
+    for (bool spaces = false; !at_end(rest);) {
       const size_t place = text.size() - rest.size();
       const LineBreakClass after = class_of(take_first(rest));
       if (after != LineBreakClass::kSP) {
@@ -158,7 +158,8 @@ class LineBreaker {
       }
       spaces = after == LineBreakClass::kSP;
     }
-    return breaks_at_end_ ? Distance(text.size()) : Distance();
+    if (rest.empty() || !breaks_at_zero_unit_) return {};
+    return text.size() - rest.size();
   }
 
   // Going backwards, a break lies before the spaces.
@@ -194,13 +195,14 @@ class LineBreaker {
   }
 
   const CharacterData& data_;
-  bool breaks_at_end_;
+  bool breaks_at_zero_unit_;
 };
 
 struct CodePointSteps {
   static Distance next(Units text) {
-    const size_t units = text.empty() ? 0 : first_code_point(text).units;
-    return units < text.size() ? Distance(units) : Distance();
+    if (at_end(text)) return {};
+    const size_t units = first_code_point(text).units;
+    return at_end(text.subspan(units)) ? Distance() : Distance(units);
   }
   static Distance previous(Units text) {
     return text.empty() ? Distance() : Distance(last_code_point(text).units);
@@ -217,8 +219,8 @@ const lxuchar* find_boundary(const Steps& steps, Units text, ub4 count, bool bac
   return text.data() + (backwards ? text.size() : 0);
 }
 
-const lxuchar* find_boundary(const CharacterData& data, Units text, bool ends_at_zero_unit,
-                             ub4 count, ub4 flags) {
+const lxuchar* find_boundary(const CharacterData& data, Units text, bool has_length, ub4 count,
+                             ub4 flags) {
   const auto find = [&](const auto& steps) {
     return find_boundary(steps, text, count, (flags & LXU_BACKWARDS) != 0);
   };
@@ -230,8 +232,8 @@ const lxuchar* find_boundary(const CharacterData& data, Units text, bool ends_at
   if ((flags & LXU_SENTENCES) != 0) {
     return find(Machine(data, sentence_class, kSentenceForwards, kSentenceBackwards));
   }
-  if ((flags & LXU_LINE_BREAKS) != 0) return find(LineBreaker(data, ends_at_zero_unit));
-  return text.empty() ? nullptr : find(CodePointSteps());
+  if ((flags & LXU_LINE_BREAKS) != 0) return find(LineBreaker(data, has_length));
+  return at_end(text) ? nullptr : find(CodePointSteps());
 }
 
 }  // namespace
@@ -242,7 +244,7 @@ using namespace tessel::unicode;
 lxuchar* lxuSchBoundary(const lxuctx* context, const lxuchar* text, ub4 length, ub4 count,
                         ub4 flags) {
   if (text == nullptr) return nullptr;
-  const Units units = text_of(text, length);
-  const bool ends_at_zero_unit = length != LXU_TERMINATED && units.size() < length;
-  return found_at(find_boundary(CharacterData(context), units, ends_at_zero_unit, count, flags));
+  const Units units = (flags & LXU_BACKWARDS) != 0 ? text_of(text, length) : Units(text, length);
+  return found_at(
+      find_boundary(CharacterData(context), units, length != LXU_TERMINATED, count, flags));
 }

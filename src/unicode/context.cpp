@@ -43,6 +43,30 @@ T* allocate(const lxlfn& memory) {
 
 void release(const lxlfn& memory, void* block) { memory.lxlfnfre(memory.lxlfnfcx, block); }
 
+// A context on an area of its own, for the calls that report there: threads may share the caller's.
+class PrivateContext {
+ public:
+  explicit PrivateContext(const lxuctx& shared) : handle_(shared), shared_area_(*shared.glo) {
+    handle_.glo = lxGetGloPtr(&shared, &area_);
+  }
+  PrivateContext(const PrivateContext&) = delete;
+  PrivateContext& operator=(const PrivateContext&) = delete;
+
+  const lxuctx& handle() const { return handle_; }
+  lxglo& area() { return area_; }
+
+  // That a text was cut is all that the caller's area is told.
+  void report_cut() const {
+    if (locale::status(area_) != LX_STATUS_OUTPUT_TOO_SMALL) return;
+    locale::set_status(shared_area_, LX_STATUS_OUTPUT_TOO_SMALL);
+  }
+
+ private:
+  lxuctx handle_;
+  lxglo area_ = {};
+  lxglo& shared_area_;
+};
+
 // Converts an item's text into the context's own set, and returns its bytes.
 ub4 narrow_item(const lxuctx& context, const lxuchar* text, ub4 length, ub1 (&out)[kItemBytes]) {
   return lxgu2t(out, locale::charset_of(context, *context.glo), kItemBytes, text, length, 0,
@@ -99,9 +123,12 @@ lxuctx* lxuCvtToCtx(lxhnd* handle, lxglo* glo) {
 ub4 lxuGetTxtHnd(const lxuctx* context, lxuchar* out, ub4 capacity, ub4 item) {
   if (capacity == 0) return 0;  // which to lxgt2u would mean "measure"
   alignas(lxuchar) ub1 bytes[kItemBytes + sizeof(lxuchar)];
-  const ByteSpan text = text::item_text(*context, item, bytes, *context->glo);
-  return lxgt2u(out, capacity, bytes, locale::charset_of(*context, *context->glo),
-                static_cast<ub4>(text.size()), 0, context->glo);
+  PrivateContext own(*context);
+  const ByteSpan text = text::item_text(own.handle(), item, bytes, own.area());
+  const ub4 units = lxgt2u(out, capacity, bytes, locale::charset_of(own.handle(), own.area()),
+                           static_cast<ub4>(text.size()), 0, &own.area());
+  own.report_cut();
+  return units;
 }
 
 boolean lxuModTxtHnd(lxuctx* context, const lxuchar* text, ub4 length, ub4 item, ub4 mode) {
@@ -113,6 +140,8 @@ boolean lxuModTxtHnd(lxuctx* context, const lxuchar* text, ub4 length, ub4 item,
 
 ub4 lxuMatItemHnd(const lxuctx* context, const lxuchar* text, ub4 length, ub4 first, ub4 last) {
   alignas(lxuchar) ub1 bytes[kItemBytes];
-  const ub4 size = narrow_item(*context, text, length, bytes);
-  return lxhlfind(context, bytes, size, first, last, context->glo);
+  PrivateContext own(*context);
+  const ub4 size = narrow_item(own.handle(), text, length, bytes);
+  own.report_cut();
+  return lxhlfind(&own.handle(), bytes, size, first, last, &own.area());
 }

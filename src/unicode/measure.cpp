@@ -22,27 +22,32 @@ int jamo_rank(uint32_t value) {
   return hangul::is_trailing(value) ? 3 : 0;
 }
 
+// A last unit that is the first half of a pair is not counted.
+bool has_code_point(Units rest) {
+  return !at_end(rest) && !(is_high_surrogate(rest[0]) && at_end(rest.subspan(1)));
+}
+
 void skip_marks(const CharacterData& data, Units& text) {
-  while (!text.empty() && data.combining_class(first_code_point(text).value) != 0) take_first(text);
+  while (!at_end(text) && data.combining_class(first_code_point(text).value) != 0) take_first(text);
 }
 
 void skip_character(const CharacterData& data, Units& text) {
   const int rank = jamo_rank(take_first(text));
-  while (rank != 0 && !text.empty() && jamo_rank(text[0]) >= rank) take_first(text);
+  while (rank != 0 && !at_end(text) && jamo_rank(text[0]) >= rank) take_first(text);
   skip_marks(data, text);
 }
 
-// The longest start of `text` that holds at most `most` elements of `mode`.
+// The longest start of `text` that holds at most `most` elements of `mode`. A zero unit ends it.
 Stretch measure(const CharacterData& data, Units text, ub4 mode, size_t most = SIZE_MAX) {
-  Units rest = without_cut_pair(text);
+  Units rest = text;
   size_t elements = 0;
   if (mode == LXU_CODE_POINTS) {
-    for (; !rest.empty() && elements < most; ++elements) take_first(rest);
+    for (; elements < most && has_code_point(rest); ++elements) take_first(rest);
   } else if (mode == LXU_CHARACTERS) {
     if (most > 0) skip_marks(data, rest);
-    for (; !rest.empty() && elements < most; ++elements) skip_character(data, rest);
+    for (; elements < most && has_code_point(rest); ++elements) skip_character(data, rest);
   } else {
-    while (!rest.empty() && elements < most) {
+    while (elements < most && has_code_point(rest)) {
       const unsigned columns = data.columns(first_code_point(rest).value);
       if (columns > most - elements) break;
       elements += columns;
@@ -95,12 +100,13 @@ using namespace tessel::unicode;
 ub4 lxuCntCodepointGivenElement(const lxuctx* context, const lxuchar* text, ub4 elements,
                                 ub4 mode) {
   if (text == nullptr) return 0;
-  return static_cast<ub4>(measure(CharacterData(context), text_of(text), mode, elements).units);
+  return static_cast<ub4>(
+      measure(CharacterData(context), {text, LXU_TERMINATED}, mode, elements).units);
 }
 
 ub4 lxuCntElementGivenCodepoint(const lxuctx* context, const lxuchar* text, ub4 length, ub4 mode) {
   if (text == nullptr) return 0;
-  return static_cast<ub4>(measure(CharacterData(context), text_of(text, length), mode).elements);
+  return static_cast<ub4>(measure(CharacterData(context), {text, length}, mode).elements);
 }
 
 ub4 lxuPadStr(const lxuctx* context, lxuchar* text, const lxuchar* pad, ub4 target, ub4 flags) {

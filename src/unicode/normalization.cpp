@@ -31,6 +31,18 @@ void reorder(const lxuctx* context, std::span<lxuchar> text, bool pairs_too) {
                                                  pairs_too));
 }
 
+// For a code point whose decomposition is longer than the whole output, and which would otherwise
+// stop every call. Copies the whole code points that fit, and returns their units.
+size_t decompose_in_part(const lxuctx* context, std::span<lxuchar> out, uint32_t code_point,
+                         ub1 mode) {
+  lxuchar units[2 * locale::DecompositionTable::kLongestMapping];
+  const size_t length = lxu4Decomposition(context, units, std::size(units), code_point, mode);
+  if (length > std::size(units) || hangul::is_syllable(code_point)) return 0;
+  const Units kept = without_cut_pair({units, std::min(length, out.size())});
+  std::ranges::copy(kept, out.begin());
+  return kept.size();
+}
+
 // Copies what fits and returns the units.
 size_t copy_units(lxuchar* out, size_t capacity, Units text) {
   const Units kept = text.first(std::min(capacity, text.size()));
@@ -107,6 +119,13 @@ sb4 lxuDecomposition(const lxuctx* context, lxuchar* out, ub4 capacity, const lx
     note_stop(context, progress.stop);
     read = progress.bytes_read / sizeof(lxuchar);
     written = writer.size() / sizeof(lxuchar);
+    if (progress.stop == NormalizerStop::kOutOfMemory && read == 0) return 0;
+  }
+  if (read == 0 && !text.empty()) {
+    locale::set_status(*context->glo, LX_STATUS_OUTPUT_TOO_SMALL);
+    const CodePoint first = first_code_point(text);
+    written = decompose_in_part(context, {out, capacity}, first.value, options.mode);
+    if (written != 0) read = first.units;
   }
   *position = read == text.size() ? sb4{LX_DECOMPOSE_DONE} : static_cast<sb4>(*position + read);
   return static_cast<sb4>(written);

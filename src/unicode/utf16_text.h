@@ -17,6 +17,10 @@ inline Units text_of(const lxuchar* text, size_t limit = LXU_TERMINATED) {
   return before_zero(text, limit);
 }
 
+// Whether nothing is left of a text that was not measured first, so that a zero unit may end it
+// before its span does. A call that takes one step must not pay for measuring all the rest.
+inline bool at_end(Units rest) { return rest.empty() || rest[0] == 0; }
+
 // Without a last unit that is the first half of a pair.
 inline Units without_cut_pair(Units text) {
   return !text.empty() && is_high_surrogate(text.back()) ? text.first(text.size() - 1) : text;

@@ -5,6 +5,7 @@
 #include "base/integers.h"
 #include "locale/collation_id.h"
 #include "locale/format/sort.h"
+#include "text/case/letters.h"
 #include "text/outcome.h"
 #include "unicode/wide_character.h"
 
@@ -35,7 +36,8 @@ const lxspecial* special_case(const lxsortobj* sort, const text::Charset& charse
   const uint32_t following = in[1] == 0 ? 0 : unicode_of(charset, change_case(charset, to, in[1]));
   if (is_packed_pair(value) || is_packed_pair(following)) return nullptr;
   auto* find_row = to == LetterCase::kUpper ? lxligsu : lxligsl;
-  return find_row(sort, static_cast<ub2>(value), static_cast<ub2>(following));
+  const lxspecial* row = find_row(sort, static_cast<ub2>(value), static_cast<ub2>(following));
+  return row != nullptr && text::has_letters(charset, locale::result_of(*row)) ? row : nullptr;
 }
 
 }  // namespace
@@ -77,7 +79,7 @@ size_t lxwCnvCase2(lxwchar* out, const lxwchar* in, ub4 flags, const lxhnd* hand
       continue;
     }
     for (const ub2 unit : locale::result_of(*row)) {
-      out[written++] = code_of(charset.from_unicode(unit, LX_REPLACE_BY_VALUE, *glo));
+      out[written++] = code_of(charset.from_unicode(unit));
     }
     if (row->kind == LX_SPECIAL_TAKES_CONTEXT && in[read + 1] != 0) ++read;
   }

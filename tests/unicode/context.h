@@ -4,8 +4,10 @@
 #include <gmock/gmock.h>
 #include <tesselcore/unicode_text.h>
 
+#include <algorithm>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "support/locale.h"
 #include "support/texts.h"
@@ -20,19 +22,21 @@ class Context : public Locale {
   operator lxuctx*() const { return handle(); }
 };
 
-// Room for the functions that write or change a text.
+// Exactly `size` units, for the functions that write or change a text.
 class UnitBuffer {
  public:
-  explicit UnitBuffer(std::u16string_view content = u"?") : text_(content) {
-    text_ += u'\0';
-    text_.resize(text_.size() + 200, u'?');
+  explicit UnitBuffer(size_t size) : units_(size, u'?') {}
+  // A terminated text, which may grow by `spare` units.
+  explicit UnitBuffer(std::u16string_view content, size_t spare = 0)
+      : units_(content.size() + 1 + spare) {
+    std::ranges::copy(content, units_.begin());
   }
-  operator lxuchar*() { return reinterpret_cast<lxuchar*>(text_.data()); }
-  std::u16string terminated() const { return text_.c_str(); }
-  std::u16string first(size_t count) const { return text_.substr(0, count); }
+  operator lxuchar*() { return reinterpret_cast<lxuchar*>(units_.data()); }
+  std::u16string terminated() const { return units_.data(); }
+  std::u16string first(size_t count) const { return {units_.data(), count}; }
 
  private:
-  std::u16string text_;
+  std::vector<char16_t> units_;
 };
 
 }  // namespace tessel::test

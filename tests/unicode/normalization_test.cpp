@@ -63,13 +63,14 @@ INSTANTIATE_TEST_SUITE_P(Sets, Conformance,
 
 TEST(Utf16Normalization, Conforms) {
   const Context context;
-  UnitBuffer first;
-  UnitBuffer second;
   for_each_conformance_case([&](auto& source, ub1 mode, auto& decomposition, auto& composition) {
     const std::u16string text = to_utf16(source);
+    const size_t room = to_utf16(decomposition).size();
+    UnitBuffer first(room);
+    UnitBuffer second(to_utf16(composition).size());
     sb4 position = 0;
     const sb4 length =
-        lxuDecomposition(context, first, 200, units_of(text), text.size(), &position, mode);
+        lxuDecomposition(context, first, room, units_of(text), text.size(), &position, mode);
     return position == LX_DECOMPOSE_DONE && first.first(length) == to_utf16(decomposition) &&
            second.first(lxuComposition(context, second, first, length)) == to_utf16(composition);
   });
@@ -133,6 +134,27 @@ TEST(Decomposition, CopesWithLongRunsBadBytesAndOtherSets) {
   EXPECT_TRUE(decomposed(Locale(".ISO-8859-1"), latin, LX_DECOMPOSE_CANONICAL, 65536) == latin);
 }
 
+TEST(CanonicalOrder, MovesMarksAndDecomposesNothing) {
+  // Classes 230 and 220. A supplementary mark, here of class 216, is taken for a starter.
+  const char* text = "é\u0301\u0316\u0300b\u0301\U0001D165\u0316";
+  const char* ordered = "é\u0316\u0301\u0300b\u0301\U0001D165\u0316";
+  for (const std::string set : {".AL16UTF16", ".AL32UTF8", ".UTF8", ".UTFE", ".GB18030"}) {
+    const Locale locale(set);
+    const ExactBuffer in(locale.encode(text));
+    const std::string expected = locale.encode(set == ".GB18030" ? text : ordered);
+    const ExactBuffer out(in.size());
+    const ExactBuffer again(in.size());
+    EXPECT_EQ(out.text(lxcscan(locale.handle(), out.data(), in.data(), in.size())), expected)
+        << set;
+    EXPECT_EQ(
+        again.text(lxcsCanSort(locale.charset(), again.data(), in.data(), in.size(), locale.glo())),
+        expected)
+        << set;
+  }
+  const Locale utf16(".AL16UTF16");
+  EXPECT_EQ(lxcscan(utf16.handle(), ExactBuffer(2).data(), "\0a\0", 3), 2U);
+}
+
 TEST(Composition, StopsAtWholePiecesAndGivesUpAfterManyMarks) {
   const Locale utf8(".AL32UTF8");
   const std::string text = "a\u1100\u1161\u11A8";
@@ -149,7 +171,7 @@ TEST(Composition, StopsAtWholePiecesAndGivesUpAfterManyMarks) {
 TEST(Utf16Normalization, OrdersMarksWithAndWithoutPairs) {
   const Context context;
   const std::u16string text = u"a\u0301\u0316\U0001D165";
-  UnitBuffer out;
+  UnitBuffer out(5);
   EXPECT_EQ(out.first(lxuCanonicalize(context, out, units_of(text), 5)),
             u"a\u0316\u0301\U0001D165");
   EXPECT_EQ(lxuCanonicalize(context, out, units_of(text), 0), 0U);
@@ -160,7 +182,7 @@ TEST(Utf16Normalization, OrdersMarksWithAndWithoutPairs) {
 TEST(Utf16Normalization, AlwaysAdvancesThroughALongRunAndCanKeepHangul) {
   const Context context;
   const std::u16string text = u"각\u0301\u0301\u0301\xD800";
-  UnitBuffer out;
+  UnitBuffer out(2);
   std::u16string result;
   for (sb4 position = 0, calls = 0; position >= 0 && calls < 9; ++calls) {
     result += out.first(lxuDecomposition(context, out, 2, units_of(text), 5, &position,
@@ -169,15 +191,26 @@ TEST(Utf16Normalization, AlwaysAdvancesThroughALongRunAndCanKeepHangul) {
   EXPECT_EQ(result, text);
 }
 
+TEST(Utf16Normalization, CopiesWhatFitsOfADecompositionThatIsTooLong) {
+  const Context context;
+  UnitBuffer out(10);
+  sb4 position = 0;
+  EXPECT_EQ(out.first(lxuDecomposition(context, out, 10, units_of(u"\uFDFAa"), 2, &position,
+                                       LX_DECOMPOSE_COMPATIBILITY)),
+            u"\u0635\u0644\u0649 \u0627\u0644\u0644\u0647 \u0639");
+  EXPECT_EQ(position, 1);
+  EXPECT_EQ(context.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+}
+
 TEST(Utf16Normalization, DecomposesOneCodePoint) {
   const Context context;
-  UnitBuffer out;
-  EXPECT_EQ(out.first(lxu4Decomposition(context, out, 9, 0x1E9B, 8)), u"ſ\u0307");
-  EXPECT_EQ(out.first(lxu4Decomposition(context, out, 9, 0x1E9B, 9)), u"s\u0307");
-  EXPECT_EQ(out.first(lxu4Decomposition(context, out, 9, 0x1F600, 8)), u"😀");
+  UnitBuffer out(2);
+  EXPECT_EQ(out.first(lxu4Decomposition(context, out, 2, 0x1E9B, 8)), u"ſ\u0307");
+  EXPECT_EQ(out.first(lxu4Decomposition(context, out, 2, 0x1E9B, 9)), u"s\u0307");
+  EXPECT_EQ(out.first(lxu4Decomposition(context, out, 2, 0x1F600, 8)), u"😀");
   EXPECT_EQ(lxu4Decomposition(context, out, 1, 0x1EC7, 8), 3U);
   EXPECT_EQ(lxu4Decomposition(context, out, 2, 0xAC01, 8), 0U);
-  EXPECT_EQ(lxu4Decomposition(context, out, 9, 0xD800, 8), LXU_DECOMPOSITION_OF_SURROGATE);
+  EXPECT_EQ(lxu4Decomposition(context, out, 2, 0xD800, 8), LXU_DECOMPOSITION_OF_SURROGATE);
 }
 
 TEST(BaseLetters, DropAccentsInEveryKindOfSetAndNeverOverrun) {

@@ -35,23 +35,26 @@ TEST(Context, NeedsTheDatabaseAndLeavesNothingWithoutIt) {
 
 TEST(Context, AnUnboundHandleKnowsNothing) {
   const Locale plain;
-  UnitBuffer out;
+  UnitBuffer out(5);
   sb4 position = 0;
   EXPECT_EQ(lxu4Property(plain.handle(), 'A'), 0);
   EXPECT_EQ(lxu4Decomposition(plain.handle(), out, 5, 0xE9, 8), LXU_DECOMPOSITION_NO_DATABASE);
-  EXPECT_EQ(lxuDecomposition(plain.handle(), out, 100, units_of(u"é"), 1, &position, 8), -1);
-  EXPECT_EQ(out.terminated(), u"é");
+  EXPECT_EQ(lxuDecomposition(plain.handle(), out, 5, units_of(u"é"), 1, &position, 8), -1);
+  EXPECT_EQ(out.first(1), u"é");
 }
 
 TEST(Context, ReadsChangesAndMatchesItemsInUtf16) {
   for (const char* set : {".AL32UTF8", ".AL16UTF16", ".IBM037"}) {
     const Context context(std::string("GERMAN_GERMANY") + set);
-    UnitBuffer out;
-    EXPECT_EQ(out.first(lxuGetTxtHnd(context, out, 60, LX_ITEM_MONTH + 2)), u"märz") << set;
+    UnitBuffer out(4);
+    EXPECT_EQ(out.first(lxuGetTxtHnd(context, out, 4, LX_ITEM_MONTH + 2)), u"märz") << set;
+    EXPECT_EQ(context.status(), LX_STATUS_OK);
+    EXPECT_EQ(out.first(lxuGetTxtHnd(context, out, 3, LX_ITEM_MONTH + 2)), u"mär");
+    EXPECT_EQ(context.status(), LX_STATUS_OUTPUT_TOO_SMALL);
     EXPECT_EQ(lxuMatItemHnd(context, units_of(u"MÄRZ"), 4, LX_ITEM_MONTH, LX_ITEM_MONTH + 11),
               LX_ITEM_MONTH + 2U);
     EXPECT_TRUE(lxuModTxtHnd(context, units_of(u"¥"), 1, LX_ITEM_CURRENCY, 0));
-    EXPECT_EQ(out.first(lxuGetTxtHnd(context, out, 60, LX_ITEM_CURRENCY)), u"¥");
+    EXPECT_EQ(out.first(lxuGetTxtHnd(context, out, 4, LX_ITEM_CURRENCY)), u"¥");
   }
 }
 
@@ -96,13 +99,16 @@ TEST(Properties, ColumnsFollowEastAsianWidth) {
   const Context japanese("JAPANESE_JAPAN.AL32UTF8");
   for (const auto& fields : unicode_records("EastAsianWidth.txt")) {
     const auto [first, last] = code_point_range(fields[0]);
-    const bool wide = fields[1] == "W" || fields[1] == "F";
     for (char32_t value = std::max(first, U'\1'); value <= last; ++value) {
-      if (LXU_CATEGORY(lxu4Property(western, value)) == LXU_CATEGORY_CN) continue;
+      const unsigned category = LXU_CATEGORY(lxu4Property(western, value));
+      if (category == LXU_CATEGORY_CN) continue;
+      const bool mark = category == LXU_CATEGORY_MN || category == LXU_CATEGORY_ME;
+      const std::string width = mark ? "N" : fields[1];
+      const bool wide = width == "W" || width == "F";
       const std::u16string text = to_utf16({&value, 1});
       if (lxuCntElementGivenCodepoint(western, units_of(text), 2, LXU_COLUMNS) != 1U + wide ||
           lxuCntElementGivenCodepoint(japanese, units_of(text), 2, LXU_COLUMNS) !=
-              1U + (wide || fields[1] == "A")) {
+              1U + (wide || width == "A")) {
         FAIL() << std::hex << static_cast<ub4>(value);
       }
     }

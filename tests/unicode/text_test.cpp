@@ -15,7 +15,7 @@ ptrdiff_t place(const std::u16string& text, const lxuchar* found) {
 
 TEST(Strings, AreNeverCutInsideAPair) {
   const Context context;
-  UnitBuffer out;
+  UnitBuffer out(6);
   EXPECT_EQ(lxuCpStr(context, out, units_of(u"ab😀"), 3), 2U);
   EXPECT_EQ(out.terminated(), u"ab");
   EXPECT_EQ(lxuAddToStr(context, out, units_of(u"😀😀"), 3, LXU_AT_START), 2U);
@@ -33,14 +33,14 @@ TEST(Strings, CopyOneCharacter) {
       {u"\u1100a", 0},  {u"😀\u0301", 2}, {u"\xD83Dx", 0},
       {u"", 0}};
   for (const auto& [text, length] : kCases) {
-    UnitBuffer out;
+    UnitBuffer out(text.empty() ? 1 : length);
     EXPECT_EQ(out.first(lxuCpChar(context, out, units_of(text), 0)), text.substr(0, length));
   }
 }
 
 TEST(Strings, Compare) {
   const Context context;
-  UnitBuffer out;
+  UnitBuffer out(4);
   EXPECT_EQ(lxuCpCplrStr(context, out, "abc", 3), 3U);
   EXPECT_EQ(lxuCpCplrStr(context, out, "ab\xE9", 9), 4U);
   EXPECT_EQ(lxuCmpCplrStrBin(context, out, "ab\xE9", 9), 0);
@@ -103,7 +103,8 @@ TEST(Measure, PadsWithWholeCharacters) {
                 {u"x", u"一a", 5, LXU_COLUMNS, u"一ax", 4},
                 {u"long", u"-", 2, 0, u"long", 4}};
   for (const auto& each : kCases) {
-    UnitBuffer text(each.text);
+    UnitBuffer text(
+        each.text, std::u16string_view(each.padded).size() - std::u16string_view(each.text).size());
     EXPECT_EQ(lxuPadStr(context, text, units_of(each.pad), each.target, each.flags), each.result);
     EXPECT_EQ(text.terminated(), each.padded);
   }
@@ -141,7 +142,11 @@ TEST(Boundaries, DivideAText) {
       {u"e\u0301😀x", LXU_CHARACTERS | LXU_BACKWARDS, {4, 2, 0}},
       {u"can't  3.14 𐐀𐐨!", LXU_WORDS, {5, 7, 11, 12, 16}},
       {u"one two", LXU_WORDS | LXU_BACKWARDS, {4, 3, 0}},
+      {u"un cafe\u0301", LXU_WORDS | LXU_BACKWARDS, {3, 2, 0}},
+      {u"तुम हैं", LXU_WORDS | LXU_BACKWARDS, {4, 3, 0}},
       {u"It is 3.5 m. Really? Yes", LXU_SENTENCES, {13, 21}},
+      {u"It is far. Really? Yes", LXU_SENTENCES | LXU_BACKWARDS, {19, 11, 0}},
+      {u"Go! See e.g. this. ", LXU_SENTENCES | LXU_BACKWARDS, {4, 0}},
       {u"well-known (yes) 一二😀😀", LXU_LINE_BREAKS, {5, 11, 17, 18, 19, 21}},
       {u"ab cd", LXU_LINE_BREAKS | LXU_BACKWARDS, {2, 0}},
   };
@@ -171,12 +176,12 @@ TEST(Case, ConvertsWholeTexts) {
       {u"a\0b"s, LXU_CASE_UPPER, u"A\0"s},
   };
   for (const auto& each : kCases) {
-    UnitBuffer out;
+    UnitBuffer out(each.expected.size());
     EXPECT_EQ(
         out.first(lxuCnvCase(context, out, units_of(each.text), each.text.size(), each.flags)),
         each.expected);
   }
-  UnitBuffer out;
+  UnitBuffer out(1);
   EXPECT_EQ(out.first(lxuCnvCaseSimple(context, out, units_of(u"A"), 1, LXU_CASE_FOLD)), u"\0"s);
   EXPECT_EQ(lxu4CnvCase(context, U'É', LXU_CASE_FOLD), U'e');
   EXPECT_FALSE(lxUseSimpleCasing(context, LX_COLL_BINARY, context.glo()));
@@ -197,7 +202,7 @@ TEST(Case, FollowsTheSpecialCasesOfTheSort) {
   for (const auto& each : kCases) {
     Context context(".ISO-8859-9");
     context.set(LX_ITEM_SORT, each.sort);
-    UnitBuffer out;
+    UnitBuffer out(each.expected.size());
     EXPECT_EQ(out.first(lxuCnvCase(context, out, units_of(each.text), each.text.size(),
                                    each.flags | LXU_CASE_LINGUISTIC)),
               each.expected);
@@ -209,7 +214,7 @@ TEST(Case, FollowsTheSpecialCasesOfTheSort) {
 TEST(Case, AResultThatOverwritesTheTerminatorStillEnds) {
   Context context(".ISO-8859-9");
   context.set(LX_ITEM_SORT, "GERMAN");
-  UnitBuffer text(u"fuß");
+  UnitBuffer text(u"fuß", 1);
   EXPECT_EQ(text.first(lxuCnvCase(context, text, text, 50, LXU_CASE_UPPER | LXU_CASE_LINGUISTIC)),
             u"FUSS\0"s);
 }
@@ -219,7 +224,7 @@ TEST(Case, FoldsAsCaseFoldingTxtSays) {
   for (const auto& fields : unicode_records("CaseFolding.txt")) {
     if (fields[1] != "C" && fields[1] != "F") continue;
     const std::u16string text = to_utf16(code_points(fields[0]));
-    UnitBuffer out;
+    UnitBuffer out(to_utf16(code_points(fields[2])).size());
     ASSERT_EQ(out.first(lxuCnvCase(context, out, units_of(text), text.size(), LXU_CASE_CASELESS)),
               to_utf16(code_points(fields[2])));
   }
@@ -241,7 +246,7 @@ TEST(Numerals, AreWrittenAndReadBack) {
       {12, 0, LXU_NUMBER_ROMAN_CLOCK, u"ⅻ"},
   };
   for (const auto& each : kCases) {
-    UnitBuffer out;
+    UnitBuffer out(each.text.size());
     const ub4 length = each.text.size();
     EXPECT_EQ(lxuCnvLongToNumStr(context, out, length - 1, each.value, each.width, each.flags),
               LXU_NUMBER_NO_ROOM);
@@ -252,10 +257,10 @@ TEST(Numerals, AreWrittenAndReadBack) {
     EXPECT_EQ(lxuCnvNumStrToLong(context, &value, out, length, each.flags), LXU_NUMBER_OK);
     EXPECT_EQ(value, each.value);
   }
-  UnitBuffer out;
-  EXPECT_EQ(out.first(lxuCnvLongToNumStr(context, out, 30, INT64_MIN, 0, LXU_NUMBER_DECIMAL)),
+  UnitBuffer out(20);
+  EXPECT_EQ(out.first(lxuCnvLongToNumStr(context, out, 20, INT64_MIN, 0, LXU_NUMBER_DECIMAL)),
             u"-9223372036854775808");
-  EXPECT_EQ(lxuCnvIntToNumStr(context, out, 30, 4000, 0, LXU_NUMBER_ROMAN),
+  EXPECT_EQ(lxuCnvIntToNumStr(context, out, 20, 4000, 0, LXU_NUMBER_ROMAN),
             LXU_NUMBER_OUT_OF_RANGE);
 }
 
