@@ -5,9 +5,10 @@
 
 #include <cstring>
 
-#include "support/compare.h"
+#include "support/growth.h"
 #include "support/locale.h"
 #include "support/real_text.h"
+#include "support/texts.h"
 
 namespace tessel::bench {
 namespace {
@@ -96,6 +97,58 @@ void compare_on(const std::string& language, const char* common_word) {
           [=] { return replace_with_memmem(*sample, "<>"); });
 }
 
+// Searches that stay linear only by design. `pieces` is the text's length in its repeated pieces.
+struct HardSearch {
+  const char* name;
+  const char* set;
+  std::string_view piece;
+  std::string_view pattern_piece;
+  std::string_view pattern_end;
+  ub4 flags;
+};
+
+void compare_growth_of(const HardSearch& hard) {
+  const auto locale = std::make_shared<test::Locale>(hard.set);
+  const auto step_for = [=](bool replaces) {
+    return [=](size_t pieces) {
+      const std::string text = test::repeated(hard.piece, pieces);
+      const std::string pattern =
+          test::repeated(hard.pattern_piece, pieces / 2).append(hard.pattern_end);
+      return [=, out = text]() mutable {
+        if (replaces) {
+          return lxsRepStr(out.data(), out.size(), text.data(), text.size(), pattern.data(),
+                           pattern.size(), "", 0, hard.flags, locale->handle(), locale->glo());
+        }
+        lxmcur haystack;
+        lxmcur needle;
+        lxmcpen(text.data(), text.size(), &haystack, locale->handle(), locale->glo());
+        lxmcpen(pattern.data(), pattern.size(), &needle, locale->handle(), locale->glo());
+        return lxoSchPat(&haystack, text.size(), &needle, pattern.size(), hard.flags,
+                         locale->glo());
+      };
+    };
+  };
+  compare_growth(std::string("search, ") + hard.name, kTextBytes / 4, step_for(false));
+  compare_growth(std::string("replace, ") + hard.name, kTextBytes / 4, step_for(true));
+}
+
+void compare_growth_of_walk() {
+  static const test::Locale locale(".AL32UTF8");
+  compare_growth("find each blank of a NUL-ended text", kTextBytes, [](size_t bytes) {
+    return [text = test::repeated("word ", bytes / 5)] {
+      lxmcur rest;
+      lxmcur blank;
+      lxmcpen(text.c_str(), LX_UNBOUNDED, &rest, locale.handle(), locale.glo());
+      lxmcpen(" ", 1, &blank, locale.handle(), locale.glo());
+      while (lxoSchPat(&rest, LX_UNBOUNDED, &blank, 1, LX_TEXT_NUL_ENDED, locale.glo()) !=
+             LX_NOT_FOUND) {
+        lxmfwdx(&rest, locale.glo());
+      }
+      return rest.position;
+    };
+  });
+}
+
 }  // namespace
 
 void add_comparisons() {
@@ -103,6 +156,12 @@ void add_comparisons() {
   compare_on("fr", "de");
   compare_on("ru", "лицо");
   compare_on("ja", "顔");
+  compare_growth_of({"out of step in AL16UTF16", ".AL16UTF16", "AB", "BA", "", LX_TEXT_RAW});
+  compare_growth_of({"out of step in EUC-KR", ".EUC-KR", "\xB0\xB1", "\xB1\xB0", "", LX_TEXT_RAW});
+  compare_growth_of(
+      {"near misses in any case", ".AL32UTF8", "a", "A", "B", LX_TEXT_RAW | LX_MATCH_IGNORE_CASE});
+  compare_growth_of({"near misses in IBM930", ".IBM930", "\xC1", "\xC1", "\xC2", LX_TEXT_RAW});
+  compare_growth_of_walk();
 }
 
 }  // namespace tessel::bench

@@ -9,7 +9,7 @@
 
 #include <vector>
 
-#include "support/compare.h"
+#include "support/growth.h"
 #include "support/locale.h"
 #include "support/real_text.h"
 #include "support/texts.h"
@@ -74,6 +74,46 @@ void compare_properties(const lxuctx* context, const std::string& in, const std:
       });
 }
 
+// `step` is given the rest of a text, and returns where to go on or null.
+template <typename Step>
+void compare_growth_of_walk(const std::string& operation, Step step) {
+  compare_growth(operation, kTextBytes / 4, [=](size_t units) {
+    return [=, text = in_utf16(test::repeated("word ", units / 5))] {
+      size_t steps = 0;
+      for (const lxuchar* rest = test::units_of(text); rest != nullptr && *rest != 0; ++steps) {
+        rest = step(rest);
+      }
+      return steps;
+    };
+  });
+}
+
+void compare_growth_of_searches(const lxuctx* context) {
+  static constexpr lxuchar kBlank[] = {' ', 0};
+  const auto after = [](const lxuchar* found) { return found == nullptr ? found : found + 1; };
+  compare_growth_of_walk("walk UTF-16 by words", [=](const lxuchar* rest) {
+    return lxuSchBoundary(context, rest, LXU_TERMINATED, 1, LXU_WORDS);
+  });
+  compare_growth_of_walk("walk UTF-16 by characters", [=](const lxuchar* rest) {
+    return rest + lxuCntCodepointGivenElement(context, rest, 1, LXU_CHARACTERS);
+  });
+  compare_growth_of_walk("walk UTF-16 by a set", [=](const lxuchar* rest) {
+    return after(lxuSchSet(context, rest, LXU_TERMINATED, kBlank, 1, 0));
+  });
+  compare_growth_of_walk("walk UTF-16 by a pattern", [=](const lxuchar* rest) {
+    return after(lxuSchPattern(context, rest, LXU_TERMINATED, kBlank, 1, 1, 0));
+  });
+  compare_growth_of_walk("walk UTF-16 by a code point", [=](const lxuchar* rest) {
+    return after(lxu4SchChar(context, rest, ' ', 1, 0));
+  });
+  compare_growth("search UTF-16, near misses", kTextBytes / 4, [=](size_t units) {
+    return [=, text = std::u16string(units, 'a'), pattern = std::u16string(units / 2, 'a') + u'b'] {
+      return lxuSchPattern(context, test::units_of(text), text.size(), test::units_of(pattern),
+                           pattern.size(), 1, 0);
+    };
+  });
+}
+
 }  // namespace
 
 void add_comparisons() {
@@ -93,6 +133,7 @@ void add_comparisons() {
         },
         [=] { xmlFree(xmlEncodeSpecialChars(nullptr, BAD_CAST text.c_str())); });
   }
+  compare_growth_of_searches(context);
 }
 
 }  // namespace tessel::bench
