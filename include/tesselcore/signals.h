@@ -140,7 +140,7 @@ int sslsssuspend(SlosPayload* payload, const SslssHandlerName* list);
 int sslssunreghdlr(SlosPayload* payload, int signal, ub4 id);
 
 /* Sets the alarm of a SIGALRM handler, in place of any that it has; an interval of zero cancels.
- * The timer counts in hundredths of a second. Returns 0. */
+ * It counts in 1/100 s. Unthreaded it unblocks SIGALRM, so a handler calls it last. Returns 0. */
 int sslssalck(SlosPayload* payload, ub4 id, const SslssInterval* interval);
 
 /* Unless `threaded` is 0, turns the layer threaded and starts the signal thread, which also puts

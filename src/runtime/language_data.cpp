@@ -2,6 +2,8 @@
 
 #include <tesselcore/locale_items.h>
 
+#include "locale/loader/shortage.h"
+
 namespace tessel::runtime {
 
 LanguageData::~LanguageData() {
@@ -27,8 +29,10 @@ bool LanguageData::take_shared() {
 }
 
 bool build_language(const char* locale, lxhnd& handle, lxglo* area) {
+  const tessel::locale::ShortageWatch watch;
   const lxhnd* built = locale != nullptr ? lxhLaToId(locale, 0, &handle, LX_LOCALE_TERMINATED, area)
                                          : lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, area);
+  if (watch.status() != LX_STATUS_OK) return false;  // the default would be kept for good
   return built != nullptr || lxhLaToId("", 0, &handle, LX_LOCALE_TERMINATED, area) != nullptr;
 }
 

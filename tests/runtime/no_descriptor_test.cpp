@@ -6,6 +6,7 @@
 
 #include "support/fresh_process.h"
 #include "support/locale.h"
+#include "support/running.h"
 #include "support/temporary_folder.h"
 
 namespace tessel::test {
@@ -40,6 +41,20 @@ TEST_IN_FRESH_PROCESS(NoDescriptor, TheEnvironmentsLocaleIsNotRememberedAsUnknow
   }
   EXPECT_NE(lxhLangEnv(locale.handle(), LX_ENVIRONMENT_STRICT, locale.glo()), nullptr);
   EXPECT_EQ(locale.item(LX_ITEM_LANGUAGE), "GERMAN");
+}
+
+TEST_IN_FRESH_PROCESS(NoDescriptor, TheFirstErrorsAreRecorded) {
+  lpmctx* program = lpminit();
+  lemctx* errors = program->errors->context;
+  lemfacility* facility = lemfaa(errors, nullptr, "SHOP", "T", 600, 601);
+  without_descriptors([&] {
+    const SlosPayload payload = {.code = 1, .os_error = EMFILE};
+    lemprsc(errors, facility, &payload);
+    lemrec(errors, facility, 2, LEM_SEVERITY_ERROR, LSFTXTP, "a", LSFEND);
+    return lwemrec(program->error_environment, facility, 3, nullptr, 0, LEM_SEVERITY_ERROR, LSFEND);
+  });
+  EXPECT_EQ(describe_records(program->error_environment), "T-3 T-2 T-1");
+  lemfaf(errors, facility);
 }
 
 TEST_IN_FRESH_PROCESS(NoDescriptor, TheEnvFileIsReadLater) {

@@ -3,6 +3,7 @@
 #include <tesselcore/threads.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 
 #include "base/byte_order.h"
@@ -54,7 +55,7 @@ int slslini(SlslMetaBlock** handle, void* record) {
   return 0;
 }
 
-void* slslgetmeta() { return *sslslgmp(); }
+void* slslgetmeta() { return std::atomic_ref(*sslslgmp()).load(); }
 
 void** sslslgmp() { return slts_runmode == SLTS_RUN_PER_THREAD ? &thread_stash : &process_stash; }
 

@@ -57,7 +57,7 @@ int unlink_handler(SlosPayload* payload, int signal, ub4 id) {
   Handler* handler = slot == nullptr ? nullptr : slot->find(id);
   if (handler == nullptr) return refuse(payload, SSLSS_NO_SUCH_HANDLER);
   retire_handler(*slot, *handler);
-  const bool keeps_signal = (id & kProcessWide) != 0 ? has_handlers_anywhere(signal)
+  const bool keeps_signal = (id & kProcessWide) != 0 ? count_handlers(signal) != 0
                                                      : is_threaded() || !slot->handlers.empty();
   if (keeps_signal || give_back_signal(signal)) return 0;
   return refuse(payload, SSLSS_SYSTEM_REFUSED, signal);

@@ -144,7 +144,7 @@ void guard_forks() {
 void give_back_unused_signals() {
   const LayerLock lock;
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
-    if (is_taken_over(signal) && !has_handlers_anywhere(signal)) give_back_signal(signal);
+    if (is_taken_over(signal) && count_handlers(signal) == 0) give_back_signal(signal);
   }
 }
 

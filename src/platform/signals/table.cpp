@@ -127,7 +127,7 @@ void enlist_handler(Slot& slot, Handler& handler) {
   slot.handlers.insert_before(slot.handlers.first(), handler);
 }
 
-bool has_handlers_anywhere(int signal) { return handler_counts[signal] != 0; }
+int count_handlers(int signal) { return handler_counts[signal]; }
 
 void retire_handler(Slot& slot, Handler& handler) {
   --handler_counts[handler.signal];

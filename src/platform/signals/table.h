@@ -115,8 +115,8 @@ void free_handler(Handler* handler);
 
 // Makes a record the newest of its slot.
 void enlist_handler(Slot& slot, Handler& handler);
-// Whether the process's table, or that of any thread, has a handler of the signal.
-bool has_handlers_anywhere(int signal);
+// Over the process's table and those of all threads.
+int count_handlers(int signal);
 
 // Takes a record out of its slot, with its timer, and leaves it for the lock's holder to free.
 void retire_handler(Slot& slot, Handler& handler);

@@ -6,6 +6,7 @@
 #include <cerrno>
 
 #include "platform/signals/operations.h"
+#include "platform/signals/system_action.h"
 #include "platform/signals/table.h"
 
 namespace tessel::platform {
@@ -14,7 +15,7 @@ namespace {
 constinit pthread_mutex_t kill_mutex = PTHREAD_MUTEX_INITIALIZER;
 constinit uint32_t pending_kills = 0;  // under the mutex, as is the id
 constinit int handler_id = 0;
-// The handler has seen a SIGTERM that was meant for the process.
+// The handler has seen a SIGTERM that was meant for the process, and would have ended it.
 constinit std::atomic<bool> termination_is_owed = false;
 
 // A thread takes the mutex as it ends, so SIGTERM must not end one that holds it.
@@ -25,7 +26,7 @@ struct KillLock {
 
 void on_termination(int, void*) {
   if (own_thread_is_condemned()) pthread_exit(nullptr);
-  termination_is_owed = true;
+  if (count_handlers(SIGTERM) == 1 && !has_former_handler(SIGTERM)) termination_is_owed = true;
 }
 
 bool announce_kill() {
@@ -41,10 +42,7 @@ bool announce_kill() {
 void settle_kill() {
   if (--pending_kills != 0) return;
   unregister_process_wide(SIGTERM, handler_id);
-  // With any other handler in place, that has had the signal too.
-  if (termination_is_owed.exchange(false) && sslsigprobe(SIGTERM) == SIG_DFL) {
-    kill(getpid(), SIGTERM);
-  }
+  if (termination_is_owed.exchange(false)) kill(getpid(), SIGTERM);
 }
 
 void settle_own_kill() {

@@ -1,6 +1,8 @@
 // Recording through an error context, and the operations that it passes on to its environment.
 #include "runtime/error/manager.h"
 
+#include "platform/system/shortage.h"
+
 namespace tessel::runtime {
 namespace {
 
@@ -19,7 +21,13 @@ void report_manager_error(lemctx& context, ub4* marked, uint32_t number, const c
 
 Recorded record_in_context(lemctx& context, const ErrorReport& report, va_list arguments) {
   lwsfdbinding binding;
-  if (lempsll(&context, &binding, nullptr) != 0) return Recorded::kUnusableArguments;
+  const ErrorWatch watch(context.state->environment);
+  if (lempsll(&context, &binding, nullptr) != 0) {
+    if (!platform::descriptors_are_short()) return Recorded::kUnusableArguments;
+    // That may be the very error to record. Its texts are taken as bytes.
+    watch.drop();
+    return record_error(context.state->environment, report, nullptr, arguments);
+  }
   // The locks are for the language and the global area of the binding.
   const OwnerLock shared_lock(context.shared->mutex);
   const OwnerLock own_lock(context.state->mutex);

@@ -1,4 +1,5 @@
 // Adding error records, and reading them back.
+#include "platform/system/shortage.h"
 #include "runtime/error/environment.h"
 #include "runtime/error/mark_rule.h"
 
@@ -87,16 +88,23 @@ sword lwemade(lwemenv* environment, lemfacility* facility, ub4 number, const Slo
     lwsfdrm(nullptr, nullptr, arguments, nullptr);
     return -1;
   }
-  return lwemilx(environment) == 0 && add_record(*environment, report, arguments) ? 0 : -1;
+  if (lwemilx(environment) != 0 && !tessel::platform::descriptors_are_short()) return -1;
+  return add_record(*environment, report, arguments) ? 0 : -1;
 }
 
 sword lwemrev(lwemenv* environment, lemfacility* facility, ub4 number, const SlosPayload* payload,
               ub4 internal_code, ub4 severity, va_list arguments) {
   lwsfdbinding binding;
-  if (lwemsll(environment, &binding) != 0) return -1;
+  const bool has_language = lwemsll(environment, &binding) == 0;
+  if (environment == nullptr) return -1;
+  // An error is not lost because language data cannot be opened now: its texts are taken as bytes.
+  if (!has_language && !tessel::platform::descriptors_are_short()) return -1;
   const OwnerLock lock(environment->mutex);  // for the global area of the binding
   const ErrorReport report{facility, number, internal_code, payload, severity};
-  return record_error(environment, report, &binding, arguments) == Recorded::kYes ? 0 : -1;
+  return record_error(environment, report, has_language ? &binding : nullptr, arguments) ==
+                 Recorded::kYes
+             ? 0
+             : -1;
 }
 
 sword lwemrec(lwemenv* environment, lemfacility* facility, ub4 number, const SlosPayload* payload,

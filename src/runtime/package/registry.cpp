@@ -164,5 +164,7 @@ sword slpmfpb(lpmctx* handle, lpmlibrary* library, ub1* marked) {
 }
 
 void slpmstor(lpmregistry* registry, lpmctx* process) {
-  *static_cast<const SlslMetaBlock*>(registry->process->meta_block)->stash_address() = process;
+  const auto* block = static_cast<const SlslMetaBlock*>(registry->process->meta_block);
+  // A private runtime that ends in another thread looks at it.
+  std::atomic_ref(*block->stash_address()).store(process);
 }

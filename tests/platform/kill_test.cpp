@@ -1,0 +1,69 @@
+// Ending a thread by SIGTERM, in both modes of the signal layer.
+#include <semaphore>
+
+#include "signal_fixtures.h"
+
+namespace tessel::test {
+namespace {
+
+// A thread that has SIGTERM blocked until it is let go, and then waits for it or returns.
+class Victim {
+ public:
+  explicit Victim(bool returns = false) : returns_(returns) {
+    sltstcr(nullptr, run, this, &thread_.id, nullptr);
+    has_blocked_.acquire();
+  }
+
+  int kill() { return sltstkill(Context(), &thread_.id); }
+  int let_go() {
+    may_go_.release();
+    return sltstjn(nullptr, &thread_.id);
+  }
+
+ private:
+  static void* run(void* argument) {
+    Victim& self = *static_cast<Victim*>(argument);
+    sigset_t former;
+    sigset_t all;
+    sigfillset(&all);
+    pthread_sigmask(SIG_BLOCK, &all, &former);
+    self.has_blocked_.release();
+    self.may_go_.acquire();
+    while (!self.returns_) sigsuspend(&former);
+    return nullptr;
+  }
+
+  bool returns_;
+  ThreadId thread_;
+  std::binary_semaphore has_blocked_{0};
+  std::binary_semaphore may_go_{0};
+};
+
+TEST_IN_FRESH_PROCESS(Kill, LeavesNoTraceHoweverOftenItIsAskedForAndTheThreadEnds) {
+  for (const ub4 threaded : {0, 1}) {
+    ASSERT_EQ(sslssinit(threaded, nullptr, 1), 0);
+    Victim once, twice, returning(true);
+    for (Victim* victim : {&once, &twice, &returning, &twice}) EXPECT_EQ(victim->kill(), 0);
+    for (Victim* victim : {&twice, &returning, &once}) EXPECT_EQ(victim->let_go(), 0);
+    EXPECT_EQ(once.kill(), -ESRCH);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));  // for the signal thread to look
+    EXPECT_EQ(sslsigprobe(SIGTERM), SIG_DFL);
+  }
+  EXPECT_EQ(sslssterm(), 0);
+}
+
+TEST(Kill, DoesNotSwallowARequestToEndTheProcess) {
+  const auto terminate_during_a_kill = [] {
+    Victim victim;
+    victim.kill();
+    std::raise(SIGTERM);
+    std::cerr << "still here";
+    victim.let_go();
+    std::this_thread::sleep_for(std::chrono::seconds(20));
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(terminate_during_a_kill(), testing::KilledBySignal(SIGTERM), "still here");
+}
+
+}  // namespace
+}  // namespace tessel::test
