@@ -11,7 +11,34 @@
  * a slot). Nothing is allocated, except by the sorts in code for long texts.
  *
  * Ignoring case or accents, and some sorts, need language data that is loaded on first use. Without
- * it there is still an order, but the status is not LX_STATUS_OK. */
+ * it there is still an order, but the status is not LX_STATUS_OK.
+ *
+ * Order is one thing: texts compare as their keys do (sort_key.h), the next key bounds every longer
+ * text, a match (collation_match.h) compares equal to its pattern, and the same characters behave
+ * alike in every set. Stored keys and the interface force the exceptions below. Read them before
+ * you build an index.
+ *
+ * Comparison and keys:
+ * - An empty text comes first, though its key may be that of a text without weights.
+ * - Binary order is that of the set's codes. In a multibyte set other than UTF-8 and UTF-16 a
+ *   comparison puts the shorter of two characters first, while a key is just the bytes.
+ * - A monolingual sort is binary, without its strength, in a multibyte set that is not Unicode.
+ * - A monolingual key ends at a NUL, with LX_STATUS_OUTPUT_TOO_SMALL; a comparison goes on.
+ * - A monolingual sort ignores case as Unicode folds it: under TURKISH_CI "İSTANBUL" is not
+ *   "istanbul". TURKISH_AI has the Turkish letters.
+ * - Under MULTILINGUAL_FRENCH a key gives an accent that follows no letter to the first letter.
+ * - Under a multilingual sort the comparisons of collation_wide.h let punctuation break ties at
+ *   every strength; keys do so only at the full one.
+ * - The keys of the sorts in code (collation_coded.h) ignore the strength. Their comparisons heed
+ *   _CI, and not _AI.
+ * - A sort in code gives no weight of its own to what its set lacks, nor the Japanese one to kanji.
+ *   Where the Thai and the Japanese keys tie, a comparison puts the text of fewer bytes first.
+ * - Under CODE_POINT the key of U+FFFF is also the start of those of supplementary characters.
+ *
+ * The next key:
+ * - It bounds no text whose further characters join the last ones: "ch" where that is one letter,
+ *   "n" and a tilde where "ñ" is, a Thai leading vowel and its consonant, jamo and their syllable.
+ * - That of a text without a primary weight, such as "-", bounds only other such texts. */
 #ifndef TESSELCORE_COLLATION_H
 #define TESSELCORE_COLLATION_H
 

@@ -88,8 +88,9 @@ ub2 lxpNumOfUc4CollationElem(const lxhnd* handle, const lxsortobj* sort, const l
 /* Testing many places against one short pattern, which is weighed only once. */
 
 /* Writes at most `room` keys of a pattern under a monolingual sort, then one of zeros, and returns
- * their number without it. 0 for another kind of sort, for a multibyte set that is not Unicode, and
- * with status 30 when the room ends inside an expansion. */
+ * their number without it. 0 for the binary and the multilingual sorts, for a multibyte set that is
+ * not Unicode, and with status 30 when the room ends inside an expansion. A UCA sort or one in code
+ * has no such weights, so that each key is just its unit. */
 size_t lxpCnvMonoKeys(const void* pattern, size_t length, lxmonokey* keys, size_t room, ub4 flags,
                       const lxhnd* handle, lxcollid collation, lxglo* glo);
 

@@ -9,7 +9,8 @@
  *   multilingual  primaries (2 bytes each); 00 00; secondaries; 00; tertiaries
  *   UCA           primaries; 00 00; secondaries (2 bytes each); 00 00; tertiaries; 00; quaternaries
  *
- * The last two end after the last level that counts. All of the output is used as working room. */
+ * The last two end after the last level that counts. All of the output is used as working room.
+ * collation.h lists the cases in which keys and comparisons part. */
 #ifndef TESSELCORE_SORT_KEY_H
 #define TESSELCORE_SORT_KEY_H
 
@@ -22,9 +23,11 @@ enum { LX_KEY_FULL = 0, LX_KEY_PRIMARY = 1, LX_KEY_SECONDARY = 2 };
 TESSEL_BEGIN_DECLS
 
 /* Write the key of a text and return its length: under the handle's collation, under an id (0 if it
- * is unusable), and under a resolved value. The bytes read (lxlocbrd) are those that the key
- * covers. If that is not all, the status is LX_STATUS_OUTPUT_TOO_SMALL and the key is a well-formed
- * shorter one. With any other status, language data was missing and the key must not be kept. */
+ * is unusable), and under a resolved value. If it does not all fit, the status is
+ * LX_STATUS_OUTPUT_TOO_SMALL and the key is a well-formed shorter one. The bytes read (lxlocbrd)
+ * are then those that a binary or monolingual key covers; under the other sorts they may include
+ * characters whose weights did not fit, up to the whole text. With any other status, language data
+ * was missing and the key must not be kept. */
 size_t lxsStrCol(void* out, size_t size, const void* text, size_t length, ub4 level,
                  const lxhnd* handle, lxglo* glo);
 size_t lxsStrCol2(void* out, size_t size, const void* text, size_t length, ub4 level,
@@ -40,7 +43,9 @@ size_t lxsNextCol(void* out, size_t size, const void* key, size_t key_length, co
 size_t lxsNextCol2(void* out, size_t size, const void* key, size_t key_length, const lxhnd* handle,
                    lxcollid id, lxglo* glo);
 
-/* The key bytes to allow for each character: 4 under a multilingual sort, else 2. */
+/* A guess at the key bytes of a character: 4 under a multilingual sort, else 2. It is no bound.
+ * A UCA key takes up to 7 bytes for each collation element, and 5 more. A plain letter is one
+ * element, an accent another, and no character more than 18: 126 * characters + 5 is a bound. */
 ub4 LXUCOLKEYSZ(const lxhnd* handle, lxglo* glo);
 
 TESSEL_END_DECLS
