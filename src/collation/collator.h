@@ -66,8 +66,9 @@ struct Collator {
 struct Comparison {
   enum Cause : uint8_t {
     kEqual,
-    kLeading,  // all of the second text matches the first `consumed1` bytes of the first
-    kLength,   // one text has more primary weights
+    kLeading,   // all of the second text matches the first `consumed1` bytes of the first
+    kOutlasts,  // at one UCA level, the first text has the weights of the second, and more
+    kLength,    // one text has more primary weights
     kPrimary,
     kLesser,  // a lower level decided
   };
@@ -78,8 +79,10 @@ struct Comparison {
   size_t consumed2 = 0;
 
   bool is_match() const { return cause == kEqual || cause == kLeading; }
-  // For the comparers on cursors, which keep 1 for a leading match.
-  sb4 cursor_result() const { return order == 1 && cause != kLeading ? 2 : order; }
+  // For the comparers on cursors, which keep 1 for a first text that only goes on.
+  sb4 cursor_result() const {
+    return order == 1 && cause != kLeading && cause != kOutlasts ? 2 : order;
+  }
   sb4 report(size_t* first, size_t* second) const {
     *first = consumed1;
     *second = consumed2;

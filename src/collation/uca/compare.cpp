@@ -29,7 +29,7 @@ Comparison outcome(uint16_t a, uint16_t b, Level level, const Walker& first, con
   Comparison result{order_of(a, b), Comparison::kEqual, first.source().offset(),
                     second.source().offset()};
   if (a != b) result.cause = level == kPrimary ? Comparison::kPrimary : Comparison::kLesser;
-  if (a != b && b == 0) result.cause = Comparison::kLeading;
+  if (a != b && b == 0) result.cause = Comparison::kOutlasts;
   return result;
 }
 
@@ -80,7 +80,7 @@ Comparison compare(const Rules& rules, const Source& text1, const Source& text2)
       continue;
     }
     result = compare_forwards(rules, rest1, rest2, level);
-    if (result.cause == Comparison::kLeading && !has_weight(rules, text2, level)) {
+    if (result.cause == Comparison::kOutlasts && !has_weight(rules, text2, level)) {
       result.cause = Comparison::kLength;
     }
   }

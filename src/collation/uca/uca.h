@@ -25,7 +25,7 @@ struct Rules {
   ub4 flags;
 };
 
-// Level by level. Here kLeading only says that the first text has more weights at some level.
+// Level by level.
 Comparison compare(const Rules& rules, const Source& text1, const Source& text2);
 
 // At all levels at once: whether the text begins with the pattern.
