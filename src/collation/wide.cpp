@@ -38,7 +38,6 @@ sb4 compare_by_weights(const Collator& collator, const Source& text1, const Sour
   if (collator.kind() == SortKind::kMultilingual) {
     multilingual::Rules rules(collator, folding);
     rules.punctuation_always_counts = true;
-    if (!text1.has_charset()) rules.composes = rules.sort.composes();
     return multilingual::compare(rules, text1, text2).order;
   }
   const monolingual::Weights weights(collator.sort);

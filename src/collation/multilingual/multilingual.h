@@ -23,7 +23,7 @@ struct Rules {
         glo(collator.glo),
         flags(comparison_flags),
         levels(levels_of(level, flags)),
-        composes(sort.composes() && collator.charset.is_unicode()) {}
+        composes(sort.composes()) {}
 
   MultilingualView sort;
   lxglo& glo;
