@@ -24,7 +24,10 @@
 #define LXUCA_INCREMENTAL 0x1u /* read no further than the marks of each step's characters */
 #define LXUCA_TRIM_END 0x4u    /* of lxucaFindTrimPosition */
 
-/* The walk over one text. It owns nothing, but points into itself: do not copy it. */
+/* The walk over one text. It owns nothing, but points into itself: do not copy it. To open it, set
+ * `parameters`, `mode`, the four fields of the text, `sort`, `charset` and `glo`; `current` to
+ * `lookahead` or null; and `after_variable` and the counts to 0. A text that starts inside a
+ * double-byte run is given from its shift-out byte. */
 typedef struct lxucastate {
   ub4 parameters;
   ub4 mode;
@@ -39,11 +42,16 @@ typedef struct lxucastate {
   size_t length;
   size_t remaining;
 
-  lxuchar staging[500];    /* converted, and about to be decomposed */
+  lxuchar staging[500]; /* converted, and about to be decomposed */
+  const lxuchar* held;  /* not read: what is not decomposed is left in the input */
+  ub2 held_count;       /* so this stays 0 */
+
   lxuchar lookahead[2011]; /* decomposed */
-  lxuchar* current;        /* in `lookahead`; may start as null */
-  ub2 available;           /* units from `current` on */
-  ub4 after_variable;      /* whether the last element with a primary weight was variable */
+  lxuchar* current;
+  ub2 wanted;         /* 1 after every call: a step reads on by itself */
+  ub2 available;      /* units from `current` on */
+  ub4 after_variable; /* whether the last element with a primary weight was variable */
+  ub4 mapping_value;  /* not read */
 
   /* The step's elements that are left, and as many quaternary weights or none. */
   ub4 element_room[21];
@@ -53,13 +61,14 @@ typedef struct lxucastate {
   ub2 quaternary_count;
   const ub2* quaternaries;
 
-  const lxsortobj* sort;
-  const lxdcs* charset;
-  lxglo* glo;
+  /* The first is `input` while that lies inside a double-byte run. */
+  const void* saved_inputs[4];
 
-  /* The shift states at `text` and at `input`. */
-  ub1 text_shifted;
-  ub1 input_shifted;
+  const lxsortobj* sort;
+  const void* mapping; /* not read: the sort's table of units */
+  const lxdcs* charset;
+  const lxuctx* context; /* not read */
+  lxglo* glo;
 } lxucastate;
 
 #define LXUCA_EXHAUSTED(state) ((state)->remaining == 0 && (state)->available == 0)

@@ -13,12 +13,16 @@ namespace {
 
 using Units = std::vector<lxuchar>;
 
+// What an opener need not set is left as rubbish.
 void open_state(lxucastate& state, const Sorting& sorting, const std::string& text, ub4 mode = 0) {
-  state = {};
+  std::memset(&state, ExactBuffer::kUnwritten, sizeof state);
   state.parameters = sorting.collation() & LX_COLL_PARAMETER_MASK;
   state.mode = mode;
   state.text = state.input = text.data();
   state.length = state.remaining = text.size();
+  state.current = state.lookahead;
+  state.held_count = state.available = state.element_count = state.quaternary_count = 0;
+  state.after_variable = 0;
   state.sort = sorting.object();
   state.charset = sorting.charset();
   state.glo = sorting.glo();
@@ -71,6 +75,43 @@ TEST(UcaSteps, AreComparedOneLevelAtATime) {
   EXPECT_EQ(first.element_count, 1);
   EXPECT_TRUE(lxucaCheckOneLevel(&first, LX_COLL_ACCENT_INSENSITIVE));
   EXPECT_FALSE(lxucaCheckOneLevel(&second, LX_COLL_ACCENT_INSENSITIVE));
+}
+
+TEST(UcaSteps, ReadWholeRunsOfUnitsAndDecomposeThem) {
+  const Sorting sorting("UCA1400_ROOT");
+  const Units text = {0x00E1, 0x0323, 'b', 0x0301};
+  const Units decomposed = {'a', 0x0323, 0x0301, 'b', 0x0301};
+  for (const auto& [mode, available, remaining] :
+       {std::tuple(0U, 5, 0U), {LXUCA_INCREMENTAL, 3, 2U}}) {
+    lxucastate state;
+    open_state(state, sorting, "", mode);
+    state.charset = nullptr;
+    state.text = state.input = text.data();
+    state.length = state.remaining = text.size();
+    lxucaConvertAndDecompose(&state);
+    EXPECT_EQ(Units(state.current, state.current + state.available),
+              Units(decomposed.begin(), decomposed.begin() + available));
+    EXPECT_EQ(state.remaining, remaining);
+  }
+  const lxuctx* context = lxuCvtToCtx(sorting.handle(), sorting.glo());
+  EXPECT_EQ(lxucaFindLastNonCombiningChar(context, text.data(), 4), &text[2]);
+  EXPECT_EQ(lxucaFindLastNonCombiningChar(context, text.data(), 2), &text[2]);
+}
+
+TEST(UcaImplicitWeights, FollowTheFormulaOfTheStandard) {
+  // The units, the base, and the two primary weights.
+  const std::tuple<Units, ub2, ub4, ub4> cases[] = {
+      {{0x4E00}, 0xFB40, 0xFB40, 0xCE00},         {{0x9FCC}, 0xFB40, 0xFB41, 0x9FCC},
+      {{0x3400, 'a'}, 0xFB80, 0xFB80, 0xB400},    {{0xD840, 0xDC00}, 0xFB80, 0xFB84, 0x8000},
+      {{0xDB40, 0xDC80}, 0xFBC0, 0xFBDC, 0x8080}, {{0xD840}, 0xFBC0, 0xFBC1, 0xD840},
+      {{0xDC00}, 0xFBC0, 0xFBC1, 0xDC00}};
+  for (const auto& [units, base, lead, trail] : cases) {
+    ub4 elements[2];
+    lxucaCalcImplicitKey(elements, units.data(), units.size(), 32);
+    EXPECT_EQ(elements[0], lead << 16 | 32 << 6 | 2);
+    EXPECT_EQ(elements[1], trail << 16);
+    EXPECT_EQ(lxucaGetImplicitWeightBase((lead - base) << 15 | (trail & 0x7FFF)), base);
+  }
 }
 
 TEST(UcaRing, FindsAWeightThatItHasLost) {

@@ -7,6 +7,10 @@ namespace {
 
 using namespace locale;
 
+static_assert(sizeof(lxucastate) == 5336 && offsetof(lxucastate, held) == 1048);
+static_assert(offsetof(lxucastate, current) == 5080 && offsetof(lxucastate, elements) == 5184);
+static_assert(offsetof(lxucastate, quaternaries) == 5256 && offsetof(lxucastate, sort) == 5296);
+
 constexpr size_t kPrecedingUnits = 4;
 constexpr size_t kMostComposedUnits = 20;
 constexpr uint16_t kVoicedMark = 0x3099;
@@ -56,17 +60,18 @@ size_t copy_elements(const Entry* entry, ub4* out) {
 
 }  // namespace
 
-Walker::Walker(lxucastate& state, const Source& source)
+Walker::Walker(lxucastate& state, const Source& source, bool starts_shifted)
     : state_(state),
       sort_(state.sort),
       source_(source),
       canonical_(*state.glo),
-      variables_(sort_, state.parameters) {
+      variables_(sort_, state.parameters),
+      starts_shifted_(starts_shifted) {
   if (state.current == nullptr) state.current = state.lookahead;
 }
 
 void Walker::restart() {
-  source_.seek(0, state_.text_shifted != 0);
+  source_.seek(0, starts_shifted_);
   state_.current = state_.lookahead;
   state_.available = 0;
   state_.after_variable = 0;
@@ -259,7 +264,7 @@ Source CallersInput::source_of(const lxucastate& state) const {
                           : Source({static_cast<const lxuchar*>(state.text), state.length});
   const size_t read = state.length - state.remaining;
   source.seek(charset ? read : read * sizeof(lxuchar),
-              read != 0 ? state.input_shifted : state.text_shifted);
+              read != 0 && state.saved_inputs[0] == state.input);
   return source;
 }
 
@@ -271,7 +276,8 @@ ResumedWalker::~ResumedWalker() {
   kept.decomposition = LX_DECOMPOSE_CANONICAL | (sort.has(kUcaKeepsHangul) ? LXU_KEEP_HANGUL : 0);
   const ByteSpan rest = source().at_end() ? source().rest().last(0) : source().rest();
   kept.input = rest.data();
-  kept.input_shifted = source().shifted();
+  kept.saved_inputs[0] = source().shifted() ? kept.input : nullptr;
+  kept.wanted = 1;
   kept.remaining = charset ? rest.size() : rest.size() / sizeof(lxuchar);
 }
 

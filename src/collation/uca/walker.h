@@ -38,8 +38,9 @@ class Variables {
 
 class Walker {
  public:
-  // Goes on from what `state` holds of the look-ahead and the step; `source` is its input.
-  Walker(lxucastate& state, const Source& source);
+  // Goes on from what `state` holds of the look-ahead and the step; `source` is its input, whose
+  // first byte lies in a double-byte run if `starts_shifted`.
+  Walker(lxucastate& state, const Source& source, bool starts_shifted);
   Walker(const Walker&) = delete;
 
   lxucastate& state() const { return state_; }
@@ -137,6 +138,7 @@ class Walker {
   Source source_;
   Canonical canonical_;
   Variables variables_;
+  bool starts_shifted_;
   uint8_t trusted_ = locale::kHintAlone;
 };
 
@@ -172,7 +174,7 @@ inline void Walker::publish(size_t count, uint32_t character) {
 
 // A state whose buffers are not cleared.
 struct FreshState {
-  FreshState(const lxsortobj* sort, ub4 parameters, bool shifted, lxglo& glo) {
+  FreshState(const lxsortobj* sort, ub4 parameters, lxglo& glo) {
     fresh.parameters = parameters;
     fresh.mode = LXUCA_INCREMENTAL;
     fresh.current = nullptr;
@@ -182,7 +184,6 @@ struct FreshState {
     fresh.quaternary_count = 0;
     fresh.sort = sort;
     fresh.glo = &glo;
-    fresh.text_shifted = shifted;
   }
 
   lxucastate fresh;
@@ -192,7 +193,7 @@ struct FreshState {
 class TextWalker : private FreshState, public Walker {
  public:
   TextWalker(const lxsortobj* sort, ub4 parameters, const Source& source, lxglo& glo)
-      : FreshState(sort, parameters, source.shifted(), glo), Walker(fresh, source) {}
+      : FreshState(sort, parameters, glo), Walker(fresh, source, source.shifted()) {}
 };
 
 // The input of a caller's state.
@@ -207,7 +208,7 @@ struct CallersInput {
 class ResumedWalker : private CallersInput, public Walker {
  public:
   explicit ResumedWalker(lxucastate& state)
-      : CallersInput(state), Walker(state, source_of(state)) {}
+      : CallersInput(state), Walker(state, source_of(state), false) {}
   ~ResumedWalker();
 };
 
