@@ -103,6 +103,22 @@ TEST(MissingData, LeavesTheBytesToDecideAndSaysSo) {
   }
 }
 
+TEST(BinaryComparison, MatchesWholeCharactersOfTheFoldedTexts) {
+  const Locale locale(".AL32UTF8");
+  const auto compare = [&](std::string_view a, std::string_view b) {
+    lxmcur cursors[2];
+    size_t consumed[] = {99, 99};
+    lxmcpen(a.data(), a.size(), &cursors[0], locale.handle(), locale.glo());
+    lxmcpen(b.data(), b.size(), &cursors[1], locale.handle(), locale.glo());
+    const sb4 order =
+        lxoBinCmpMutl(&cursors[0], a.size(), &cursors[1], b.size(), LX_COMPARE_IGNORE_ACCENTS,
+                      &consumed[0], &consumed[1], 0, locale.glo());
+    return std::tuple(order, consumed[0], consumed[1]);
+  };
+  EXPECT_EQ(compare("MÄße", "Mass"), std::tuple(1, size_t{5}, size_t{4}));
+  EXPECT_EQ(compare("Maße", "Mas"), std::tuple(2, size_t{99}, size_t{99}));
+}
+
 TEST(BinaryComparison, ReportsALeadingMatchWithItsShiftBytes) {
   const Locale locale(".IBM930");
   const auto compare = [&](std::string_view a, std::string_view b) {

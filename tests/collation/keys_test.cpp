@@ -137,7 +137,12 @@ TEST(NextKey, RaisesTheLastPrimaryWeight) {
       {"GERMAN", "00 002E 00", "01 00 0001 00"},
       {"MULTILINGUAL", "01FF 0000 0205 00 07", "0200 0000 0201 00 01"},
       {"MULTILINGUAL", "0000 00 30", "0001 0000 00 01"},
-      {"UCA1400_ROOT_AI", "2075 20FF", "2075 2100"}};
+      {"MULTILINGUAL", "FFFF FFFF 0000 00", ""},
+      {"UCA1400_ROOT_AI", "2075 20FF", "2075 2100"},
+      {"UCA1400_ROOT_AI", "FB40 FFFF", "FB41 0000"},
+      {"CODE_POINT", "4E00", "4E01"},
+      {"CODED_CANADIAN_FRENCH", "61 0F 07", "62"},
+      {"CODED_CANADIAN_FRENCH", "0124", ""}};
   for (const auto& [sort, key, expected] : cases) {
     const Sorting sorting(sort);
     const ExactBuffer in(bytes_of_hex(key));

@@ -13,6 +13,7 @@ using namespace std::string_literals;
 
 TEST(Order, FollowsTheLanguage) {
   const std::pair<const char*, const char*> chains[] = {
+      {"BINARY_AI", "außen < Auswirkung < strasse = Straße < Straßen"},
       {"GERMAN", "1 < a < A < ä < a.b < ab < ab. < Ab < b < Masse < Maße < Mast"},
       {"GERMAN_CI", "a = A < ä = Ä < Masse = Maße"},
       {"GERMAN_AI", "a = A = ä = Ä < b"},
@@ -48,6 +49,8 @@ TEST(Order, ReachesBeyondLatin1) {
       {"TURKISH_AI", "h < ı = I < i = İ"},
       {"GERMAN", "a\U00010000 < a\U00010400 < a\U00020400"},
       {"MULTILINGUAL", "é = e\u0301 < \U00010428 < \U00010400 < 一 < 丁 < \U00020000 < \U00020400"},
+      {"MULTILINGUAL", "tắm < tằm < tấm < tầm < 一丁, = 一,丁 < 一丁!"},
+      {"CODE_POINT", "\uD7FF < \uFFFD < \U00010400"},
       {"MULTILINGUAL_SPANISH", "nz < ñ = n\u0303"},
       {"MULTILINGUAL_THAI", "กา < ก่า < เก < ขา"},
       {"MULTILINGUAL_KOREAN", "가 = \u1100\u1161 < 伽 < 각 = \u1100\u1161\u11A8 < a"},
@@ -55,7 +58,7 @@ TEST(Order, ReachesBeyondLatin1) {
       {"UCA1400_JAPANESE", "かー < かあ < カア < かゝ < かか < かゞ < かが"},
       {"UCA1400_ROOT", "ậ = a\u0302\u0323 = a\u0323\u0302 < и\u0323я < й\u0323 = и\u0323\u0306"},
       {"UCA1400_TSPANISH", "cĥ = ch\u0302 < cz < ch"}};
-  for (const char* charset : {"AL32UTF8", "UTF8", "AL16UTF16"}) {
+  for (const char* charset : {"AL32UTF8", "UTF8", "UTFE", "AL16UTF16"}) {
     for (const auto& [sort, chain] : chains) Sorting(sort, charset).expect_chain(chain);
   }
   for (const char* charset : {"IBM930", "EUC-JP", "GB18030"}) {

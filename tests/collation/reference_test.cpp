@@ -123,6 +123,7 @@ TEST(AgainstIcu, UcaSortsOrderRealPhrases) {
 TEST(AgainstIcu, MultilingualSortsOrderRealWords) {
   const Peer peers[] = {{"MULTILINGUAL", "root", "de"},
                         {"MULTILINGUAL", "root", "ru"},
+                        {"MULTILINGUAL", "root", "vi"},
                         {"GENERIC_BASELETTER", "root", "fr", UCOL_PRIMARY},
                         {"MULTILINGUAL_FRENCH", "fr-CA", "fr"},
                         {"MULTILINGUAL_SPANISH", "es-u-co-trad", "es"},
