@@ -21,7 +21,7 @@
  * Comparison and keys:
  * - An empty text comes first, though its key may be that of a text without weights.
  * - Binary order is that of the set's codes. In a multibyte set other than UTF-8 and UTF-16 a
- *   comparison puts the shorter of two characters first, while a key is just the bytes.
+ *   comparison may put the shorter of two characters first, while a key is just the bytes.
  * - A monolingual sort is binary, without its strength, in a multibyte set that is not Unicode.
  * - A monolingual key ends at a NUL, with LX_STATUS_OUTPUT_TOO_SMALL; a comparison goes on.
  * - A monolingual sort ignores case as Unicode folds it: under TURKISH_CI "İSTANBUL" is not
@@ -91,7 +91,8 @@ sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t lengt
 /* Compares in binary order, character by character; unless the set's byte order is its character
  * order, a shorter character comes first. When a text ends before a difference is found, the bytes
  * consumed of each are stored and the result is -1 (the first ended), 0, or 1 (all of the second
- * has matched the start of the first). A plain comparison of bytes stores no counts. */
+ * has matched whole characters at the start of the first). With LX_COMPARE_IGNORE_ACCENTS the
+ * characters are those of the folded texts. A plain comparison of bytes stores no counts. */
 sb4 lxoBinCmpMutl(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
                   size_t* consumed1, size_t* consumed2, lxcollid collation, lxglo* glo);
 

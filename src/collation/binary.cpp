@@ -4,6 +4,8 @@
 
 #include "base/integers.h"
 #include "collation/folder.h"
+#include "locale/shortfall.h"
+#include "text/case/tally.h"
 #include "text/cursor.h"
 
 namespace tessel::collation {
@@ -12,77 +14,147 @@ namespace {
 using text::Charset;
 using text::LetterCase;
 
-// Orders two characters as the flags ask.
-class CharacterOrder {
+// Whether a character precedes every longer one, whatever their bytes.
+bool puts_shorter_first(const Charset& charset, ub4 flags) {
+  if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0) return charset.is_shift_sensitive();
+  return !charset.in_units() && charset.kind() != text::EncodingKind::kUtf8;
+}
+
+sb4 compare_characters(ByteSpan a, ByteSpan b, bool shorter_first) {
+  if (a.size() == 1 && b.size() == 1) return a[0] - b[0];
+  if (shorter_first && a.size() != b.size()) return order_of(a.size(), b.size());
+  return order_of(compare_bytes(a, b), 0);
+}
+
+// The characters of a text with their accents taken off, where one may become several or none.
+class BaseLetters {
  public:
-  CharacterOrder(const Collator& collator, ub4 flags)
-      : charset_(collator.charset),
+  BaseLetters(const Folder& folder, const Charset& charset, const text::AnyReader& text)
+      : folder_(folder), charset_(charset), text_(text), letters_(charset.encoding(), {}) {}
+  BaseLetters(const BaseLetters&) = delete;
+
+  // Empty at the end of the text.
+  ByteSpan peek() {
+    while (at_boundary()) {
+      offset_ = text_.offset();
+      const ByteSpan character = text::peek_mappable(charset_, text_);
+      if (character.empty()) break;
+      letters_ = {charset_.encoding(), folder_.fold(character, room_)};
+      inside_ = false;
+      text_.advance(character);
+    }
+    return letters_.peek();
+  }
+  void advance(ByteSpan letter) {
+    letters_.advance(letter);
+    inside_ = !at_boundary();
+  }
+
+  // After peek(): where the character starts that the letter is from, and whether it has given
+  // others before.
+  size_t offset() const { return offset_; }
+  bool is_inside_character() const { return inside_; }
+
+ private:
+  bool at_boundary() const { return letters_.peek().empty(); }
+
+  const Folder& folder_;
+  const Charset& charset_;
+  text::AnyReader text_;
+  Folder::Bytes room_;
+  text::AnyReader letters_;  // over the room
+  size_t offset_ = 0;
+  bool inside_ = false;
+};
+
+// Two texts in binary order. The counts are stored only where lxoBinCmpMutl says so.
+class Walk {
+ public:
+  Walk(const Collator& collator, ub4 flags, size_t& consumed1, size_t& consumed2)
+      : collator_(collator),
+        charset_(collator.charset),
         flags_(flags),
-        folder_(collator, Folder::kind_for(flags & LX_COMPARE_IGNORE_ACCENTS)) {}
+        shorter_first_(puts_shorter_first(charset_, flags)),
+        consumed1_(consumed1),
+        consumed2_(consumed2) {}
 
-  bool folds() const { return (flags_ & kFoldingFlags) != 0; }
-
-  sb4 operator()(ByteSpan a, ByteSpan b) const {
-    if (same_bytes(a, b)) return 0;
-    if (flags_ & LX_COMPARE_IGNORE_ACCENTS) return by_base_letters(a, b);
-    if (!folds()) return compare_bytes(a, b);
-    const uint32_t lower_a = code_of(charset_.change_case(LetterCase::kLower, a));
-    const uint32_t lower_b = code_of(charset_.change_case(LetterCase::kLower, b));
-    if (a.size() == 1 && b.size() == 1) return static_cast<sb4>(lower_a - lower_b);
-    return order_of(lower_a, lower_b);
+  sb4 run(const text::AnyReader& text1, const text::AnyReader& text2) const {
+    if ((flags_ & LX_COMPARE_IGNORE_ACCENTS) != 0) {
+      const Folder folder(collator_, Folder::Kind::kBaseLetters);
+      if (!folder.lacks_data()) return by_base_letters(folder, text1, text2);
+      // The characters stand for themselves.
+      locale::fall_short(collator_.glo, LX_STATUS_NOT_FOUND);
+    }
+    return by_characters(text1, text2);
   }
 
  private:
-  // Without the base-letter data the characters stand for themselves; the status tells.
-  sb4 by_base_letters(ByteSpan a, ByteSpan b) const {
-    Folder::Bytes folded_a;
-    Folder::Bytes folded_b;
-    const ByteSpan base_a = folder_.fold(a, folded_a);
-    if (base_a.empty() && folder_.lacks_data()) return compare_bytes(a, b);
-    const ByteSpan base_b = folder_.fold(b, folded_b);
-    if (charset_.is_shift_sensitive() && base_a.size() != base_b.size()) {
-      return base_a.size() < base_b.size() ? -1 : 2;
+  sb4 by_characters(text::AnyReader text1, text::AnyReader text2) const {
+    const bool lowers = (flags_ & kFoldingFlags) == LX_COMPARE_IGNORE_CASE;
+    while (true) {
+      const ByteSpan a = text1.peek();
+      const ByteSpan b = text2.peek();
+      if (a.empty() || b.empty())
+        return stop(b.empty() - a.empty(), text1.offset(), text2.offset());
+      if (a.size() > b.size() && !lowers && charset_.is_shift_sensitive()) {
+        return stop(1, text1.offset(), text2.offset());
+      }
+      if (!same_bytes(a, b)) {
+        const sb4 order = lowers ? compare(charset_.change_case(LetterCase::kLower, a),
+                                           charset_.change_case(LetterCase::kLower, b))
+                                 : compare(a, b);
+        if (order != 0) return order;
+      }
+      text1.advance(a);
+      text2.advance(b);
     }
-    const size_t common = std::min(base_a.size(), base_b.size());
-    if (const sb4 order = compare_bytes(base_a.first(common), base_b.first(common))) return order;
-    if (base_a.size() == base_b.size()) return 0;
-    return base_a.size() < base_b.size() ? -1 : 2;
   }
 
+  // "ß" is "ss", so the texts do not stay in step; only what they begin with need not be folded.
+  sb4 by_base_letters(const Folder& folder, text::AnyReader text1, text::AnyReader text2) const {
+    for (ByteSpan a; !(a = text::peek_mappable(charset_, text1)).empty() &&
+                     same_bytes(a, text::peek_mappable(charset_, text2));) {
+      text1.advance(a);
+      text2.advance(a);
+    }
+    BaseLetters first(folder, charset_, text1);
+    BaseLetters second(folder, charset_, text2);
+    while (true) {
+      const ByteSpan a = first.peek();
+      const ByteSpan b = second.peek();
+      if (b.empty() && first.is_inside_character()) return 2;
+      if (a.empty() || b.empty())
+        return stop(b.empty() - a.empty(), first.offset(), second.offset());
+      if (const sb4 order = compare(a, b)) return order;
+      first.advance(a);
+      second.advance(b);
+    }
+  }
+
+  sb4 compare(ByteSpan a, ByteSpan b) const {
+    const sb4 order = compare_characters(a, b, shorter_first_);
+    return order == 1 && charset_.is_shift_sensitive() ? 2 : order;
+  }
+
+  sb4 stop(sb4 result, size_t offset1, size_t offset2) const {
+    consumed1_ = offset1;
+    consumed2_ = offset2;
+    return result;
+  }
+
+  const Collator& collator_;
   const Charset& charset_;
   ub4 flags_;
-  Folder folder_;
+  bool shorter_first_;
+  size_t& consumed1_;
+  size_t& consumed2_;
 };
 
-template <text::Encoding E>
-sb4 walk(text::Reader<E> reader1, text::Reader<E> reader2, const CharacterOrder& order_of,
-         size_t& consumed1, size_t& consumed2, bool shift_sensitive) {
-  const auto stop = [&](sb4 result) {
-    consumed1 = reader1.offset();
-    consumed2 = reader2.offset();
-    return result;
-  };
-  while (true) {
-    const ByteSpan a = reader1.peek();
-    const ByteSpan b = reader2.peek();
-    if (b.empty()) return stop(a.empty() ? 0 : 1);
-    if (a.empty()) return stop(-1);
-    if (a.size() != b.size() && !order_of.folds()) {
-      if (a.size() < b.size()) return -1;
-      return shift_sensitive ? stop(1) : 1;
-    }
-    if (const sb4 order = order_of(a, b)) return shift_sensitive && order == 1 ? 2 : order;
-    reader1.advance(a);
-    reader2.advance(b);
-  }
-}
-
-sb4 compare_single_byte(ByteSpan text1, ByteSpan text2, ub4 flags, const Collator& collator) {
-  const CharacterOrder order_of(collator, flags);
+sb4 compare_in_lower_case(ByteSpan text1, ByteSpan text2, const Charset& charset) {
+  const uint8_t* lower = charset.tables().case_table(LetterCase::kLower);
   const size_t common = std::min(text1.size(), text2.size());
   for (size_t at = 0; at < common; ++at) {
-    if (text1[at] == text2[at]) continue;
-    if (const sb4 order = order_of(text1.subspan(at, 1), text2.subspan(at, 1))) return order;
+    if (const sb4 order = lower[text1[at]] - lower[text2[at]]) return order;
   }
   return length_order(text1.size(), text2.size());
 }
@@ -108,25 +180,19 @@ sb4 compare_bytes(ByteSpan text1, ByteSpan text2) {
 
 sb4 compare_binary(lxmcur& cursor1, size_t length1, lxmcur& cursor2, size_t length2, ub4 flags,
                    lxcollid collation, lxglo& glo) {
-  if (!cursor1.single_byte) {
+  if (!cursor1.single_byte || (flags & LX_COMPARE_IGNORE_ACCENTS) != 0) {
     size_t consumed1;
     size_t consumed2;
     return lxoBinCmpMutl(&cursor1, length1, &cursor2, length2, flags, &consumed1, &consumed2,
                          collation, &glo);
   }
-  ByteSpan text1 = text::input_span(cursor1.position, length1);
-  ByteSpan text2 = text::input_span(cursor2.position, length2);
-  if (flags & LX_TEXT_NUL_ENDED) {
-    if (!(flags & LX_COMPARE_IGNORE_ACCENTS)) {
-      return lxpCmpStr(text1.data(), text2.data(), length1, length2, flags & ~LX_COMPARE_LINGUISTIC,
-                       cursor1.handle, collation, &glo);
-    }
-    text1 = text::before_nul(text1, 1);
-    text2 = text::before_nul(text2, 1);
+  const ByteSpan text1 = text::input_span(cursor1.position, length1);
+  const ByteSpan text2 = text::input_span(cursor2.position, length2);
+  const bool ignore_case = (flags & LX_COMPARE_IGNORE_CASE) != 0;
+  if ((flags & LX_TEXT_NUL_ENDED) != 0) {
+    return compare_byte_strings(text1, text2, ignore_case, *cursor1.handle, glo);
   }
-  if (flags & (LX_COMPARE_IGNORE_CASE | LX_COMPARE_IGNORE_ACCENTS)) {
-    return compare_single_byte(text1, text2, flags, {*cursor1.handle, collation, glo});
-  }
+  if (ignore_case) return compare_in_lower_case(text1, text2, {*cursor1.handle, glo});
   return lmebucp(text1.data(), text1.size(), text2.data(), text2.size());
 }
 
@@ -140,14 +206,14 @@ sb4 lxoBinCmpMutl(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t lengt
   const text::Charset& charset = collator.charset;
   const ByteSpan text1 = text::input_span(cursor1->position, length1);
   const ByteSpan text2 = text::input_span(cursor2->position, length2);
-  const collation::CharacterOrder order_of(collator, flags);
   const text::Ending ending = text::nul_if_flagged(flags);
   const bool bytes_are_in_order = locale::has_flag(handle, LX_HANDLE_FIXED_WIDTH) ||
                                   charset.object().has(locale::kCharsetUtf8Bytes);
-  if (bytes_are_in_order && !order_of.folds() && ending == text::Ending::kLength) {
+  if (bytes_are_in_order && (flags & collation::kFoldingFlags) == 0 &&
+      ending == text::Ending::kLength) {
     return collation::compare_bytes(text1, text2);
   }
-  return collation::walk(text::AnyReader(charset.encoding(cursor1->shifted != 0), text1, ending),
-                         text::AnyReader(charset.encoding(cursor2->shifted != 0), text2, ending),
-                         order_of, *consumed1, *consumed2, charset.is_shift_sensitive());
+  return collation::Walk(collator, flags, *consumed1, *consumed2)
+      .run({charset.encoding(cursor1->shifted != 0), text1, ending},
+           {charset.encoding(cursor2->shifted != 0), text2, ending});
 }

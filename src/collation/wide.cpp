@@ -59,15 +59,52 @@ constexpr ub4 case_operation(ub4 folding) {
   return folding == LX_COMPARE_IGNORE_ACCENTS ? LXU_CASE_FOLD : LXU_CASE_LOWER;
 }
 
-sb4 compare_units(const lxuctx* context, Units text1, Units text2, ub4 folding) {
-  for (size_t at = 0; at < std::min(text1.size(), text2.size()); ++at) {
-    if (text1[at] == text2[at]) continue;
-    if (folding == 0) return text1[at] - text2[at];
-    const auto order = static_cast<sb4>(lxu4CnvCase(context, text1[at], case_operation(folding)) -
-                                        lxu4CnvCase(context, text2[at], case_operation(folding)));
-    if (order != 0) return order;
+// The units of the character that `source` stands on, as a binary key has them.
+size_t binary_units(const lxuctx& context, const Source& source, Decoded character, ub4 folding,
+                    lxuchar* out) {
+  const size_t count = store_units(character.value, out);
+  if (folding == 0 || character.value == 0) return count;
+  const auto* units = reinterpret_cast<const lxuchar*>(source.rest().data());
+  return lxuCnvCase(&context, out, units, count, case_operation(folding));
+}
+
+class FoldedUnits {
+ public:
+  static constexpr int kEnd = -1;
+
+  FoldedUnits(const lxuctx& context, const Source& source, ub4 folding)
+      : context_(context), source_(source), folding_(folding) {}
+
+  int next() {
+    while (place_ == count_) {
+      const Decoded character = source_.peek();
+      if (character.width == 0) return kEnd;
+      place_ = 0;
+      count_ = binary_units(context_, source_, character, folding_, units_);
+      source_.advance(character);
+    }
+    return units_[place_++];
   }
-  return order_of(text1.size(), text2.size());
+
+ private:
+  const lxuctx& context_;
+  Source source_;
+  ub4 folding_;
+  lxuchar units_[Folder::kRoom];
+  size_t place_ = 0;
+  size_t count_ = 0;
+};
+
+sb4 compare_units(const lxuctx& context, const Source& text1, const Source& text2, ub4 folding) {
+  const size_t start = common_characters(text1, text2);
+  FoldedUnits first(context, text1.at(start), folding);
+  FoldedUnits second(context, text2.at(start), folding);
+  while (true) {
+    const int a = first.next();
+    const int b = second.next();
+    if (a == FoldedUnits::kEnd || b == FoldedUnits::kEnd) return order_of(a, b);
+    if (a != b) return a - b;
+  }
 }
 
 sb4 compare_wide_values(const Collator& collator, WideText text1, WideText text2,
@@ -91,11 +128,7 @@ sb8 binary_key(const lxuctx& context, MutableByteSpan out, Units text, ub4 foldi
   Source source(text);
   for (Decoded character; (character = source.peek()).width != 0; source.advance(character)) {
     lxuchar units[Folder::kRoom];
-    size_t count = store_units(character.value, units);
-    if (folding != 0) {
-      count =
-          lxuCnvCase(&context, units, &text[source.offset() / 2], count, case_operation(folding));
-    }
+    const size_t count = binary_units(context, source, character, folding, units);
     for (size_t at = 0; at < count; ++at) units[at] = byte_swapped(units[at]);
     if (!writer.append(byte_span(units, 2 * count))) break;
   }
@@ -148,7 +181,7 @@ sb4 lxuCmpStr(const lxuctx* context, const lxuchar* text1, ub4 length1, const lx
   const Units units2 = text_of(text2, length2, flags);
   const Collator collator(*context, locale::own_collation(*context), *context->glo);
   if (binary || collator.kind() == SortKind::kBinary || collator.kind() == SortKind::kCoded) {
-    return compare_units(context, units1, units2, folding);
+    return compare_units(*context, Source(units1), Source(units2), folding);
   }
   return compare_by_weights(collator, Source(units1), Source(units2), folding);
 }
