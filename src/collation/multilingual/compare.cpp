@@ -1,5 +1,6 @@
 // One pass over both texts, a group at a time: a letter with the accents after it. A difference of
-// letters decides at once; those of accents and of case are remembered until the texts end.
+// letters decides at once; of the others it only notes that there is one, and levels.cpp orders
+// them.
 #include "collation/multilingual/multilingual.h"
 
 namespace tessel::collation::multilingual {
@@ -20,7 +21,7 @@ class Walk {
         is_punctuation(first_.head()) && rules_.levels != Levels::kAll) {
       if (const std::optional<Comparison> result = start_on_punctuation()) return *result;
     }
-    while (aim_ == Aim::kOrder || !differs()) {
+    while (aim_ == Aim::kOrder || !differs_) {
       const ub4 a = first_.head();
       const ub4 b = second_.head();
       if (is_punctuation(a) || is_punctuation(b)) {
@@ -29,7 +30,7 @@ class Walk {
         }
         pass_punctuation(a, b);
       } else if (is_accent(a) || is_accent(b)) {
-        compare_accents(0);
+        pass_accents();
       } else if (a == 0 || b == 0) {
         return finish(a != 0, b != 0);
       } else if (primary_of(a) != primary_of(b)) {
@@ -43,7 +44,6 @@ class Walk {
 
  private:
   bool is_piece() const { return (rules_.flags & LX_MATCH_PIECE) != 0; }
-  bool differs() const { return secondary_ != 0 || tertiary_ != 0; }
   bool punctuation_counts() const {
     return rules_.levels == Levels::kAll || rules_.punctuation_always_counts;
   }
@@ -66,15 +66,12 @@ class Walk {
     if (second_.head() == 0) {
       return Comparison{1, Comparison::kLeading, first_.element_end(), second_.offset()};
     }
-    if (wanted != first_.head()) tertiary_ = 1;
+    differs_ |= wanted != first_.head();
     return std::nullopt;
   }
 
   void pass_punctuation(ub4 a, ub4 b) {
-    if (a != b && b != 0 && tertiary_ == 0 && punctuation_counts()) {
-      const bool both = is_punctuation(a) && is_punctuation(b);
-      tertiary_ = both ? static_cast<sb4>(a - b) : (is_punctuation(a) ? 1 : -1);
-    }
+    differs_ |= a != b && b != 0 && punctuation_counts();
     if (is_punctuation(a)) first_.pop();
     if (is_punctuation(b)) second_.pop();
     if (a == b && !past_end_) return mark_end();
@@ -83,40 +80,30 @@ class Walk {
   }
 
   void compare_group(ub4 a, ub4 b) {
-    if (rules_.levels == Levels::kAll && tertiary_ == 0)
-      tertiary_ = tertiary_of(a) - tertiary_of(b);
+    differs_ |= rules_.levels == Levels::kAll && a != b;
     first_.pop();
     second_.pop();
-    compare_accents(secondary_difference(a, b));
+    pass_accents(secondary_of(a) != secondary_of(b));
   }
 
-  static sb4 secondary_difference(ub4 a, ub4 b) {
-    return (secondary_of(a) - secondary_of(b)) * 256;
-  }
-
-  // Within a group the last difference counts, and more accents outweigh it.
-  void compare_accents(sb4 difference) {
+  void pass_accents(bool differ = false) {
     for (; is_accent(first_.head()) && is_accent(second_.head()); first_.pop(), second_.pop()) {
-      const sb4 pair = secondary_difference(first_.head(), second_.head());
-      if (pair != 0) difference = pair;
+      differ |= secondary_of(first_.head()) != secondary_of(second_.head());
     }
-    for (; is_accent(first_.head()); first_.pop()) difference = 1;
-    for (; is_accent(second_.head()); second_.pop()) difference = -1;
-    const bool counts = secondary_ == 0 || rules_.sort.has(locale::kMultilingualReverseSecondary);
-    if (difference != 0 && counts && rules_.levels != Levels::kPrimary) secondary_ = difference;
+    for (; is_accent(first_.head()); first_.pop()) differ = true;
+    for (; is_accent(second_.head()); second_.pop()) differ = true;
+    differs_ |= differ && rules_.levels != Levels::kPrimary;
     mark_end();
   }
 
   Comparison finish(bool first_has_letter, bool second_has_letter) const {
     if (second_has_letter) return found(-1, Comparison::kLength);
-    if (differs() && !first_has_letter) {
-      return found(secondary_ != 0 ? secondary_ : tertiary_, Comparison::kLesser);
-    }
+    if (differs_ && !first_has_letter) return found(1, Comparison::kLesser);
     if (!first_has_letter && !(trails_ && punctuation_counts())) {
       const size_t end = is_piece() && ends_on_boundary_ ? end_ : first_.offset();
       return {0, Comparison::kEqual, end, second_.offset()};
     }
-    if (differs() || !ends_on_boundary_) return found(1, Comparison::kLength);
+    if (differs_ || !ends_on_boundary_) return found(1, Comparison::kLength);
     return {1, Comparison::kLeading, end_, second_.offset()};
   }
 
@@ -124,8 +111,7 @@ class Walk {
   Stream& first_;
   Second& second_;
   Aim aim_;
-  sb4 secondary_ = 0;
-  sb4 tertiary_ = 0;
+  bool differs_ = false;  // at a lesser level that counts
   // Where, in the first text, the last value ends that the second has answered.
   size_t end_;
   bool ends_on_boundary_;
@@ -164,9 +150,18 @@ std::optional<size_t> match(const Rules& rules, const Source& text, Pattern& pat
 Comparison compare(const Rules& rules, const Source& text1, const Source& text2) {
   if (are_identical(text1, text2)) return {0, Comparison::kEqual, text1.size(), text2.size()};
   const size_t start = safe_start(rules.sort, text1, text2);
-  Stream first(rules.sort, start != 0 ? text1.at(start) : text1, rules.composes, rules.glo);
-  Stream second(rules.sort, start != 0 ? text2.at(start) : text2, rules.composes, rules.glo);
-  return Walk(rules, first, second, Aim::kOrder).run();
+  const Source rest1 = start != 0 ? text1.at(start) : text1;
+  const Source rest2 = start != 0 ? text2.at(start) : text2;
+  Stream first(rules.sort, rest1, rules.composes, rules.glo);
+  Stream second(rules.sort, rest2, rules.composes, rules.glo);
+  Comparison result = Walk(rules, first, second, Aim::kOrder).run();
+  if (result.cause != Comparison::kLesser) return result;
+  if (const sb4 order = compare_lesser_levels(rules, rest1, rest2)) {
+    result.order = order;
+  } else if ((rules.flags & LX_MATCH_PIECE) == 0) {
+    result = {0, Comparison::kEqual, result.consumed1, result.consumed2};
+  }
+  return result;
 }
 
 std::optional<size_t> match_start(const Rules& rules, const Source& text, const Source& pattern) {

@@ -21,10 +21,7 @@ class KeyWriter {
     if (key_.tertiary == end_ && !is_accent(value)) return false;
     if (is_punctuation(value)) return levels_ != Levels::kAll || put_tertiary(value);
     if (!put_primary(value)) return false;
-    // The two halves of an unmapped character have no lesser weights.
-    const bool primary_only =
-        primary_of(value) >= locale::kFirstSpecialPrimary || (value & 0xFFFF) == 0;
-    if (primary_only || levels_ == Levels::kPrimary) return true;
+    if (is_primary_only(value) || levels_ == Levels::kPrimary) return true;
     return put_secondary(value) && (levels_ != Levels::kAll || put_tertiary(value));
   }
 

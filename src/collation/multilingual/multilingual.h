@@ -36,6 +36,9 @@ struct Rules {
 // A difference of secondary weights is a multiple of 256; a tertiary one is that of the values.
 Comparison compare(const Rules& rules, const Source& text1, const Source& text2);
 
+// For two texts with the same letters: the order of their keys.
+sb4 compare_lesser_levels(const Rules& rules, const Source& text1, const Source& text2);
+
 // Where the characters end that the text begins with and that equal the pattern.
 std::optional<size_t> match_start(const Rules& rules, const Source& text, const Source& pattern);
 std::optional<size_t> match_start(const Rules& rules, const Source& text, ValueList pattern);

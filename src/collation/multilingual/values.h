@@ -17,6 +17,11 @@ constexpr bool is_letter(ub4 value) { return primary_of(value) != 0; }
 constexpr bool is_accent(ub4 value) { return !is_letter(value) && secondary_of(value) != 0; }
 constexpr bool is_punctuation(ub4 value) { return value != 0 && value <= 0xFF; }
 
+// Such a letter has no lesser weights in a key: it is one half of an unmapped character.
+constexpr bool is_primary_only(ub4 value) {
+  return primary_of(value) >= locale::kFirstSpecialPrimary || (value & 0xFFFF) == 0;
+}
+
 // A letter's secondary weight, below that of every accent; and its greatest tertiary weight, below
 // that of all punctuation.
 inline constexpr uint8_t kLetterSecondary = 2;
