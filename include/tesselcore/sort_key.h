@@ -37,7 +37,8 @@ size_t lxpsStrCol(void* out, size_t size, const void* text, size_t length, ub4 l
 
 /* Write the open upper bound of the keys of all texts that begin as that of `key` does, and return
  * its length. 0 for an empty key; with LX_STATUS_OUTPUT_TOO_SMALL when the output is shorter than
- * the key or no key is greater; and with LX_STATUS_UNKNOWN_COLLATION. */
+ * the key or there is no such bound; and with LX_STATUS_UNKNOWN_COLLATION. The result may be two
+ * bytes longer than the key. */
 size_t lxsNextCol(void* out, size_t size, const void* key, size_t key_length, const lxhnd* handle,
                   lxglo* glo);
 size_t lxsNextCol2(void* out, size_t size, const void* key, size_t key_length, const lxhnd* handle,

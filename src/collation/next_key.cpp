@@ -2,6 +2,7 @@
 // is raised by one, and the lower levels are made as small as they can be.
 #include <tesselcore/sort_key.h>
 
+#include "collation/coded/keys.h"
 #include "collation/collator.h"
 #include "locale/collation_id.h"
 
@@ -21,7 +22,12 @@ size_t raise_bytes(MutableByteSpan bytes) {
   return length;
 }
 
-void raise_unit(uint8_t* unit) { store_big<uint16_t>(unit, load_big<uint16_t>(unit) + 1); }
+// As one number, high byte first. False if it is the greatest of its size.
+bool raise_number(MutableByteSpan bytes) {
+  const size_t raised = raise_bytes(bytes);
+  if (raised != 0) std::ranges::fill(bytes.subspan(raised), 0);
+  return raised != 0;
+}
 
 // Puts as much of `rest` after the first `length` bytes as fits.
 NextKey append(MutableByteSpan out, size_t length, ByteSpan rest) {
@@ -30,10 +36,17 @@ NextKey append(MutableByteSpan out, size_t length, ByteSpan rest) {
   return {length + kept.size(), kept.size() < rest.size()};
 }
 
-NextKey next_binary(MutableByteSpan out, ByteSpan key) {
+NextKey next_of_primaries(MutableByteSpan out, ByteSpan primaries) {
+  copy_bytes(out.data(), primaries);
+  return {raise_bytes(out.first(primaries.size()))};
+}
+
+NextKey next_binary(MutableByteSpan out, ByteSpan key, text::ShiftBytes shifts) {
   copy_bytes(out.data(), key);
   const size_t bytes = key.back() == 0 && key.size() > 1 ? key.size() - 1 : key.size();
-  const size_t raised = raise_bytes(out.first(bytes));
+  // A longer text may go on where this one leaves its double-byte run.
+  const bool closes_run = shifts.used && bytes > 1 && key[bytes - 1] == shifts.in;
+  const size_t raised = raise_bytes(out.first(closes_run ? bytes - 1 : bytes));
   if (raised == 0) return {};
   if (raised == bytes) return {key.size()};
   out[raised] = 0;
@@ -47,8 +60,7 @@ NextKey next_monolingual(MutableByteSpan out, ByteSpan key) {
     next = append(out, 1, key);
     out[0] = 1;
   } else {
-    copy_bytes(out.data(), key.first(majors));
-    const size_t raised = raise_bytes(out.first(majors));
+    const size_t raised = next_of_primaries(out, key.first(majors)).length;
     if (raised == 0 || majors == key.size()) return {raised};
     next = append(out, raised, key.subspan(majors));
   }
@@ -56,32 +68,24 @@ NextKey next_monolingual(MutableByteSpan out, ByteSpan key) {
   return next;
 }
 
-// The first pair of zero bytes at an even place from `from` on; the key's size if there is none.
-size_t find_separator(ByteSpan key, size_t from) {
-  return from + find_terminator(key.subspan(from), 2);
-}
-
-// In a long key the primaries take 1 / `share` of it at least, and that part is not searched.
-NextKey next_of_units(MutableByteSpan out, ByteSpan key, size_t share, bool primary_only) {
-  constexpr size_t kLongKey = 31;
-  size_t separator =
-      key.size() >= kLongKey ? find_separator(key, key.size() / share & ~size_t{1}) : 0;
-  if (separator <= 2 || separator == key.size()) separator = find_separator(key, 0);
-
+// Weights of two bytes, the primary ones up to the first pair of zero bytes.
+NextKey next_of_units(MutableByteSpan out, ByteSpan key, bool primary_only) {
+  const size_t separator = find_terminator(key, 2);
   const size_t shift = separator == 0 ? 2 : 0;
   const bool ends_in_zero = key.back() == 0;
   const NextKey next = append(out, shift, key);
   if (separator == 0) {
     store_big<uint16_t>(out.data(), 1);
-  } else if (separator < key.size()) {
-    raise_unit(&out[separator - 2]);
+  } else if (!raise_number(out.first(separator))) {
+    return {};
   }
+  // A key without a separator is all primaries, whatever the strength.
+  if (separator == key.size()) return next;
   for (size_t at = shift + separator + 2; at < next.length; ++at) {
     if (out[at] == 0 && out[at - 1] != 0) out[at - 1] = 1;
   }
-  // A key without a separator is all primaries, whatever the strength.
-  if (primary_only || separator == key.size()) {
-    raise_unit(&out[next.length - 2]);
+  if (primary_only) {
+    raise_number(out.first(next.length).last(2));
   } else if (!ends_in_zero) {
     out[next.length - 1] = 1;
   }
@@ -92,12 +96,20 @@ NextKey next_key(MutableByteSpan out, ByteSpan key, const Collator& collator) {
   const SortKind kind = collator.kind();
   if (kind == SortKind::kBinary ||
       (kind == SortKind::kMonolingual && !collator.has_monolingual_weights())) {
-    return next_binary(out, key);
+    return next_binary(out, key, collator.charset.shift_bytes());
   }
   if (key.size() == 1) return {};
-  if (kind != SortKind::kMultilingual && kind != SortKind::kUca) return next_monolingual(out, key);
-  return next_of_units(out, key, kind == SortKind::kUca ? 8 : 3,
-                       flags_of_strength(collator.collation) == LX_COMPARE_IGNORE_ACCENTS);
+  if (kind == SortKind::kMultilingual || kind == SortKind::kUca) {
+    return next_of_units(out, key,
+                         flags_of_strength(collator.collation) == LX_COMPARE_IGNORE_ACCENTS);
+  }
+  if (kind == SortKind::kCoded) {
+    lxskeymaker* const key_maker = lxsftb[collator.sort->first_function].key_maker;
+    if (key_maker == lxsmasc) return next_of_primaries(out, key);
+    if (key_maker == lxsmdcf) return next_of_primaries(out, coded::canadian_letters(key));
+  }
+  // The Thai and the Japanese keys too have a zero byte after their primary weights.
+  return next_monolingual(out, key);
 }
 
 }  // namespace

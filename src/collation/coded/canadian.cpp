@@ -77,9 +77,16 @@ void write_key(uint8_t* out, ByteSpan text, size_t letters) {
   }
 }
 
-constexpr KeyedSort kCanadian = {lxsmdcf, 3, 0, KeyedSort::Tie::kRestOfKey};
+constexpr KeyedSort kCanadian = {lxsmdcf, 3, 0, KeyedSort::Tie::kNothing};
 
 }  // namespace
+
+// The letters are followed by an accent, which is below them all. A key without letters starts with
+// the place 1.
+ByteSpan canadian_letters(ByteSpan key) {
+  return {key.begin(), std::ranges::find_if(key, [](uint8_t byte) { return byte < ' '; })};
+}
+
 }  // namespace tessel::collation::coded
 
 using namespace tessel;

@@ -1,10 +1,12 @@
 // The sort in code by Unicode code point.
 #include "base/byte_writer.h"
+#include "base/integers.h"
 #include "collation/coded/keys.h"
-#include "text/cursor.h"
+#include "collation/source.h"
 #include "text/outcome.h"
 
 using namespace tessel;
+using namespace tessel::collation;
 
 size_t lxsmasc(void* out, size_t size, const void* text, size_t length, const lxhnd* handle,
                lxglo* glo) {
@@ -14,39 +16,42 @@ size_t lxsmasc(void* out, size_t size, const void* text, size_t length, const lx
   if (text::is_unbounded(size)) size = 2 * length + 1;
   std::memset(out, 0, size);
   const text::Charset charset(*handle, *glo);
-  text::AnyReader reader(charset.encoding(), byte_span(text, length));
+  Source source(charset, byte_span(text, length));
   ByteWriter writer(out, size);
-  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+  for (Decoded character; (character = source.peek()).width != 0; source.advance(character)) {
     // A supplementary character follows U+FFFF: it is that, and then its code point.
-    const uint32_t value = charset.to_unicode(character);
+    const uint32_t value = character.value;
     uint8_t bytes[6];
     store_big<uint16_t>(bytes, is_packed_pair(value) ? 0xFFFF : value);
     store_big<uint32_t>(bytes + 2, unpack_code_point(value));
     if (!writer.append(ByteSpan(bytes, is_packed_pair(value) ? 6 : 2))) break;
   }
   locale::set_status(*glo, writer.overflowed() ? LX_STATUS_OUTPUT_TOO_SMALL : LX_STATUS_OK);
-  text::note_bytes_read(*glo, reader.offset());
+  text::note_bytes_read(*glo, source.offset());
   return writer.size();
 }
 
 sb4 lxscasc(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 ignore_case,
             ub4 nul_ended, lxglo* glo) {
   const text::Charset charset(*cursor1->handle, *glo);
-  const auto reader_of = [&](const lxmcur& cursor, size_t length) {
-    return text::AnyReader(charset.encoding(cursor.shifted != 0),
-                           collation::coded::text_at(cursor, length, nul_ended != 0, *glo));
+  const auto source_at = [&](const lxmcur& cursor, size_t length) {
+    return Source(charset, coded::text_at(cursor, length, nul_ended != 0, *glo),
+                  cursor.shifted != 0);
   };
-  const auto value_of = [&](ByteSpan character) {
-    if (ignore_case == 0 || character.size() == 4) return charset.to_unicode(character);
-    return charset.to_unicode(charset.change_case(text::LetterCase::kLower, character));
+  // A packed pair is greater than every unit.
+  const auto value_of = [&](const Source& source, Decoded character) {
+    if (ignore_case == 0 || is_packed_pair(character.value)) return character.value;
+    const ByteSpan bytes = source.rest().first(character.width);
+    return charset.to_unicode(charset.change_case(text::LetterCase::kLower, bytes));
   };
-  text::AnyReader reader1 = reader_of(*cursor1, length1);
-  text::AnyReader reader2 = reader_of(*cursor2, length2);
+  Source text1 = source_at(*cursor1, length1);
+  Source text2 = source_at(*cursor2, length2);
   while (true) {
-    const ByteSpan a = reader1.next();
-    const ByteSpan b = reader2.next();
-    if (a.empty() || b.empty()) return b.empty() - a.empty();
-    if (const uint32_t first = value_of(a), second = value_of(b); first != second)
-      return first > second ? 1 : -1;
+    const Decoded a = text1.peek();
+    const Decoded b = text2.peek();
+    if (a.width == 0 || b.width == 0) return (a.width != 0) - (b.width != 0);
+    if (const sb4 order = order_of(value_of(text1, a), value_of(text2, b))) return order;
+    text1.advance(a);
+    text2.advance(b);
   }
 }

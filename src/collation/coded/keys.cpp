@@ -59,10 +59,6 @@ std::optional<ByteSpan> key_of(const KeyedSort& sort, const Operand& operand, Mu
   return room.first(length);
 }
 
-bool has_weight(ByteSpan key) {
-  return std::ranges::any_of(key, [](uint8_t byte) { return byte != 0; });
-}
-
 std::optional<sb4> order_of_keys(const KeyedSort& sort, const Operand& first, const Operand& second,
                                  lxglo& glo) {
   const size_t middle = key_size(sort, first);
@@ -70,10 +66,7 @@ std::optional<sb4> order_of_keys(const KeyedSort& sort, const Operand& first, co
     const std::optional key1 = key_of(sort, first, room.first(middle), glo);
     const std::optional key2 = key1 ? key_of(sort, second, room.subspan(middle), glo) : key1;
     if (!key1 || !key2) return std::nullopt;
-    const size_t common = std::min(key1->size(), key2->size());
-    const sb4 order = compare_bytes(key1->first(common), key2->first(common));
-    if (order != 0 || sort.tie != KeyedSort::Tie::kRestOfKey) return order;
-    return has_weight(key1->subspan(common)) - has_weight(key2->subspan(common));
+    return compare_bytes(*key1, *key2);
   };
   return with_scratch(middle + key_size(sort, second), glo, compare);
 }

@@ -18,9 +18,12 @@ bool convert(ByteSpan& text, ub2 id, size_t growth, Scratch& room, const lxhnd& 
 // The text at a cursor, as a comparer is given it.
 ByteSpan text_at(const lxmcur& cursor, size_t length, bool nul_ended, lxglo& glo);
 
+// The primary weights of a key of the Canadian French sort.
+ByteSpan canadian_letters(ByteSpan key);
+
 struct KeyedSort {
-  // What decides when one key begins with the other.
-  enum class Tie : bool { kLengthsOfTexts, kRestOfKey };
+  // What decides when the keys are equal.
+  enum class Tie : bool { kLengthsOfTexts, kNothing };
 
   lxskeymaker* make_key;
   size_t key_bytes_per_byte;
