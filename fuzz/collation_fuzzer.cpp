@@ -7,44 +7,35 @@
 #include <vector>
 
 #include "support/fuzz_input.h"
-#include "support/text_sets.h"
+#include "support/key_order.h"
 
 namespace tessel::test {
 namespace {
 
-// How far the order is promised to agree with other things.
-enum Promise { kNone, kTransitive, kAsKeys };
-
-struct Sort {
-  const char* name;
-  Promise promise;
-};
-
-// A multilingual comparison goes by the last accent of a letter, and its key by the first.
-constexpr Sort kSorts[] = {{"BINARY", kNone},
-                           {"BINARY_CI", kNone},
-                           {"BINARY_AI", kNone},
-                           {"GERMAN", kAsKeys},
-                           {"CZECH", kAsKeys},
-                           {"HUNGARIAN_CI", kAsKeys},
-                           {"DANISH_AI", kAsKeys},
-                           {"MULTILINGUAL", kTransitive},
-                           {"MULTILINGUAL_AI", kTransitive},
-                           {"MULTILINGUAL_FRENCH", kTransitive},
-                           {"MULTILINGUAL_SPANISH_CI", kTransitive},
-                           {"MULTILINGUAL_THAI", kTransitive},
-                           {"MULTILINGUAL_KOREAN", kTransitive},
-                           {"MULTILINGUAL_JAPANESE", kTransitive},
-                           {"UCA1400_ROOT", kAsKeys},
-                           {"UCA1400_ROOT_AI", kAsKeys},
-                           {"UCA1500_DUCET_VN", kAsKeys},
-                           {"UCA1400_TSPANISH_CI", kAsKeys},
-                           {"UCA1400_CFRENCH", kAsKeys},
-                           {"UCA1400_JAPANESE", kAsKeys},
-                           {"CODED_THAI", kNone},
-                           {"CODED_JAPANESE_CI", kNone},
-                           {"CODED_CANADIAN_FRENCH", kNone},
-                           {"CODE_POINT", kNone}};
+constexpr const char* kSorts[] = {"BINARY",
+                                  "BINARY_CI",
+                                  "BINARY_AI",
+                                  "GERMAN",
+                                  "CZECH",
+                                  "HUNGARIAN_CI",
+                                  "DANISH_AI",
+                                  "MULTILINGUAL",
+                                  "MULTILINGUAL_AI",
+                                  "MULTILINGUAL_FRENCH",
+                                  "MULTILINGUAL_SPANISH_CI",
+                                  "MULTILINGUAL_THAI",
+                                  "MULTILINGUAL_KOREAN",
+                                  "MULTILINGUAL_JAPANESE",
+                                  "UCA1400_ROOT",
+                                  "UCA1400_ROOT_AI",
+                                  "UCA1500_DUCET_VN",
+                                  "UCA1400_TSPANISH_CI",
+                                  "UCA1400_CFRENCH",
+                                  "UCA1400_JAPANESE",
+                                  "CODED_THAI",
+                                  "CODED_JAPANESE_CI",
+                                  "CODED_CANADIAN_FRENCH",
+                                  "CODE_POINT"};
 
 constexpr ub4 kFlags = LX_COMPARE_BINARY | LX_COMPARE_LINGUISTIC | LX_COMPARE_IGNORE_CASE |
                        LX_COMPARE_IGNORE_ACCENTS | LXU_COLLATE_IGNORE_ACCENTS | LX_MATCH_PIECE |
@@ -52,18 +43,19 @@ constexpr ub4 kFlags = LX_COMPARE_BINARY | LX_COMPARE_LINGUISTIC | LX_COMPARE_IG
 
 // Random bytes seldom spell what the sorts treat specially, so a text may be made of these instead.
 constexpr const char* kPieces[] = {
-    "a",      "A",      "c",      "h",      "l",      "s",          "z",         "n",      "ß",
-    "é",      "å",      " ",      "-",      "·",      "\x01",       "\u0301",    "\u0303", "\u0306",
-    "\u0323", "\u0334", "и",      "й",      "เ",      "ก",          "\u0E48",    "\u0FB2", "\u0F71",
-    "\u0F80", "\u0F73", "\u1100", "\u1161", "\u11A8", "가",         "か",        "が",     "\u3099",
-    "ー",     "ゝ",     "ゞ",     "一",     "\uFDFA", "\U00010400", "\U0001D165"};
+    "a",      "A",          "c",          "h",      "l",      "s",      "z",      "n",
+    "ß",      "é",          "å",          " ",      "-",      "·",      "\x01",   "\u0301",
+    "\u0303", "\u0306",     "\u0323",     "\u0334", "и",      "й",      "เ",      "ก",
+    "\u0E48", "\u0FB2",     "\u0F71",     "\u0F80", "\u0F73", "\u1100", "\u1161", "\u11A8",
+    "가",     "か",         "が",         "\u3099", "ー",     "ゝ",     "ゞ",     "一",
+    "\uFDFA", "\U00010400", "\U0001D165", "И",      "Æ",      "<",      "\u0338"};
 
 int sign(int order) { return (order > 0) - (order < 0); }
 
-const SetLocale& locale_for(const SetKind& set, const Sort& sort) {
+const SetLocale& locale_for(const SetKind& set, const char* sort) {
   static auto& locales = *new std::map<const char*, SetLocale>;
   SetLocale& locale = locales.try_emplace(set.name, set.name).first->second;
-  locale.set(LX_ITEM_SORT, sort.name);
+  locale.set(LX_ITEM_SORT, sort);
   return locale;
 }
 
@@ -87,6 +79,7 @@ class Trial {
   explicit Trial(FuzzInput& input)
       : sort_(input.pick(kSorts)),
         locale_(locale_for(input.pick(kSetKinds), sort_)),
+        by_id_(locale_, sort_),
         handle_(locale_.handle()),
         glo_(locale_.glo()),
         collation_(lxpGetInternalCollationID(handle_, LX_COLL_USING_NLS_SORT, glo_)),
@@ -98,24 +91,48 @@ class Trial {
   }
 
   void compare() const {
-    order(0, 1, flags_);
     lxCmpStr(texts_[0].data(), texts_[1].data(), texts_[0].size(), texts_[1].size(), flags_,
              handle_, glo_);
     // An empty text comes first before anything is weighed.
-    if (sort_.promise == kNone || !is_weighed() ||
-        std::ranges::any_of(texts_, [&](const auto& text) { return is_empty(text); }))
+    if (std::ranges::any_of(texts_, [&](const auto& text) { return is_empty(text); })) {
+      order(0, 1, flags_);
       return;
+    }
     const int first = order(0, 1, 0);
     const int second = order(1, 2, 0);
     FUZZ_CHECK(order(1, 0, 0) == -first);
     if (first * second >= 0) FUZZ_CHECK(order(0, 2, 0) == sign(first + second));
-    if (sort_.promise != kAsKeys) return;
-    std::string keys[2];
-    for (size_t index = 0; index < 2; ++index) {
-      keys[index] = key(texts_[index], 128 * texts_[index].size() + 8, 0);
-      if (locale_.status() != LX_STATUS_OK) return;
+  }
+
+  // Texts at cursors take none of the short cuts of plain ones, which begin where the texts part.
+  void take_short_cuts() const {
+    const ExactBuffer a(texts_[2].text() + texts_[0].text());
+    const ExactBuffer b(texts_[2].text() + texts_[1].text());
+    if (is_empty(a) || is_empty(b)) return;
+    for (const ub4 flags : {0U, flags_}) {
+      lxmcur cursors[2];
+      const size_t length1 = a.size() - lxmcpen(a.data(), a.size(), &cursors[0], handle_, glo_);
+      const size_t length2 = b.size() - lxmcpen(b.data(), b.size(), &cursors[1], handle_, glo_);
+      FUZZ_CHECK(lxsCmpStr(a.data(), a.size(), b.data(), b.size(), flags, handle_, glo_) ==
+                 lxoCmpStr(&cursors[0], length1, &cursors[1], length2, flags, glo_));
     }
-    FUZZ_CHECK(sign(keys[0].compare(keys[1])) == first);
+  }
+
+  void hold_to_keys() const {
+    // Under this sort a key gives an accent that follows no letter to the first letter.
+    const std::string start = locale_.encode(by_id_.name() == "MULTILINGUAL_FRENCH" ? "b" : "");
+    const std::string a = start + texts_[0].text();
+    const std::string b = start + texts_[1].text();
+    const std::optional key = by_id_.key_of(a);
+    if (is_empty(texts_[0]) || is_empty(texts_[1]) || !key || !is_keyed(a)) return;
+    if (by_id_.key_of(b) && is_keyed(b)) {
+      FUZZ_CHECK(by_id_.compare(a, b) == KeyOrder::by_keys(by_id_.entry(a), by_id_.entry(b)));
+    }
+    if (!is_well_formed(a) || !by_id_.has_primary_weight(*key)) return;
+    // A digit joins nothing.
+    const std::string next = by_id_.next_key(*key);
+    const std::optional longer = by_id_.key_of(a + locale_.encode("9") + b);
+    FUZZ_CHECK(next.empty() || (*key < next && longer.value_or("") < next));
   }
 
   void make_keys() const {
@@ -167,11 +184,15 @@ class Trial {
   }
 
  private:
-  // Monolingual sorts, which have two bytes a character, leave the East Asian sets binary.
-  bool is_weighed() const {
-    const ub4 weighed_sets = LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY | LX_HANDLE_16BIT_UNITS;
-    return (handle_->flags & (weighed_sets | LX_HANDLE_UCA_SORT)) != 0 ||
-           LXUCOLKEYSZ(handle_, glo_) == 4;
+  bool is_well_formed(const std::string& text) const {
+    return locale_.encode(locale_.decode(text)) == text;
+  }
+  // A binary key and one in code mean something only for characters of the set. U+FFFF is
+  // an exception under CODE_POINT.
+  bool is_keyed(const std::string& text) const {
+    if (by_id_.kind() != KeyOrder::Kind::kBinary && by_id_.kind() != KeyOrder::Kind::kCoded)
+      return true;
+    return is_well_formed(text) && locale_.decode(text).find("\uFFFF") == std::string::npos;
   }
   bool is_empty(const ExactBuffer& text) const {
     lxmcur cursor;
@@ -191,8 +212,9 @@ class Trial {
     return out.text(length);
   }
 
-  const Sort& sort_;
+  const char* sort_;
   const SetLocale& locale_;
+  KeyOrder by_id_;
   const lxhnd* handle_;
   lxglo* glo_;
   lxcollid collation_;
@@ -208,6 +230,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   tessel::test::FuzzInput input(data, size);
   const tessel::test::Trial trial(input);
   trial.compare();
+  trial.take_short_cuts();
+  trial.hold_to_keys();
   trial.make_keys();
   trial.match();
   trial.use_units();
