@@ -1,5 +1,6 @@
 #include <locale.h>
 #include <tesselcore/collation.h>
+#include <tesselcore/collation_names.h>
 #include <tesselcore/sort_key.h>
 #include <unicode/ucol.h>
 #include <unicode/unistr.h>
@@ -11,6 +12,7 @@
 
 #include "support/compare.h"
 #include "support/locale.h"
+#include "support/prose.h"
 #include "support/real_text.h"
 #include "support/temporary_folder.h"
 
@@ -87,6 +89,43 @@ void compare_uca(const std::string& language, const Phrases& phrases, const Pair
       });
 }
 
+template <typename Less>
+auto sorting(const Phrases& values, Less less) {
+  return [&values, less] {
+    std::vector<std::string_view> order(values.begin(), values.end());
+    std::sort(order.begin(), order.end(), less);
+    return order.front().size();
+  };
+}
+
+// As an engine sorts a column: with the collation's id on every call.
+void compare_sorting(const std::string& language) {
+  const std::tuple<std::string, UCollationStrength, double> collations[] = {
+      {"BINARY_CI", UCOL_SECONDARY, 0.8},
+      {"BINARY_AI", UCOL_PRIMARY, 1},
+      {"MULTILINGUAL_CI", UCOL_SECONDARY, 1.3},
+      {"UCA1400_ROOT_VN", UCOL_TERTIARY, 1.1},
+      {"UCA1400_ROOT_S1_VN", UCOL_PRIMARY, 1.1}};
+  const Phrases& values = *new Phrases(column_values(language));
+  const test::Locale& locale = locale_with("BINARY");
+  for (const auto& [name, strength, target] : collations) {
+    const lxcollid id = lxGetCollationID(name.data(), name.size(), locale.glo());
+    UErrorCode status = U_ZERO_ERROR;
+    UCollator* icu = ucol_open("root", &status);
+    ucol_setStrength(icu, strength);
+    const auto ours = [id, handle = locale.handle(), glo = locale.glo()](std::string_view a,
+                                                                         std::string_view b) {
+      return lxsCmpStr2(a.data(), a.size(), b.data(), b.size(), 0, handle, id, glo) < 0;
+    };
+    const auto peer = [icu](std::string_view a, std::string_view b) {
+      UErrorCode error = U_ZERO_ERROR;
+      return ucol_strcollUTF8(icu, a.data(), a.size(), b.data(), b.size(), &error) < 0;
+    };
+    compare("sorting prose under " + name + ", " + language, "ucol_strcollUTF8", target,
+            sorting(values, ours), sorting(values, peer));
+  }
+}
+
 // Systems seldom have their locales compiled.
 locale_t compiled_locale(const std::string& name) {
   static const test::TemporaryFolder folder;
@@ -120,6 +159,7 @@ void add_comparisons() {
   for (const auto& [language, sort] : languages) {
     const Phrases& phrases = phrases_of(language);
     const Pairs pairs = pairs_of(phrases);
+    compare_sorting(language);
     compare_uca(language, phrases, pairs);
     compare("monolingual comparison, " + language, "strcoll", 1,
             over(pairs, our_comparison(locale_with(sort))),
