@@ -7,8 +7,8 @@
 #include "collation/first_letters.h"
 #include "collation/monolingual/monolingual.h"
 #include "collation/multilingual/multilingual.h"
+#include "collation/slots.h"
 #include "collation/uca/uca.h"
-#include "locale/collation_id.h"
 
 namespace tessel::collation {
 namespace {
@@ -73,16 +73,18 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
                             collator.source(text2, length2, flags), flags);
 }
 
-[[gnu::noinline]] sb4 compare_by_letters(const void* text1, size_t length1, const void* text2,
-                                         size_t length2, ub4 flags, const lxhnd& handle,
-                                         lxcollid collation, lxglo& glo) {
+[[gnu::always_inline]] inline sb4 compare_by_letters(const void* text1, size_t length1,
+                                                     const void* text2, size_t length2, ub4 flags,
+                                                     const lxhnd& handle, lxcollid collation,
+                                                     lxglo& glo) {
   if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
   locale::set_status(glo, LX_STATUS_OK);
   const sb4 order =
       order_of_first_letters(byte_span(text1, length1), byte_span(text2, length2),
                              flags | flags_of_strength(collation), handle, collation, glo);
-  return order != 0 ? order
-                    : compare_texts(text1, length1, text2, length2, flags, handle, collation, glo);
+  return order != kUndecided
+             ? order
+             : compare_texts(text1, length1, text2, length2, flags, handle, collation, glo);
 }
 
 // With no more arguments than lxsCmpStr() has, which can then jump here and needs no frame.
@@ -115,7 +117,7 @@ bool is_by_bytes(ub4 flags, const lxhnd& handle, lxcollid collation) {
 // Calls `compare` with the value of an id.
 template <typename Compare>
 sb4 under_id(const lxhnd& handle, lxcollid id, lxglo& glo, Compare compare) {
-  const lxcollid collation = locale::resolve_collation(handle, id, glo);
+  const lxcollid collation = resolve(handle, id, glo);
   return collation == LX_COLL_UNUSABLE ? LX_COMPARE_UNUSABLE : compare(collation);
 }
 
@@ -186,8 +188,9 @@ sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t lengt
   return compare_by_own_letters(text1, length1, text2, length2, flags, *handle, *glo);
 }
 
-sb4 lxsCmpStr2(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
-               const lxhnd* handle, lxcollid id, lxglo* glo) {
+[[gnu::flatten]] sb4 lxsCmpStr2(const void* text1, size_t length1, const void* text2,
+                                size_t length2, ub4 flags, const lxhnd* handle, lxcollid id,
+                                lxglo* glo) {
   return under_id(*handle, id, *glo, [&](lxcollid collation) {
     return lxpsCmpStr(text1, length1, text2, length2, flags, handle, collation, glo);
   });

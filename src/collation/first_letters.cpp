@@ -1,7 +1,10 @@
 #include "collation/first_letters.h"
 
 #include "collation/monolingual/stream.h"
+#include "collation/multilingual/values.h"
+#include "collation/slots.h"
 #include "collation/uca/walker.h"
+#include "locale/format/folding.h"
 
 namespace tessel::collation {
 namespace {
@@ -44,6 +47,61 @@ uint32_t unit_at(Form form, ByteSpan text, size_t offset) {
   return form.take(text);
 }
 
+// Each kind of sort is a class that answers these:
+//   can_start()        whether both texts weigh from an offset on as if they began there
+//   next()             passes the next letter and gives its weight, kEnd or kUnusual
+//   order()            the result for two weights that differ
+//   order_of_longer()  the result when only the second text runs out of letters
+//   order_of_equals()  the result when the letters agree, by the first two units that may not
+
+// Binary order of UTF-8, in which a letter weighs as a number that orders as its folded bytes do.
+template <typename Fold>
+class BinaryLetters {
+ public:
+  explicit BinaryLetters(Fold fold) : fold_(fold) {}
+
+  static bool can_start(Utf8 /*form*/, ByteSpan /*text1*/, ByteSpan /*text2*/, size_t /*offset*/) {
+    return true;
+  }
+
+  uint32_t next(Utf8 /*form*/, ByteSpan& text) const {
+    const uint8_t* const start = text.data();
+    const uint32_t unit = Utf8::take(text);
+    if (unit < 0x80) return ascii::to_lower(unit);
+    if (unit >= kEnd) return unit;
+    // Malformed bytes all read as this character, but they are compared as they are.
+    return unit == kReplacementCharacter ? kUnusual : fold_(unit, {start, text.data()});
+  }
+
+  static sb4 order(uint32_t a, uint32_t b) {
+    return (a | b) < 0x80 ? static_cast<sb4>(a - b) : order_of(a, b);
+  }
+  static sb4 order_of_longer(Utf8 /*form*/, ByteSpan /*text2*/, size_t /*common*/) { return 1; }
+  static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return 0; }
+
+ private:
+  Fold fold_;
+};
+
+struct LowerCase {
+  CharsetView set;
+
+  uint32_t operator()(uint16_t /*unit*/, ByteSpan character) const {
+    return set.change_case(LetterCase::kLower, code_of(character),
+                           set.class_of(character.data(), character.size()));
+  }
+};
+
+struct BaseLetter {
+  const void* object;
+
+  uint32_t operator()(uint16_t unit, ByteSpan /*character*/) const {
+    const Folded folded = FoldingView(object).fold(unit);
+    if (folded.unchanged()) return unit;
+    return folded.is_sequence() ? kUnusual : folded[0];
+  }
+};
+
 class MonolingualLetters {
  public:
   explicit MonolingualLetters(const lxsortobj* sort) : weights_(sort) {}
@@ -66,22 +124,86 @@ class MonolingualLetters {
   }
 
   static sb4 order(uint32_t a, uint32_t b) { return static_cast<sb4>(a - b); }
-  // The result when only the second text runs out of letters.
   template <typename Form>
   sb4 order_of_longer(Form /*form*/, ByteSpan text2, size_t common) const {
-    return common == text2.size() ? 1 : 0;
+    return common == text2.size() ? 1 : kUndecided;
   }
-  // The result when the letters agree, by the first two units that may not.
   sb4 order_of_equals(uint32_t a, uint32_t b) const {
     if (a >= kEnd || b >= kEnd || (weights_.major_of(a) | weights_.major_of(b)) != 0 ||
         !weights_.has_minor_level())
-      return 0;
+      return kUndecided;
     const sb4 difference = a >> 8 != b >> 8 ? order(a >> 8, b >> 8) : order(a, b);
+    if (difference == 0) return kUndecided;
     return difference == 1 ? 2 : difference;
   }
 
  private:
   monolingual::Weights weights_;
+};
+
+class MultilingualLetters {
+ public:
+  explicit MultilingualLetters(const lxsortobj* sort) : sort_(sort) {}
+
+  // A Thai or Lao letter may change places with the vowel before it.
+  template <typename Form>
+  bool can_start(Form form, ByteSpan text1, ByteSpan text2, size_t offset) const {
+    const auto starts = [&](uint32_t unit) {
+      return unit < kSortPageSize || (!multilingual::is_thai_or_lao(unit) && opens(unit));
+    };
+    return !sort_.has(kMultilingualContractions | kMultilingualJamo) &&
+           starts(unit_at(form, text1, offset)) && starts(unit_at(form, text2, offset));
+  }
+
+  // The primary weight in the upper half; below it, the second one of an unmapped character.
+  template <typename Form>
+  uint32_t next(Form form, ByteSpan& text) const {
+    while (true) {
+      const uint32_t unit = form.take(text);
+      if (unit >= kEnd) return unit;
+      if (multilingual::is_prevowel(unit) || !opens(unit_at(form, text, 0))) return kUnusual;
+      uint32_t value = sort_.value_of(unit);
+      if (value == 0) {
+        const bool plain =
+            unit != 0 && unit < kReplacementCharacter && !sort_.has(kMultilingualJamo);
+        return plain ? LXUC_UNMAPPED | unit : kUnusual;
+      }
+      if (tag_of(value) >= kTagIgnored) value = only_letter_of(sort_, value);
+      if (value == kUnusual) return kUnusual;
+      if (multilingual::is_letter(value)) return tagged(multilingual::primary_of(value), 0);
+    }
+  }
+
+  static sb4 order(uint32_t a, uint32_t b) { return a > b ? 2 : -1; }
+  // A leading match, if the first text begins with all of the second and no element spans its end.
+  template <typename Form>
+  static sb4 order_of_longer(Form form, ByteSpan text2, size_t common) {
+    if (common != text2.size()) return kUndecided;
+    const uint32_t last = unit_at(form, text2, form.boundary_at(text2, common - 1));
+    return last < kEnd && !multilingual::is_prevowel(last) ? 1 : kUndecided;
+  }
+  static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return kUndecided; }
+
+ private:
+  // Whether it is no accent, which might be composed with the character before it.
+  bool opens(uint32_t unit) const {
+    if (unit < kSortPageSize || unit == kEnd) return true;
+    if (unit == kUnusual) return false;
+    const uint32_t value = sort_.value_of(unit);
+    const bool is_tagged = tag_of(value) >= kTagIgnored;
+    return !multilingual::is_accent(is_tagged ? multilingual::first_value(sort_, unit) : value);
+  }
+
+  // The first value of a letter with its accents.
+  [[gnu::noinline]] static uint32_t only_letter_of(MultilingualView sort, uint32_t entry) {
+    if (tag_of(entry) != kTagExpansion || !sort.has(kMultilingualExpansions)) return kUnusual;
+    const std::span values = sort.expansion(entry);
+    const bool one_letter =
+        !values.empty() && std::ranges::all_of(values.subspan(1), multilingual::is_accent);
+    return one_letter && tag_of(values[0]) < kTagIgnored ? values[0] : kUnusual;
+  }
+
+  MultilingualView sort_;
 };
 
 class UcaLetters {
@@ -116,9 +238,9 @@ class UcaLetters {
   static sb4 order(uint32_t a, uint32_t b) { return a > b ? 2 : -1; }
   template <typename Form>
   sb4 order_of_longer(Form form, ByteSpan text2, size_t /*common*/) const {
-    return next(form, text2) < kEnd ? 1 : 0;
+    return next(form, text2) < kEnd ? 1 : kUndecided;
   }
-  static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return 0; }
+  static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return kUndecided; }
 
  private:
   bool opens(uint32_t unit) const {
@@ -139,7 +261,9 @@ class UcaLetters {
 
 template <typename Form, typename Letters>
 [[gnu::flatten]] sb4 compare(Form form, Letters letters, ByteSpan text1, ByteSpan text2) {
-  size_t start = form.boundary_at(text1, common_prefix(text1, text2));
+  const size_t common = common_prefix(text1, text2);
+  if (common == text1.size() && common == text2.size()) return 0;
+  size_t start = form.boundary_at(text1, common);
   while (start != 0 && !letters.can_start(form, text1, text2, start))
     start = form.boundary_at(text1, start - 1);
   ByteSpan rest1 = text1.subspan(start);
@@ -150,7 +274,7 @@ template <typename Form, typename Letters>
     if (a < kEnd && b < kEnd) {
       if (a != b) return letters.order(a, b);
     } else if (a == kUnusual || b == kUnusual) {
-      return 0;
+      return kUndecided;
     } else if (a == b) {
       return letters.order_of_equals(unit_at(form, text1, start), unit_at(form, text2, start));
     } else {
@@ -159,13 +283,26 @@ template <typename Form, typename Letters>
   }
 }
 
+sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle, lxglo& glo) {
+  if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0) {
+    const void* letters = loaded_named_object(LX_NAMED_BINARY_AI, glo);
+    if (letters == nullptr) return kUndecided;
+    return compare(Utf8(), BinaryLetters(BaseLetter{letters}), text1, text2);
+  }
+  const lxdcs* charset = charset_of(handle, glo);
+  if (charset == nullptr || (flags & LX_COMPARE_IGNORE_CASE) == 0) return kUndecided;
+  return compare(Utf8(), BinaryLetters(LowerCase{charset}), text1, text2);
+}
+
 template <typename Form>
 sb4 compare_in(Form form, ByteSpan text1, ByteSpan text2, ub4 flags, lxcollid collation,
                lxglo& glo) {
   const lxsortobj* sort = sort_of(collation, glo);
   const SortKind kind = kind_of(sort);
   if (kind == SortKind::kUca) return compare(form, UcaLetters(sort, collation), text1, text2);
-  if (kind != SortKind::kMonolingual || (flags & kFoldingFlags) != 0) return 0;
+  if (kind == SortKind::kMultilingual)
+    return compare(form, MultilingualLetters(sort), text1, text2);
+  if (kind != SortKind::kMonolingual || (flags & kFoldingFlags) != 0) return kUndecided;
   return compare(form, MonolingualLetters(sort), text1, text2);
 }
 
@@ -173,15 +310,18 @@ sb4 compare_in(Form form, ByteSpan text1, ByteSpan text2, ub4 flags, lxcollid co
 
 sb4 order_of_first_letters(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
                            lxcollid collation, lxglo& glo) {
-  if ((flags & (LX_COMPARE_BINARY | LX_TEXT_NUL_ENDED)) != 0) return 0;
+  if ((flags & (LX_COMPARE_BINARY | LX_TEXT_NUL_ENDED | LX_MATCH_PIECE)) != 0) return kUndecided;
   const text::EncodingKind kind = text::encoding_kind(handle);
-  if (kind == text::EncodingKind::kUtf8)
-    return compare_in(Utf8(), text1, text2, flags, collation, glo);
+  if (kind == text::EncodingKind::kUtf8) {
+    return (collation & LX_COLL_SORT_MASK) == 0
+               ? compare_folded(text1, text2, flags, handle, glo)
+               : compare_in(Utf8(), text1, text2, flags, collation, glo);
+  }
   const lxdcs* charset =
       kind == text::EncodingKind::kSingleByte ? charset_of(handle, glo) : nullptr;
   return charset != nullptr
              ? compare_in(Bytes{charset->lxdcsusw}, text1, text2, flags, collation, glo)
-             : 0;
+             : kUndecided;
 }
 
 }  // namespace tessel::collation

@@ -8,8 +8,10 @@
 
 namespace tessel::collation {
 
-// What the comparer of a monolingual or UCA sort would return, if the primary weights of ordinary
-// letters decide it; otherwise 0. `flags` include those of the collation's strength.
+inline constexpr sb4 kUndecided = INT32_MIN;
+
+// What the collation's comparer would return, if ordinary letters decide it; otherwise kUndecided.
+// `flags` include those of the collation's strength.
 sb4 order_of_first_letters(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
                            lxcollid collation, lxglo& glo);
 

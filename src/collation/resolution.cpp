@@ -1,8 +1,5 @@
 // Resolving stored and pseudo collation ids against a handle and the loaded data.
-#include <tesselcore/locale_names.h>
-
-#include "locale/collation_id.h"
-#include "locale/objects.h"
+#include "collation/slots.h"
 
 namespace tessel::collation {
 namespace {
@@ -75,9 +72,8 @@ lxcollid lxpGetInternalCollationID(const lxhnd* handle, lxcollid id, lxglo* glo)
   const auto sort_id = static_cast<ub2>(id & LX_COLL_SORT_MASK);
   if (sort_id == LX_COLL_BINARY || sort_id == 0) return parameters;
 
-  ub4 not_found = 0;
-  const ub2 slot = lxpe2i(sort_id, locale::object_list(*glo), LX_OBJECT_SORT, &not_found, 0);
-  if (not_found != 0) {
+  const ub2 slot = slot_of<LX_OBJECT_SORT>(sort_id, *glo);
+  if (slot == 0) {
     locale::set_status(*glo, LX_STATUS_UNKNOWN_COLLATION);
     return LX_COLL_UNUSABLE;
   }

@@ -13,8 +13,6 @@ using Window = std::span<const uint16_t>;
 
 static_assert(2 * kLongestMultilingualExpansion < LXUC_MOST_VALUES);  // a prevowel's element
 
-constexpr bool is_prevowel(uint16_t unit) { return unit - 0x0E40U < 5 || unit - 0x0EC0U < 5; }
-constexpr bool is_thai_or_lao(uint16_t unit) { return unit >> 8 == 0x0E; }
 constexpr ub4 as_primary(uint16_t unit) { return ub4{unit} << 16; }
 
 size_t put_unmapped(uint16_t unit, ub4* values) {

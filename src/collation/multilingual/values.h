@@ -27,6 +27,9 @@ constexpr bool is_primary_only(ub4 value) {
 inline constexpr uint8_t kLetterSecondary = 2;
 inline constexpr uint8_t kLastLetterTertiary = 31;
 
+constexpr bool is_prevowel(uint16_t unit) { return unit - 0x0E40U < 5 || unit - 0x0EC0U < 5; }
+constexpr bool is_thai_or_lao(uint16_t unit) { return unit >> 8 == 0x0E; }
+
 struct Element {
   ub4 kind = LXUC_CLASS_EMPTY;  // LXUC_CLASS_*
   size_t values = 0;            // written, without the final 0
