@@ -30,6 +30,13 @@ uint16_t Folder::folded_ascii(uint8_t code) const {
   return lxligsbl(collator_.sort, code, 0) == nullptr ? lxligbl(collator_.sort, code) : 0;
 }
 
+// In UTF-16 the case converter gives a character one base letter, but "ß" is "ss" in every set.
+const lxspecial* Folder::row_of_unit(ByteSpan character) const {
+  if (!collator_.charset.in_units() || character.size() != 2 || !uses_letters_of_sort())
+    return nullptr;
+  return lxligsbl(collator_.sort, collator_.charset.to_unicode(character), 0);
+}
+
 ByteSpan Folder::fold(ByteSpan character, Bytes& room) const {
   if (kind_ == Kind::kLowerCaseTable) {
     const text::Character lower = collator_.charset.change_case(LetterCase::kLower, character);
@@ -41,6 +48,13 @@ ByteSpan Folder::fold(ByteSpan character, Bytes& room) const {
     if (folded != 0 && folded < 0x80) return {room, 1};
   }
   if (lacks_data_) return locale::fall_short<ByteSpan>(collator_.glo, LX_STATUS_NOT_FOUND);
+  if (const lxspecial* row = row_of_unit(character)) {
+    size_t size = 0;
+    for (const uint16_t unit : locale::result_of(*row)) {
+      size += text::copy_character(room + size, collator_.charset.from_unicode(unit));
+    }
+    return {room, size};
+  }
   // The converter starts in single-byte mode.
   uint8_t alone[LX_MAX_CHARACTER_BYTES + 2];
   text::TextWriter writer(alone, sizeof alone, collator_.charset.shift_bytes());

@@ -37,6 +37,7 @@ class Folder {
   void find_data();
   bool uses_letters_of_sort() const;
   uint16_t folded_ascii(uint8_t code) const;
+  const lxspecial* row_of_unit(ByteSpan character) const;
   size_t fold_to_units(ByteSpan character, uint16_t* out) const;
   size_t fold_wide(lxwchar character, uint16_t* out) const;
 
