@@ -26,8 +26,8 @@
  * - A monolingual key ends at a NUL, with LX_STATUS_OUTPUT_TOO_SMALL; a comparison goes on.
  * - A monolingual sort ignores case as Unicode folds it: under TURKISH_CI "İSTANBUL" is not
  *   "istanbul". TURKISH_AI has the Turkish letters.
- * - Binary and monolingual sorts fold within the set. Where it lacks a part of a folded letter (the
- *   Greek letter of "µ", the dot of "İ"), the replacement character takes that place.
+ * - Binary and monolingual sorts fold within the set. A letter whose folded form it lacks (the
+ * Greek letter of "µ", the separate dot of "İ") does not order as it does in Unicode.
  * - Under MULTILINGUAL_FRENCH a key gives an accent that follows no letter to the first letter.
  * - Under a multilingual sort the comparisons of collation_wide.h let punctuation break ties at
  *   every strength; keys do so only at the full one.

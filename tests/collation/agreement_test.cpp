@@ -8,6 +8,7 @@
 namespace tessel::test {
 namespace {
 
+using namespace std::string_view_literals;
 using Texts = std::vector<std::string>;
 using Entry = KeyOrder::Entry;
 
@@ -111,7 +112,7 @@ const Texts& words() {
 }
 
 // None of them joins a letter before it.
-const char* const kEndings[] = {" zz", "w", "龠", "𠄌"};
+const Texts kEndings = {" zz", "w", "龠", "𠄌"};
 
 Texts collation_names(const Locale& locale) {
   Texts sorts = {"BINARY"};
@@ -131,22 +132,31 @@ Texts collation_names(const Locale& locale) {
   return names;
 }
 
+// Those that the set has.
+Texts in_set(const Locale& locale, Texts texts) {
+  std::erase_if(texts,
+                [&](const auto& text) { return locale.decode(locale.encode(text)) != text; });
+  return texts;
+}
+
+// Of `texts`, those that the collation promises to order alike in every set.
+Texts portable(const KeyOrder& order, Texts texts) {
+  const std::string& name = order.name();
+  if (name.starts_with("CODED_THAI")) return in_set(Locale(".TIS-620"), texts);
+  if (name.starts_with("CODED_JAPANESE")) return in_set(Locale(".EUC-JP"), texts);
+  if (name.starts_with("CODED_CANADIAN")) return in_set(Locale(".ISO-8859-1"), texts);
+  if (order.kind() == KeyOrder::Kind::kMonolingual && name.ends_with("_CI"))
+    std::erase(texts, "İp");
+  return order.kind() == KeyOrder::Kind::kBinary ? Texts() : texts;
+}
+
 class Agreement : public testing::TestWithParam<const char*> {
  protected:
-  // Those that the set has.
-  Texts in_set(const Texts& texts) const {
-    Texts result;
-    for (const std::string& text : texts) {
-      if (locale.decode(locale.encode(text)) == text) result.push_back(text);
-    }
-    return result;
-  }
-
   const SetLocale locale{GetParam()};
 };
 
 TEST_P(Agreement, TextsCompareAsTheirKeys) {
-  const Texts texts = in_set(words());
+  const Texts texts = in_set(locale, words());
   for (const std::string& name : collation_names(locale)) {
     const KeyOrder order(locale, name);
     std::vector<Entry> entries;
@@ -164,8 +174,8 @@ TEST_P(Agreement, TextsCompareAsTheirKeys) {
 }
 
 TEST_P(Agreement, TheNextKeyBoundsEveryLongerText) {
-  const Texts endings = in_set({std::begin(kEndings), std::end(kEndings)});
-  const Texts texts = in_set(words());
+  const Texts endings = in_set(locale, kEndings);
+  const Texts texts = in_set(locale, words());
   size_t turn = 0;
   for (const std::string& name : collation_names(locale)) {
     const KeyOrder order(locale, name);
@@ -177,6 +187,7 @@ TEST_P(Agreement, TheNextKeyBoundsEveryLongerText) {
         ASSERT_TRUE(name.starts_with("CODED_JAPANESE")) << name << ": " << longer;
       } else if (order.has_primary_weight(*key)) {
         const std::string next = order.next_key(*key);
+        if (key->starts_with("\xFF\0"sv) && next.empty()) continue;  // no key is greater
         ASSERT_LT(std::max(*key, *longer_key), next) << name << ": " << longer;
       }
     }
@@ -186,12 +197,11 @@ TEST_P(Agreement, TheNextKeyBoundsEveryLongerText) {
 
 TEST_P(Agreement, LinguisticKeysAreThoseOfUtf8) {
   const SetLocale utf8("AL32UTF8");
-  const Texts texts = in_set(words());
+  const Texts texts = in_set(locale, words());
   for (const std::string& name : collation_names(locale)) {
     const KeyOrder order(locale, name);
     const KeyOrder reference(utf8, name);
-    if (order.kind() == KeyOrder::Kind::kBinary) continue;
-    for (const std::string& text : texts) {
+    for (const std::string& text : portable(order, texts)) {
       ASSERT_EQ(order.key_of(locale.encode(text)), reference.key_of(text)) << name << ": " << text;
     }
   }

@@ -3,6 +3,8 @@
 #include <tesselcore/collation_uca.h>
 #include <tesselcore/collation_wide.h>
 
+#include <cstring>
+
 #include "locale/format/multilingual_sort.h"
 #include "locale/format/uca_sort.h"
 #include "sorting.h"
