@@ -116,7 +116,7 @@ const Texts kEndings = {" zz", "w", "龠", "𠄌"};
 
 Texts collation_names(const Locale& locale) {
   Texts sorts = {"BINARY"};
-  for (lxcollid id = 1; id < 256; ++id) {
+  for (lxcollid id = 1; id < 512; ++id) {
     // A UCA sort has an id only with parameters, and one of them needs this one.
     for (const lxcollid parameters : {0U, LX_COLL_UPPER_FIRST}) {
       char name[64];
