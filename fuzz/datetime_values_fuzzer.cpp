@@ -1,6 +1,7 @@
 // Reads date-time values and intervals from any stored bytes, and computes with those that pass the
 // checks.
 #include <tesselcore/datetime.h>
+#include <tesselcore/datetime_model.h>
 #include <tesselcore/datetime_storage.h>
 #include <tesselcore/interval.h>
 
@@ -55,8 +56,10 @@ std::optional<LdiInter> take_interval(FuzzInput& input) {
 void compute_with_interval(FuzzInput& input, const LdiInter& value) {
   const std::string factor = take_number(input);
   LdiInter out;
-  LdiInterMultiply(&value, bytes_of(factor), factor.size(), &out);
-  LdiInterDivide(&value, bytes_of(factor), factor.size(), &out);
+  for (const auto scale : {LdiInterMultiply, LdiInterDivide}) {
+    if (scale(&value, bytes_of(factor), factor.size(), &out) != 0) continue;
+    FUZZ_CHECK(LdiInterCheck(&out, LDI_FORM_INTERVAL, out.type) == 0);
+  }
   LdiInterInterConvert(&value, &out, input.byte());
   const ExactBuffer number(22);
   LdiInterToNumber(&value, number.data(), nullptr, input.byte());
@@ -66,6 +69,28 @@ void compute_with_interval(FuzzInput& input, const LdiInter& value) {
   if (LdiInterInterAdd(&value, &out, &sum) != 0) return;
   if (LdiInterInterSubtract(&sum, &out, &sum) != 0) return;
   FUZZ_CHECK(LdiInterCompare(&sum, &value, &order) == 0 && order == 0);
+}
+
+// Of a timestamp of either kind whose offset is the one in force.
+sb8 seconds_of_instant(const LdiDate& value) {
+  ldxdays fields;
+  LdiDateToJulian(&value, &fields);
+  const sb4 offset = value.zone_hour * 3600 + value.zone_minute * 60;
+  return sb8{fields.day} * 86400 + fields.seconds - (value.type == LDI_TIMESTAMP_LTZ ? offset : 0);
+}
+
+void expect_rounding_within_its_unit(const LdiDate& value) {
+  const bool is_instant = value.type == LDI_TIMESTAMP_TZ || value.type == LDI_TIMESTAMP_LTZ;
+  if (!is_instant || value.nanoseconds > 999'999'999) return;
+  constexpr std::pair<ub1, sb8> kMostSeconds[] = {
+      {LDI_ELEMENT_SS, 1}, {LDI_ELEMENT_MI, 59}, {LDI_ELEMENT_HH24, 3599}};
+  for (const auto& [unit, most] : kMostSeconds) {
+    for (const auto operation : {LdiRound, LdiTruncate}) {
+      LdiDate out;
+      if (operation(nullptr, nullptr, &value, unit, &out, 0, installed_zones()) != 0) continue;
+      FUZZ_CHECK(std::abs(seconds_of_instant(out) - seconds_of_instant(value)) <= most);
+    }
+  }
 }
 
 void compute_with_values(FuzzInput& input, const Locale& locale, const LdiDate& a,
@@ -107,6 +132,7 @@ void run(FuzzInput input) {
   const std::optional<LdiDate> a = take_value(input, type);
   const std::optional<LdiDate> b = take_value(input, type);
   const std::optional<LdiInter> interval = take_interval(input);
+  if (a) expect_rounding_within_its_unit(*a);
   if (a && b) compute_with_values(input, locale, *a, *b);
   if (interval) compute_with_interval(input, *interval);
   if (a && interval) {

@@ -60,7 +60,8 @@ ub4 LdiDateCheckarr(const void* const* values, const ub1* forms, ub4 count,
 /* Builds a value from its fields, which are stored as given but for the rounding of the fraction.
  * A `region` name (or NULL) replaces the offset by the region's. Returns the LDX_ERROR_ number of
  * the first invalid field, from the year down, or LDI_ERROR_REGION_NOT_FOUND for the offset. The
- * second form reads the name in the handle's character set. */
+ * second form reads the name in EBCDIC if the handle's set is of that family, and else in ASCII,
+ * also for a UTF-16 handle. */
 ub4 LdiDateConstruct(LdiDate* out, sb2 year, ub1 month, ub1 day, ub1 hour, ub1 minute, ub1 second,
                      ub4 nanoseconds, ub1 precision, LdiDateType type, sb1 zone_hour,
                      sb1 zone_minute, const char* region, const ltzfile* zones);
@@ -69,7 +70,8 @@ ub4 LdiDateConstructN(const lxhnd* handle, lxglo* glo, LdiDate* out, sb2 year, u
                       LdiDateType type, sb1 zone_hour, sb1 zone_minute, const char* region,
                       const ltzfile* zones);
 
-/* Both copy a value with its fraction rounded half up. Array flags: 2 one precision. */
+/* Both copy a value with its fraction rounded half up. They know no zone rules, so the offset
+ * stays. Array flags: 2 one precision. */
 ub4 LdiDateCopy(const LdiDate* value, LdiDate* out, ub1 precision);
 ub4 LdiDateRoundFS(const LdiDate* value, LdiDate* out, ub1 precision);
 ub4 LdiDateRoundFSarr(const LdiDate* const* values, ub4 count, LdiDate* const* outs,
@@ -245,8 +247,12 @@ ub4 LdiDateExtractTZarr(const lxhnd* handle, lxglo* glo, ub4 count, const LdiDat
 
 /* The start of the `unit` (from LdiPrecisionCode()) in which the value's wall-clock time lies, and
  * the nearest such start. The handle gives the first day of the week. They return LDX_ERROR_UNIT
- * for a unit that the type lacks, and LDI_ERROR_FIELD_NOT_FOUND for a local time that was skipped.
- * Array flags: 2 one unit, 4 one switch. */
+ * for a unit that the type lacks. Like the additions, they count through a year 0.
+ *
+ * By the hour and less, an instant moves by less than the unit: where the clocks change, the result
+ * is what they then show. They return LDI_ERROR_FIELD_NOT_FOUND when the region skipped the
+ * midnight of a longer unit or, for an LDI_TIMESTAMP_LTZ value, the whole hour. Array flags: 2 one
+ * unit, 4 one switch. */
 ub4 LdiTruncate(const lxhnd* handle, lxglo* glo, const LdiDate* value, ub1 unit, LdiDate* out,
                 ub1 refuse_ambiguous, const ltzfile* zones);
 ub4 LdiRound(const lxhnd* handle, lxglo* glo, const LdiDate* value, ub1 unit, LdiDate* out,

@@ -34,7 +34,8 @@ ub4 LdiDateToArrayarr(const LdiDate* const* values, LdiDateArray* const* outs, c
                       const ltzfile* zones);
 
 /* Reads a value without checking it. A timestamp that was stored without its fraction must be read
- * with precision 0. Array flags: 2 one precision, 4 one zone, 32 one type. */
+ * with precision 0. An LDI_TIMESTAMP_LTZ value whose time occurs twice in `zone` is the later one.
+ * Array flags: 2 one precision, 4 one zone, 32 one type. */
 ub4 LdiDateFromArray(const LdiDateArray* stored, LdiDateType type, ub1 precision,
                      const LdiTZInter* zone, LdiDate* out, const ltzfile* zones);
 ub4 LdiDateFromArrayarr(const LdiDateArray* const* stored, const LdiDateType* types, ub4 count,

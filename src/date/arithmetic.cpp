@@ -52,13 +52,14 @@ bool done_by_calendar(ldxctx& context, ldxdate& result, Operation operation) {
 
 }  // namespace
 
-Error add_days_and_seconds(ldxdate& date, ldxdays interval) {
+Error add_days_and_seconds(ldxdate& date, ldxdays interval, YearZero year_zero) {
   const bool forward = interval.day > 0 || (interval.day == 0 && interval.seconds > 0);
   const int64_t seconds = int64_t{seconds_of_day(time_of(date))} + interval.seconds;
   const int64_t day =
       int64_t{day_number_of(date)} + interval.day + floor_div(seconds, kSecondsPerDay);
   if (day < kFirstDayNumber || day > kLastDayNumber) return LDX_ERROR_YEAR;
-  date = make_date(leave_year_zero(civil_date(static_cast<int32_t>(day)), forward),
+  const CivilDate counted = civil_date(static_cast<int32_t>(day));
+  date = make_date(year_zero == YearZero::kSkipped ? leave_year_zero(counted, forward) : counted,
                    time_of_day(static_cast<int32_t>(floor_mod(seconds, kSecondsPerDay))));
   return kOk;
 }

@@ -3,7 +3,7 @@
 
 #include <tesselcore/date_format.h>
 
-#include "date/value.h"
+#include "date/arithmetic.h"
 
 namespace tessel::date {
 
@@ -62,8 +62,14 @@ constexpr Unit unit_of(ub4 code) {
   }
 }
 
+struct UnitRules {
+  Unit unit;
+  int first_day_of_week;  // for Unit::kWeek
+  YearZero year_zero;
+};
+
 // Moves `date` to the start of the unit in which it lies or, with `round`, to the nearest such
-// start. Only Unit::kWeek needs `first_day_of_week`. After a failure the date means nothing.
-Error move_to_start(ldxdate& date, Unit unit, bool round, int first_day_of_week);
+// start. After a failure the date means nothing.
+Error move_to_start(ldxdate& date, UnitRules rules, bool round);
 
 }  // namespace tessel::date

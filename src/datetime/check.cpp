@@ -89,11 +89,11 @@ ub4 LdiDateConstructN(const lxhnd* handle, lxglo* glo, LdiDate* out, sb2 year, u
                       LdiDateType type, sb1 zone_hour, sb1 zone_minute, const char* region,
                       const ltzfile* zones) {
   *out = {year, month, day, hour, minute, second, nanoseconds, zone_hour, zone_minute, type, 0};
-  if (const Status status = round_fraction(*out, precision)) return status;
   if (region != nullptr) {
     if (const Status status = place_in_region(handle, glo, region, zones, *out)) return status;
   }
-  return error_of(faults_of(*out));
+  const Status status = error_of(faults_of(*out));
+  return status != 0 ? status : round_instant(zones, *out, precision);
 }
 
 ub4 LdiDateConstruct(LdiDate* out, sb2 year, ub1 month, ub1 day, ub1 hour, ub1 minute, ub1 second,

@@ -25,7 +25,7 @@ class Conversion {
     if (const Status status = take_date(reference)) return status;
     if (const Status status = change_zone()) return status;
     value_.type = target_;
-    if (const Status status = round_fraction(value_, precision)) return status;
+    if (const Status status = round(precision)) return status;
     if (const Status status = confirm_region()) return status;
     deliver(out);
     return 0;
@@ -108,13 +108,16 @@ class Conversion {
     return status != 0 ? status : found.refusal(refuse_ambiguous);
   }
 
-  // Rounding may have carried the instant over a change of the clocks. A TIME WITH TIME ZONE keeps
-  // its offset on its new date.
-  Status confirm_region() {
+  // A TIME WITH TIME ZONE keeps its offset on its new date.
+  Status round(ub1 precision) {
+    const bool keeps_offset = source_ == LDI_TIME_TZ && target_ == LDI_TIMESTAMP_TZ;
+    const Status status = round_instant(keeps_offset ? nullptr : zones_, value_, precision);
+    value_ = without_minute_marker(value_);
+    return status;
+  }
+
+  Status confirm_region() const {
     if (target_ != LDI_TIMESTAMP_TZ || value_.region == 0) return 0;
-    if (source_ != LDI_TIME_TZ) {
-      if (const Status status = refresh_offset(zones_, value_)) return status;
-    }
     return check_wall_clock(refuse_ambiguous_ && gains_zone());
   }
 

@@ -80,8 +80,10 @@ template <typename Operation>
 Status scale(LdiInter value, Operation operation, LdiInter& out) {
   if (value.type != LDI_DAY_TO_SECOND) {
     const int unit = is_year_month(value.type) ? LDI_MONTH : LDI_DAY;
-    const Status status = interval_of_count(operation(count_of(value, unit)), unit, out);
-    return status != 0 ? status : LdiInterInterConvert(&out, &out, value.type);
+    Status status = interval_of_count(operation(count_of(value, unit)), unit, out);
+    if (status == 0) status = LdiInterInterConvert(&out, &out, value.type);
+    if (status != 0) return status;
+    return leading_field_fits(out, LDI_MAX_PRECISION) ? 0 : LDI_ERROR_LEADING_PRECISION;
   }
   const Number days(value.days);
   value.days = 0;

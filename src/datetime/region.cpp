@@ -64,6 +64,40 @@ Status refresh_offset(const ltzfile* zones, LdiDate& value) {
   return 0;
 }
 
+Status follow_clocks(const ltzfile* zones, LdiDate& value) {
+  const sb4 old_offset = offset_of(value);
+  LdiDate instant = value;
+  // At the ends of the range the date stays as it is, and the rules are those of the next day too.
+  to_utc(instant);
+  Rules rules;
+  if (const Status status = find_instant(zones, value.region, instant, rules)) return status;
+  set_offset(value, rules.offset);
+  return add_offset(value, offset_of(value) - old_offset, value);
+}
+
+void mark_repeated_time(const WallClock& found, LdiDate& value) {
+  if (found.repeated && found.preferring(offset_of(value)).daylight == 0) {
+    value.minute += LDI_REPEATED_MINUTE_MARKER;
+  }
+}
+
+Status round_instant(const ltzfile* zones, LdiDate& value, unsigned precision) {
+  LdiDate before = value;
+  if (const Status status = round_fraction(value, precision)) return status;
+  if (value.second == before.second || value.region == 0 || zones == nullptr) return 0;
+  if (value.type == LDI_TIMESTAMP_TZ) return refresh_offset(zones, value);
+  if (value.type != LDI_TIMESTAMP_LTZ) return 0;
+
+  if (const Status status = refresh_offset(zones, before)) return status;
+  set_offset(value, offset_of(before));
+  if (const Status status = follow_clocks(zones, value)) return status;
+  if (!has_minute_marker(before) && offset_of(value) == offset_of(before)) return 0;
+  WallClock found;
+  if (const Status status = find_wall_clock(zones, value.region, value, found)) return status;
+  mark_repeated_time(found, value);
+  return 0;
+}
+
 Status refresh_offset(const ltzfile* zones, const LdiDate& wall_clock, LdiTZInter& zone) {
   if (zone.region == 0) return 0;
   WallClock found;

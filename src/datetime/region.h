@@ -47,6 +47,17 @@ Status find_own_wall_clock(const ltzfile* zones, const LdiDate& value, WallClock
 // repeated keeps its offset, if that is one of the two.
 Status refresh_offset(const ltzfile* zones, LdiDate& value);
 
+// For a TIMESTAMP WITH LOCAL TIME ZONE whose fields have been moved under its old offset, perhaps
+// over a change of the clocks: the same instant, as the region's clocks show it.
+Status follow_clocks(const ltzfile* zones, LdiDate& value);
+
+// Sets the minute marker of such a value, which has none, if it is the standard reading of two.
+void mark_repeated_time(const WallClock& found, LdiDate& value);
+
+// As round_fraction(), but a timestamp that names a region stays within half a unit of its instant
+// when the carry meets a change of the clocks. Without `zones` it keeps its offset.
+Status round_instant(const ltzfile* zones, LdiDate& value, unsigned precision);
+
 // Gives a zone that names a region the offset of that wall-clock time; the later of two.
 Status refresh_offset(const ltzfile* zones, const LdiDate& wall_clock, LdiTZInter& zone);
 

@@ -1,10 +1,12 @@
 // Truncating and rounding a date-time value. The work is done on its wall-clock time: by the rules
-// of DATE down to the minute, and on the fraction below that.
+// of DATE down to the minute, and on the fraction below that. In a region the result is then placed
+// among the changes of the clocks.
 #include "date/rounding.h"
 
 #include <tesselcore/datetime.h>
 #include <tesselcore/datetime_model.h>
 
+#include <cstdlib>
 #include <optional>
 
 #include "date/context.h"
@@ -29,6 +31,14 @@ date::Unit calendar_unit_of(ub1 code) {
   return code == LDX_ELEMENT_NYYYY ? date::Unit::kNone : date::unit_of(code);
 }
 
+// The length of a unit of the time of day, where a fraction counts as a second; 0 for any other.
+int seconds_in_unit(ub1 code) {
+  if (digits_of(code)) return 1;
+  const date::Unit unit = calendar_unit_of(code);
+  if (unit == date::Unit::kMinute) return 60;
+  return unit == date::Unit::kHour ? 3600 : 0;
+}
+
 struct Rounding {
   const lxhnd* handle;
   lxglo* glo;
@@ -39,48 +49,79 @@ struct Rounding {
 
   Status apply(LdiDate& value) const {
     if (!is_date_time_type(value.type)) return 0;
-    if (has_zone(value.type)) return apply_to_utc_fields(value);
     value = without_minute_marker(value);
-    if (const Status status = apply_to_fields(value)) return status;
-    if (value.type != LDI_TIMESTAMP_LTZ || value.region == 0) return 0;
-    WallClock found;
-    if (const Status status = place(value, found)) return status;
-    if (found.repeated && found.preferring(offset_of(value)).daylight == 0) {
-      value.minute += LDI_REPEATED_MINUTE_MARKER;
-    }
-    return 0;
+    if (value.type == LDI_TIME_TZ) return apply_to_zoned_time(value);
+    if (value.type == LDI_TIMESTAMP_TZ) return apply_to_zoned_timestamp(value);
+    if (value.type != LDI_TIMESTAMP_LTZ || value.region == 0) return apply_to_fields(value);
+    return apply_to_local_timestamp(value);
   }
 
-  Status apply_to_utc_fields(LdiDate& value) const {
+  Status apply_to_zoned_time(LdiDate& value) const {
     const sb4 recorded_offset = offset_of(value);
     if (const Status status = refresh_offset(zones, value)) return status;
     if (const Status status = to_wall_clock(value)) return status;
     if (const Status status = apply_to_fields(value)) return status;
-    if (value.type == LDI_TIME_TZ) {
-      if (!to_nearest) set_offset(value, recorded_offset);
-      value.region = 0;
-    } else if (value.region != 0) {
-      WallClock found;
-      if (const Status status = place(value, found)) return status;
-      set_offset(value, found.preferring(offset_of(value)).offset);
-    }
+    if (!to_nearest) set_offset(value, recorded_offset);
+    value.region = 0;
     return to_utc(value);
   }
 
-  Status place(const LdiDate& wall_clock, WallClock& found) const {
-    const Status status = find_wall_clock(zones, wall_clock.region, wall_clock, found);
-    return status != 0 ? status : found.refusal(refuse_ambiguous);
+  Status apply_to_zoned_timestamp(LdiDate& value) const {
+    if (const Status status = refresh_offset(zones, value)) return status;
+    if (const Status status = to_wall_clock(value)) return status;
+    WallClock found;
+    const Status status = value.region != 0 ? apply_in_region(value, seconds_in_unit(code), found)
+                                            : apply_to_fields(value);
+    return status != 0 ? status : to_utc(value);
+  }
+
+  Status apply_to_local_timestamp(LdiDate& value) const {
+    WallClock found;
+    if (const Status status = find_wall_clock(zones, value.region, value, found)) return status;
+    set_offset(value, found.preferring(offset_of(value)).offset);
+    // A time that was skipped is no instant to stay near to.
+    const int reach = found.skipped ? 0 : seconds_in_unit(code);
+    if (const Status status = apply_in_region(value, reach, found)) return status;
+    mark_repeated_time(found, value);
+    return 0;
+  }
+
+  // The fields are a wall-clock time under the value's offset, before and after. If the region's
+  // clocks do not show the new one within `reach` seconds, it is the instant that has been rounded.
+  // A `reach` of 0 sets no limit. `found` is what the rules say about the result.
+  Status apply_in_region(LdiDate& value, int reach, WallClock& found) const {
+    const int64_t start = seconds_of(value) - offset_of(value);
+    if (const Status status = apply_to_fields(value)) return status;
+    if (const Status status = find_wall_clock(zones, value.region, value, found)) return status;
+    const sb4 offset = found.preferring(offset_of(value)).offset;
+    const bool is_near =
+        offset == offset_of(value) || std::abs(seconds_of(value) - offset - start) < reach;
+    if (reach == 0 || (found.skipped ? refuses_skipped_hour(value) : is_near)) {
+      set_offset(value, offset);
+    } else {
+      if (const Status status = follow_clocks(zones, value)) return status;
+      if (const Status status = find_wall_clock(zones, value.region, value, found)) return status;
+    }
+    return found.refusal(refuse_ambiguous);
+  }
+
+  // The fields of a local timestamp are its value, so from the hour up the one asked for must
+  // exist.
+  bool refuses_skipped_hour(const LdiDate& value) const {
+    return value.type == LDI_TIMESTAMP_LTZ && calendar_unit_of(code) == date::Unit::kHour;
   }
 
   Status apply_to_fields(LdiDate& value) const {
-    const std::optional<unsigned> digits = digits_of(code);
-    const date::Unit unit = calendar_unit_of(code);
-    const bool is_time_unit = digits || unit == date::Unit::kHour || unit == date::Unit::kMinute;
+    const bool is_time_unit = seconds_in_unit(code) != 0;
     if (!(is_time_unit ? has_time(value.type) : has_date(value.type))) return LDX_ERROR_UNIT;
-    if (!digits) return apply_calendar_unit(value, unit);
-    if (to_nearest) return round_fraction(value, *digits);
-    value.nanoseconds -= value.nanoseconds % fraction_unit(*digits);
-    return 0;
+    const std::optional<unsigned> digits = digits_of(code);
+    if (!digits) return apply_calendar_unit(value, calendar_unit_of(code));
+    if (to_nearest && !has_date(value.type)) return round_fraction(value, *digits);
+    // Unlike the carry of round_fraction(), this addition counts through year 0.
+    const ub4 unit = fraction_unit(*digits);
+    const Status status = to_nearest ? add_duration(value, {0, unit / 2}, value) : 0;
+    value.nanoseconds -= value.nanoseconds % unit;
+    return status;
   }
 
   Status apply_calendar_unit(LdiDate& value, date::Unit unit) const {
@@ -89,7 +130,8 @@ struct Rounding {
                                     time_of(plain_fields(value)));
     const int first_day =
         unit == date::Unit::kWeek ? date::first_day_of_week(handle, *glo) : date::kSunday;
-    if (const date::Error error = date::move_to_start(moved, unit, to_nearest, first_day)) {
+    const date::UnitRules rules = {unit, first_day, date::YearZero::kCounted};
+    if (const date::Error error = date::move_to_start(moved, rules, to_nearest)) {
       return static_cast<Status>(error);
     }
     if (has_date(value.type)) set_date(value, date::civil_date_of(moved));

@@ -73,9 +73,7 @@ Status read_local(const ub1* local, LdiDate& value, ub1 precision, const ltzfile
     set_offset(value, (is_later ? found.later : found.earlier).offset);
   }
   if (const Status status = to_utc(value)) return status;
-  const ub1 second = value.second;
-  if (const Status status = round_fraction(value, precision)) return status;
-  return value.second != second ? refresh_offset(zones, value) : 0;
+  return round_instant(zones, value, precision);
 }
 
 Status with_zoned_length(Status status, ub4* length) {
@@ -132,7 +130,7 @@ ub4 LdiDateToArray(const LdiDate* value, LdiDateArray* out, ub4 size, const LdiT
   const StoredLayout layout(stored.type, precision != 0 && stored.nanoseconds != 0);
   if (size < layout.size()) return LDI_ERROR_INCONSISTENT;
   *length = layout.size();
-  if (const Status status = round_fraction(stored, precision)) return status;
+  if (const Status status = round_instant(zones, stored, precision)) return status;
   layout.encode(stored, out);
   return 0;
 }
@@ -147,8 +145,11 @@ ub4 LdiDateFromArray(const LdiDateArray* stored, LdiDateType type, ub1 precision
   if (!is_date_time_type(type)) return LDI_ERROR_TYPE;
   const StoredLayout layout(type, precision != 0);
   *out = layout.decode(stored);
+  if (type == LDI_TIMESTAMP_LTZ) {
+    const Status status = take_stored_zone(*out, zone, zones);
+    return status != 0 ? status : round_instant(zones, *out, precision);
+  }
   if (const Status status = round_fraction(*out, precision)) return status;
-  if (type == LDI_TIMESTAMP_LTZ) return take_stored_zone(*out, zone, zones);
   if (!layout.names_region(stored)) return 0;
   Rules rules;
   if (const Status status = find_instant(zones, out->region, *out, rules)) return status;

@@ -156,6 +156,8 @@ TEST(IntervalScalingTest, TheResultKeepsTheType) {
                {"MONTH 13", "0.5", "MONTH 7", "MONTH 26"},
                {"YEAR 3", "-2", "YEAR -6", "YEAR -1"},
                {"HOUR_TO_MINUTE 25 1", "3", "HOUR_TO_MINUTE 75 3", "HOUR_TO_MINUTE 8 20"},
+               {"DAY 999999999", "2", "error 1873", "DAY 499999999"},
+               {"MONTH -999999999", "0.5", "MONTH -500000000", "error 1873"},
                {"DAY 5", "0", "DAY 0", "error 1884"},
                {"YEAR_TO_MONTH 5 0", "2E8", "error 1873", "YEAR_TO_MONTH 0 0"},
                {"YEAR_TO_MONTH 5 0", "1E-30", "YEAR_TO_MONTH 0 0", "error 1873"},

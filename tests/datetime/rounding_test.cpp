@@ -71,6 +71,15 @@ TEST(DateTimeRoundingTest, WrongUnitsAndResultsOutOfRangeFail) {
        {"TS 9999-12-31 23:59:30", LDI_ELEMENT_MI, "TS 9999-12-31 23:59:00", "error 1841"}});
 }
 
+TEST(DateTimeRoundingTest, AWallClockMayBeInYearZero) {
+  const char* const first = "TSTZ 1-01-01 00:00:00 -05:00";
+  expect_results({{first, LDI_ELEMENT_MI, first, first},
+                  {"TSTZ 1-01-01 04:59:59.5 -05:00", LDI_ELEMENT_SS, "TSTZ 1-01-01 04:59:59 -05:00",
+                   "TSTZ 1-01-01 05:00:00 -05:00"},
+                  {"TSTZ -1-12-31 23:20:00 +05:00", LDI_ELEMENT_DD, "TSTZ -1-12-31 19:00:00 +05:00",
+                   "TSTZ -1-12-31 19:00:00 +05:00"}});
+}
+
 TEST(DateTimeRoundingTest, ZonedValuesAreRoundedOnTheirWallClock) {
   expect_results({{"TSTZ 2024-05-17 23:30:00 +02:00", LDI_ELEMENT_DD,
                    "TSTZ 2024-05-17 22:00:00 +02:00", "TSTZ 2024-05-17 22:00:00 +02:00"},
@@ -84,6 +93,13 @@ TEST(DateTimeRoundingTest, ZonedValuesAreRoundedOnTheirWallClock) {
                    "LTZ 2024-11-03 01:31:00 " EDT},
                   {"LTZ 2024-11-03 01:90:00 " EST, LDI_ELEMENT_HH24, "LTZ 2024-11-03 01:60:00 " EST,
                    "LTZ 2024-11-03 02:00:00 " EST},
+                  {"LTZ 2024-07-01 00:00:00 " EDT, LDI_ELEMENT_YYYY, "LTZ 2024-01-01 00:00:00 " EST,
+                   "LTZ 2025-01-01 00:00:00 " EST},
+                  {"LTZ 2024-11-03 01:45:00 " EDT, LDI_ELEMENT_HH24, "LTZ 2024-11-03 01:00:00 " EDT,
+                   "LTZ 2024-11-03 01:60:00 " EST},
+                  {"TSTZ 2024-04-06 14:50:00 +11:00 Australia/Lord_Howe", LDI_ELEMENT_HH24,
+                   "TSTZ 2024-04-06 14:00:00 +11:00 Australia/Lord_Howe",
+                   "TSTZ 2024-04-06 15:30:00 +10:30 Australia/Lord_Howe"},
                   {"LTZ 2024-03-10 01:45:00 " EST, LDI_ELEMENT_HH24, "LTZ 2024-03-10 01:00:00 " EST,
                    "error 1878"}});
   expect_results({{"LTZ 2024-11-03 01:45:00 " EST, LDI_ELEMENT_HH24, "error 1883",
