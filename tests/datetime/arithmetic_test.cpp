@@ -70,6 +70,18 @@ TEST(DateAdditionTest, ARegionGivesTheOffsetAtTheResult) {
   EXPECT_EQ(text_of(out), "TSTZ 2024-07-01 00:00:00 " EST);
 }
 
+TEST(DateAdditionTest, WithoutZoneRulesTheOffsetStays) {
+  const Locale locale;
+  const auto minus = [&](const char* interval) {
+    return outcome_of(*Value("TSTZ 2024-03-31 12:00:00 " EDT), [&](auto in, auto out) {
+      return LdiDateInterSubtract(locale.handle(), locale.glo(), in, Interval(interval), out);
+    });
+  };
+  EXPECT_EQ(minus("DAY_TO_HOUR 30 13"), "TSTZ 2024-02-29 23:00:00 " EDT);
+  EXPECT_EQ(minus("YEAR_TO_MONTH 1 2"), "TSTZ 2023-01-31 12:00:00 " EDT);
+  EXPECT_EQ(minus("MONTH 1"), "error 1839");
+}
+
 TEST(DateAdditionTest, OtherCalendarsHaveTheirOwnMonths) {
   // The first six Persian months have 31 days, and 1403 began on 2024-03-20.
   expect_sums(DateContext("AMERICAN_AMERICA.AL32UTF8", "Persian"),
