@@ -23,6 +23,9 @@ constexpr Setting kSettings[] = {{"AMERICAN_AMERICA.US7ASCII", ""},
                                  {"JAPANESE_JAPAN.SHIFT-JIS", "ROC Official"},
                                  {"AMERICAN_AMERICA.GB18030", "Ethiopian"},
                                  {"THAI_THAILAND.UTFE", "Thai Buddha"},
+                                 {"TURKISH_TURKEY.AL32UTF8", "English Hijrah"},
+                                 {"RUSSIAN_RUSSIA.IBM930", ""},
+                                 {"GREEK_GREECE.GB18030", "Thai Buddha"},
                                  {"FRENCH_FRANCE.AL16UTF16", ""},
                                  {"AMERICAN_AMERICA.AL16UTF16", "Arabic Hijrah"}};
 
@@ -55,7 +58,23 @@ void write_texts(DateContext& dates, const ldxdate& date, const ldxfmt* model, s
       [&] { FUZZ_CHECK(ldxdtsu(context, units.as<lxuchar>(), room, &date, model) <= size); });
   dates.error_of([&] { FUZZ_CHECK(ldxifsu(context, model, units.as<lxuchar>(), size) <= size); });
   FUZZ_CHECK(ldxinv(context, out.chars(), size, model) <= size);
-  ldxmxsz(context, model);
+}
+
+void expect_promised_size(DateContext& dates, const ldxdate& date, const ldxfmt* model) {
+  const ExactBuffer out(UINT16_MAX);
+  dates.error_of([&] {
+    const ub4 length = ldxdts(dates.context(), out.chars(), UINT16_MAX, &date, model);
+    FUZZ_CHECK(length <= ldxmxsz(dates.context(), model));
+  });
+}
+
+void expect_round_trip(DateContext& dates, const ldxdate& date, FuzzInput& input) {
+  const char* const days[] = {"DD/MM", "DD/RM", "Dy/DD/MONTH", "fmDAY/DD/Mon", "DDD/MM"};
+  const std::string model = std::string(input.pick(days)) + "/SYYYY/HH/MI/SS/AM";
+  const std::string text = dates.print(date, model);
+  if (text.starts_with("error")) return;  // the calendar lacks the date
+  dates.reference = date;                 // for the era
+  FUZZ_CHECK(dates.parse(text, model) == date_text(date));
 }
 
 void parse_text(Subject& subject, const ldxdate& reference, const ldxfmt* model,
@@ -110,6 +129,8 @@ void run(FuzzInput input) {
   if (!is_valid(date)) return;
   compute(dates, date, input.value<sb4>());
 
+  if (choices & 8) expect_round_trip(dates, date, input);
+
   const size_t text_size = input.byte();
   const ExactBuffer compiled(input.byte());
   const ExactBuffer model_text(in_set(input.counted(), choices & 2).substr(0, 255));
@@ -123,6 +144,7 @@ void run(FuzzInput input) {
   }
   const ExactBuffer model(compiled.text(size));
   write_texts(dates, date, model.data(), text_size);
+  expect_promised_size(dates, date, model.data());
   if (for_parsing) parse_text(subject, date, model.data(), in_set(input.rest(), choices & 4));
 }
 

@@ -19,6 +19,8 @@ constexpr std::pair<const char*, const char*> kSettings[] = {
     {"AMERICAN_AMERICA.GB18030", ""},
     {"AMERICAN_AMERICA.GB18030", "Ethiopian"},
     {"THAI_THAILAND.UTFE", "Thai Buddha"},
+    {"TURKISH_TURKEY.AL32UTF8", "Persian"},
+    {"RUSSIAN_RUSSIA.IBM930", ""},
     {"FRENCH_FRANCE.AL16UTF16", ""},
     {"AMERICAN_AMERICA.AL16UTF16", "Arabic Hijrah"}};
 
@@ -70,11 +72,10 @@ class Run {
                                                compiled.data(), compiled.size(), &size);
     if (status != 0) return;
     const ExactBuffer model(compiled.text(size));
-    sb4 longest;
-    FUZZ_CHECK(LdiMaxSize(handle_, glo_, model.data(), 0, nullptr, &longest) == 0);
     LdiUnparse(handle_, glo_, model.data(), out_.chars(), out_.size());
     LdiUnparseU(handle_, model.data(), units_.as<lxuchar>(), out_.size());
     print(value, model.data());
+    expect_promised_size(value, model.data());
     parse(in_set(input_.rest()), model.data(), choices_ & 8 ? value : *texts_.reference);
   }
 
@@ -89,12 +90,24 @@ class Run {
                      &session_, installed_zones());
   }
 
+  void expect_promised_size(const LdiDate& value, const LdiFmt* model) {
+    sb4 longest;
+    FUZZ_CHECK(LdiMaxSize(handle_, glo_, model, 0, nullptr, &longest) == 0);
+    const ExactBuffer out(UINT16_MAX);
+    ub4 length = 0;
+    if (LdiDateCheck(&value, LDI_FORM_DATE, 0) != 0 || value.nanoseconds > 999'999'999) return;
+    LdiDateToString(handle_, glo_, &value, precision_, model, out.chars(), out.size(), &length,
+                    &session_, nullptr, installed_zones());
+    FUZZ_CHECK(length <= static_cast<ub4>(longest));
+  }
+
   void parse(const ExactBuffer& text, const LdiFmt* model, const LdiDate& reference) {
     LdiDate value;
     if (LdiDateFromString(handle_, glo_, 0, text.chars(), text.size(), model, type_, &session_,
                           &reference, &value, nullptr, installed_zones()) == 0) {
       check_value(value);
       print(value, model);
+      expect_promised_size(value, model);
     }
     if (LdiDateFromString1(handle_, glo_, texts_.context(), 1, text.chars(), text.size(), model,
                            type_, nullptr, nullptr, &value, nullptr, installed_zones(),

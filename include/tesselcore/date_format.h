@@ -177,16 +177,15 @@ const ldxname* ldxmfncom(ldxctx* context, const char* text, size_t length, const
 /* ---- Looking at a model -------------------------------------------------------------------- */
 
 /* How long a date printed by the model can be, without a terminator: in LDX_SIZE_BYTES (as
- * ldxmxsz()) or LDX_SIZE_COLUMNS (as ldxmdsz()). A number counts at its element's width, which
- * century 100, a year of five digits and a spelled month 13 exceed. The bytes of names are the
- * estimate of lxhninfo() (30 for EE), which is low for those that GB18030 writes in four bytes a
- * letter. */
+ * ldxmxsz()) or LDX_SIZE_COLUMNS (as ldxmdsz()). It suffices for every date, and may be more than
+ * any needs. */
 ub4 ldxmcsz(ldxctx* context, const ldxfmt* model, ub4 measure);
 ub4 ldxmxsz(ldxctx* context, const ldxfmt* model);
 ub4 ldxmdsz(ldxctx* context, const ldxfmt* model);
 
-/* Writes a text that compiles to the model, and a terminator; returns the text's length. Raises
- * LDX_ERROR_OUTPUT_TOO_SMALL unless two bytes remain after the text. */
+/* Writes the model as a text, and a terminator; returns the text's length. The text is for people
+ * to read: it has one spelling for each element and no "|", so "YY|YY" comes back as "YYYY", which
+ * compiles to another model. Raises LDX_ERROR_OUTPUT_TOO_SMALL unless two bytes remain after it. */
 size_t ldxifs(ldxctx* context, const ldxfmt* model, char* text, size_t size);
 
 /* Writes the model with each element as a run of zeros of its greatest width ("00-000-0000"),
@@ -216,8 +215,8 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  * closing time part may be missing, a month may be a number or either name, and YY and RR may have
  * four digits. The error raised is that of the first try. 5 to 14 October 1582 become the 15th.
  *
- * DDD is printed as the day of the Gregorian year, so under another calendar it does not read back
- * to the same date. */
+ * DDD counts from 1 January in every calendar; where a calendar's year has such a day twice, it is
+ * the first unless the text has the month or the day. The suffixes SP and TH are not read. */
 
 void ldxstd(ldxctx* context, ldxdate* date, const ldxdate* reference, const char* text,
             size_t length, const ldxfmt* model);
@@ -255,13 +254,16 @@ void ldxstd_reset_stat(ldxx_parse_context* names);
 /* Whether a conversion depends on the reference date (1) or not (0). `text` may be NULL; otherwise
  * it is checked against the model and raises what a strict parse would. `ignored` has
  * LDX_DEFAULTED_YEAR or LDX_DEFAULTED_MONTH to leave that field out of the question; ldxsdd()
- * leaves out neither. An element for printing only raises LDX_ERROR_INTERNAL. */
+ * leaves out neither. A closing YY, RR or RRRR is independent only when the text ends in a
+ * separator and four digits. An element for printing only raises LDX_ERROR_INTERNAL. */
 ub4 ldxcdc(ldxctx* context, const char* text, sb4 length, const ldxfmt* model, ub4 ignored);
 ub4 ldxsdd(ldxctx* context, const char* text, sb4 length, const ldxfmt* model);
 
 /* Reads the item at `*model` from a cursor whose text ends at `end`, and advances both. Stores the
  * element's code (0 for a literal or FX) and, unless `value` is NULL, its number or the number of
- * its name. Updates the LDX_PARSE_ `*mode`, by which it fails; returns 0 on success. */
+ * its name. It also reads the numbers that are for printing only, WW up to 52 and W up to 4; YEAR
+ * gives LDX_ERROR_NOT_FOR_INPUT. Updates the LDX_PARSE_ `*mode`, by which it fails; returns 0 on
+ * success. */
 sb4 ldxpv(ldxctx* context, struct lxmcur* cursor, const char* end, const ldxfmt** model, ub4* value,
           ub4* mode, ub4* code);
 
@@ -292,9 +294,10 @@ ub4 ldxcdcu(ldxctx* context, const lxuchar* text, sb4 length, const ldxfmt* mode
 ub4 ldxsddu(ldxctx* context, const lxuchar* text, sb4 length, const ldxfmt* model);
 
 /* Build, in `storage`, a UTF-8 "twin" with a handle's territory, calendar and date format, and
- * return it (NULL when it cannot be built). That of ldxliducs2utf() has the handle's language. That
- * of ldxlid16to8() has the date language of the context's handle and replaces that handle, which
- * the caller puts back before `storage` goes; `handles` is not read. */
+ * return it (NULL when it cannot be built, or the format is too long for a handle in UTF-8). That
+ * of ldxliducs2utf() has the handle's language. That of ldxlid16to8() has the date language of the
+ * context's handle and replaces that handle, which the caller puts back before `storage` goes;
+ * `handles` is not read. */
 lxhnd* ldxliducs2utf(const lxhnd* handle, lxhnd* storage, lxglo* global);
 lxhnd* ldxlid16to8(ldxctx* context, lxhnd* storage, const ldxhandles* handles);
 

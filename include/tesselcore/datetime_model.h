@@ -228,9 +228,7 @@ ub4 LdiDefaultCheck(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, ub
 
 /* Store how long a value printed by the model can be, without a terminator: in bytes, or in display
  * columns. `type` only chooses the default model. The ...U forms count the bytes of UTF-8, which
- * are at least as many as the units. A number counts at its element's width, which century 100, a
- * year of five digits and a spelled month 13 exceed. The bytes of names are the estimate of
- * lxhninfo() (30 for an era), which is low for those that GB18030 writes in four bytes a letter. */
+ * are at least as many as the units. The size suffices for every value. */
 ub4 LdiMaxSize(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
                sb4* size);
 ub4 LdiMaxDispWidth(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,

@@ -75,13 +75,22 @@ sb4 ldiisy(const LdiDate* value);
  *
  * Without FX, blanks are skipped, any punctuation matches any other or none, a closing time or zone
  * may be missing, a month may be a number or either name, and a text that fails is tried once more
- * with YY or RR as four digits, or YYYY as two. The error is then that of the second try. DDD is
- * printed as the day of the Gregorian year, so under another calendar it does not read back.
+ * with YY or RR as four digits, or YYYY as two. The error is then that of the second try. DDD
+ * counts from 1 January in every calendar; where a calendar's year has such a day twice, it is the
+ * first unless the text has the month or the day. The suffixes SP and TH are not read. Of
+ * adjacent separators only the last is matched, so punctuation before a quoted text belongs inside
+ * its quotes.
  *
- * A local time that its region skips gives 1878. One that occurs twice is the later one, unless TZD
- * says otherwise; without TZD, `refuse_ambiguous` makes it 1883. Other errors: 1830 and 1840 (the
- * text is too long or too short for the model), 1831 to 1839 (fields that disagree), 1841 to 1880
- * (a field's own), 1866 (an unknown type), 1877 (a text of over 255 bytes; 510 in UTF-16). */
+ * Beware of a minus sign where the model has a separator before a signed element: unless blanks
+ * stand for that separator, the sign is taken for it. So "10:00-07" by "HH24:MI TZH" is seven hours
+ * east. The model "HH24:MITZH" reads the sign rightly, with or without a blank before it. An offset
+ * has one sign, before its hours: "+05:-30" gives 1875.
+ *
+ * A local time that its region skips gives 1878. One that occurs twice is the later one; with TZD
+ * it is the first that has the abbreviation, so the earlier where both have (Moscow in October
+ * 2014). Without TZD, `refuse_ambiguous` makes it 1883. Other errors: 1830 and 1840 (the text is
+ * too long or too short for the model), 1831 to 1839 (fields that disagree), 1841 to 1880 (a
+ * field's own), 1866 (an unknown type), 1877 (a text of over 255 bytes; 510 in UTF-16). */
 
 ub4 LdiDateFromString(lxhnd* handle, lxglo* glo, ub1 refuse_ambiguous, const char* text, ub4 length,
                       const LdiFmt* model, ub1 type, const LdiTZInter* session,
@@ -117,7 +126,8 @@ ub4 LdiParseContextTerm(LdiParseContext** context);
 
 /* As LdiDateFromString(), but faster for a text that follows its model byte for byte, in the
  * Gregorian calendar and an ASCII-based set without shifts that is single-byte or has AMERICAN
- * names. There, blanks around the text are dropped. Stores the LDI_ROUTE_ taken. */
+ * names. There, blanks around the text are dropped, and X also takes a full stop. Stores the
+ * LDI_ROUTE_ taken. */
 ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 refuse_ambiguous,
                        const char* text, ub4 length, const LdiFmt* model, ub1 type,
                        const LdiTZInter* session, const LdiDate* reference, LdiDate* value,
@@ -157,13 +167,14 @@ ub4 LdiUtfConv(const lxhnd* source_handle, const void* source, ub4 length,
                const lxhnd* target_handle, void* target, ub4 size, ub4* written, lxglo* glo);
 
 /* Build a "twin" of the handle in `storage` and return it, or NULL. That of LdiLid2Utf() is a copy
- * in the set UTF8. That of LdiLidConv() has only the handle's date language, territory and
- * calendar, in UTF8 for a UTF-16 handle and in AL16UTF16 for any other. */
+ * in the set UTF8, where a symbol or format that outgrows its field is left empty. That of
+ * LdiLidConv() has only the handle's date language, territory and calendar, in UTF8 for a UTF-16
+ * handle and in AL16UTF16 for any other. */
 lxhnd* LdiLid2Utf(const lxhnd* handle, lxhnd* storage, lxglo* glo);
 lxhnd* LdiLidConv(const lxhnd* handle, lxhnd* storage, lxglo* glo);
 
-/* Gives the twin the handle's five formats, if those have changed and `type` is not 0. Returns 0.
- */
+/* Gives the twin the handle's five formats, if those have changed and `type` is not 0. One that is
+ * too long in the twin's set is left out, and makes the result 1877. */
 ub4 LdiDefFmtConv(ub1 type, const lxhnd* handle, lxhnd* twin, lxglo* glo);
 
 TESSEL_END_DECLS

@@ -35,14 +35,15 @@ sb4 convert_by_pair(ldxctx& context, ByteSpan source, MutableByteSpan target,
   return length;
 }
 
-}  // namespace
-
+// With the handle's date format, and the language that its item `language` names.
 lxhnd* make_twin(const lxhnd& handle, ub4 language, lxhnd& storage, lxglo& glo) {
   lxhnd* twin = text::rebuild_in_charset(handle, language, "utf8", storage, glo);
-  if (twin != nullptr) text::copy_text_setting(handle, *twin, LX_ITEM_DATE_FORMAT, glo);
-  return twin;
+  const bool is_whole =
+      twin != nullptr && text::copy_text_setting(handle, *twin, LX_ITEM_DATE_FORMAT, glo);
+  return is_whole ? twin : nullptr;
 }
 
+}  // namespace
 }  // namespace tessel::date
 
 using namespace tessel;

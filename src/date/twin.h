@@ -12,9 +12,6 @@ namespace tessel::date {
 // The longest UTF-16 text that can be parsed, in bytes of UTF-8.
 inline constexpr size_t kLongestConvertedText = 510;
 
-// With the handle's date format, and the language that its item `language` names.
-lxhnd* make_twin(const lxhnd& handle, ub4 language, lxhnd& storage, lxglo& glo);
-
 inline bool has_utf16_handle(const ldxctx& context) {
   return locale::has_flag(*context.handle, LX_HANDLE_AL16UTF16);
 }

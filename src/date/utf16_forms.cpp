@@ -1,7 +1,5 @@
 // The ...u entry points. Each runs the work of its namesake on a copy of the context whose handle
 // is a UTF-8 twin, so the caller's context is only read.
-#include <tesselcore/unicode.h>
-
 #include "date/format/compiler.h"
 #include "date/format/describe.h"
 #include "date/parse/dependence.h"
@@ -16,24 +14,51 @@ using Units = std::span<const lxuchar>;
 
 constexpr size_t kLongestShortText = 255;  // bytes of UTF-8
 
+// Gives `copy` a twin of its handle, in `storage`. The twin's own date format is never used: in
+// UTF-8 the handle's may be too long for it.
+Error switch_to_twin(ldxctx& copy, lxhnd& storage) {
+  if (!text::rebuild_in_charset(*copy.handle, LX_ITEM_LANGUAGE, "utf8", storage, *copy.global)) {
+    return LDX_ERROR_CONVERSION;
+  }
+  storage.flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  copy.handle = &storage;
+  return kOk;
+}
+
+// Compiles the date format of `handle` as the default model of `copy`, which has its twin.
+Error compile_format_of(const lxhnd& handle, ldxctx& copy, ub4& size) {
+  text::SettingText buffer;
+  const ByteSpan format =
+      text::setting_for_twin(handle, *copy.handle, LX_ITEM_DATE_FORMAT, buffer, *copy.global);
+  if (format.empty()) return LDX_ERROR_INTERNAL;
+  return compile_model(copy, format, Purpose::kParsing, copy.default_format, size);
+}
+
+enum class Default { kUnused, kNeeded };
+
+Default default_for(const ldxfmt* model) {
+  return model == nullptr ? Default::kNeeded : Default::kUnused;
+}
+
 // Calls `work(copy)`. Errors are raised through the copy.
 template <typename Work>
-void run_on_twin(const ldxctx& context, Work work) {
+void run_on_twin(const ldxctx& context, Default default_model, Work work) {
   ldxctx copy = context;
   lxhnd twin;
   run_with_handle(copy, [&]() -> Error {
-    if (make_twin(*context.handle, LX_ITEM_LANGUAGE, twin, *copy.global) == nullptr) {
-      return LDX_ERROR_CONVERSION;
+    Error error = switch_to_twin(copy, twin);
+    ub4 size;
+    if (error == kOk && default_model == Default::kNeeded) {
+      error = compile_format_of(*context.handle, copy, size);
     }
-    copy.handle = &twin;
-    return work(copy);
+    return error != kOk ? error : work(copy);
   });
 }
 
 // Calls `work(copy, text)` with the text as at most `kLimit` bytes of UTF-8.
 template <size_t kLimit, typename Work>
-void run_on_input(const ldxctx& context, Units units, Work work) {
-  run_on_twin(context, [&](ldxctx& copy) -> Error {
+void run_on_input(const ldxctx& context, Default default_model, Units units, Work work) {
+  run_on_twin(context, default_model, [&](ldxctx& copy) -> Error {
     text::Utf8Text<kLimit> input;
     return input.assign(units) ? work(copy, input.bytes()) : Error{LDX_ERROR_CONVERSION};
   });
@@ -44,7 +69,7 @@ template <typename Write>
 size_t run_for_output(const ldxctx& context, const ldxfmt* model, std::span<lxuchar> buffer,
                       Write write) {
   size_t units = 0;
-  run_on_twin(context, [&](ldxctx& copy) -> Error {
+  run_on_twin(context, default_for(model), [&](ldxctx& copy) -> Error {
     if (const Error error = choose_model(copy, model)) return error;
     const Alphabet alphabet(*copy.handle, *copy.global);
     TextOutput output(alphabet, mutable_byte_span(buffer.data(), buffer.size_bytes()),
@@ -58,9 +83,10 @@ size_t run_for_output(const ldxctx& context, const ldxfmt* model, std::span<lxuc
 
 ub4 compile_units(const ldxctx& context, Units text, Purpose purpose, MutableByteSpan model) {
   ub4 size = 0;
-  run_on_input<kLongestShortText>(context, text, [&](ldxctx& copy, ByteSpan input) {
-    return compile_model(copy, input, purpose, model, size);
-  });
+  run_on_input<kLongestShortText>(context, Default::kUnused, text,
+                                  [&](ldxctx& copy, ByteSpan input) {
+                                    return compile_model(copy, input, purpose, model, size);
+                                  });
   return size;
 }
 
@@ -68,7 +94,7 @@ template <size_t kLimit>
 ub4 parse_units(const ldxctx& context, Units text, const ldxfmt* model, const ldxdate& reference,
                 ldxdate& date) {
   ub4 defaulted = 0;
-  run_on_input<kLimit>(context, text, [&](ldxctx& copy, ByteSpan input) {
+  run_on_input<kLimit>(context, default_for(model), text, [&](ldxctx& copy, ByteSpan input) {
     return parse_date(copy, input, model, reference, date, defaulted);
   });
   return defaulted;
@@ -78,19 +104,10 @@ ub4 parse_units(const ldxctx& context, Units text, const ldxfmt* model, const ld
 ub4 compile_default_format(ldxctx& context) {
   ub4 size = 0;
   run_with_handle(context, [&]() -> Error {
-    lxhnd bound = *context.handle;
-    bound.glo = context.global;
-    lxuchar units[sizeof bound.date_format];
-    const ub4 count = lxuGetTxtHnd(&bound, units, std::size(units), LX_ITEM_DATE_FORMAT);
-    if (count == 0) return LDX_ERROR_INTERNAL;
-
     lxhnd twin;
     ldxctx copy = context;
-    copy.handle = make_twin(bound, LX_ITEM_LANGUAGE, twin, *context.global);
-    text::Utf8Text<kLongestShortText> format;
-    if (copy.handle == nullptr || !format.assign({units, count})) return LDX_ERROR_CONVERSION;
-    const Error error =
-        compile_model(copy, format.bytes(), Purpose::kParsing, copy.default_format, size);
+    Error error = switch_to_twin(copy, twin);
+    if (error == kOk) error = compile_format_of(*context.handle, copy, size);
     if (error == kOk) copy_bytes(context.default_format, copy.default_format);
     return error;
   });
@@ -135,7 +152,7 @@ ub4 ldxstou(ldxctx* context, const lxuchar* text, ub1 length, ldxfmt* model, ub1
 
 ub4 ldxmcszu(ldxctx* context, const ldxfmt* model, ub4 measure) {
   ub4 size = 0;
-  run_on_twin(*context, [&](ldxctx& copy) {
+  run_on_twin(*context, default_for(model), [&](ldxctx& copy) {
     if (const Error error = choose_model(copy, model)) return error;
     size = longest_text(Alphabet(*copy.handle, *copy.global), model, measure);
     return kOk;
@@ -177,10 +194,11 @@ ub4 ldxsdcu(ldxctx* context, ldxdate* date, const ldxdate* reference, const lxuc
 ub4 ldxcdcu(ldxctx* context, const lxuchar* text, sb4 length, const ldxfmt* model, ub4 ignored) {
   const Units units(text, text != nullptr ? std::max(length, 0) : 0);
   bool depends = true;
-  run_on_input<kLongestShortText>(*context, units, [&](ldxctx& copy, ByteSpan input) {
-    return find_dependence(copy, text != nullptr ? std::optional(input) : std::nullopt, model,
-                           ignored, depends);
-  });
+  run_on_input<kLongestShortText>(
+      *context, default_for(model), units, [&](ldxctx& copy, ByteSpan input) {
+        return find_dependence(copy, text != nullptr ? std::optional(input) : std::nullopt, model,
+                               ignored, depends);
+      });
   return depends;
 }
 

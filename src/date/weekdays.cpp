@@ -1,11 +1,9 @@
 // Days of the week, counted from the territory's first, and ISO weeks.
 #include <tesselcore/number.h>
-#include <tesselcore/text_cursor.h>
-
-#include <algorithm>
 
 #include "base/array_form.h"
 #include "date/context.h"
+#include "date/parse/element_reader.h"
 
 using namespace tessel;
 using namespace tessel::date;
@@ -13,15 +11,10 @@ using namespace tessel::date;
 namespace {
 
 Error find_weekday(ldxctx& context, const void* text, size_t length, sb4& weekday) {
-  length = std::min<size_t>(length, INT32_MAX);
-  lxmcur cursor;
-  length -= lxmcpen(text, length, &cursor, context.handle, context.global);
-  const ub4 item = lxlMatch(&cursor, static_cast<sb4>(length), LX_ITEM_DAY,
-                            LX_ITEM_DAY_ABBREVIATION + 6, LX_MATCH_LONGEST, context.global);
-  if (item == LX_ITEM_NONE) return LDX_ERROR_WEEKDAY;
-  weekday = weekday_after_sunday(static_cast<int>(item % 7),
-                                 first_day_of_week(context.handle, *context.global));
-  return kOk;
+  const Alphabet alphabet(*context.handle, *context.global);
+  TextInput input(alphabet, byte_span(text, length));
+  weekday = ElementReader(input, nullptr).weekday_in_either_form().value_or(0);
+  return weekday != 0 ? kOk : Error{LDX_ERROR_WEEKDAY};
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include <tesselcore/locale.h>
 
 #include "base/byte_writer.h"
+#include "locale/handle/item_table.h"
+#include "locale/handle/setters.h"
 #include "locale/handle/texts.h"
 #include "text/item_text.h"
 #include "text/reader.h"
@@ -12,11 +14,8 @@
 namespace tessel::text {
 namespace {
 
-// Holds the longest setting, 100 bytes, in any set.
-using ItemText = uint8_t[400];
-
 std::optional<ByteSpan> item_in_set(const lxhnd& handle, ub4 item, const lxdcs* set,
-                                    ItemText& converted, lxglo& glo) {
+                                    SettingText& converted, lxglo& glo) {
   uint8_t own[128];
   const ByteSpan text = item_text(handle, item, own, glo);
   const auto result = convert_text(locale::charset_of(handle, glo), text, set, converted, glo);
@@ -25,16 +24,36 @@ std::optional<ByteSpan> item_in_set(const lxhnd& handle, ub4 item, const lxdcs* 
 }
 
 bool append_name(ByteWriter& locale_text, const lxhnd& handle, ub4 item, lxglo& glo) {
-  ItemText buffer;
+  SettingText buffer;
   const auto name = item_in_set(handle, item, locale::ascii_charset(glo), buffer, glo);
   return name && locale_text.append(*name);
+}
+
+size_t room_of(const locale::TextSetting& setting, const lxhnd& handle) {
+  return locale::read_field(setting.field, handle).size() - locale::unit_width(handle);
+}
+
+void drop_cut_settings(const lxhnd& handle, lxhnd& twin, lxglo& glo) {
+  // A text is cut at a character, so one that leaves room for a surrogate pair is whole.
+  constexpr size_t kLongestCharacter = 6;
+  for (const locale::TextSetting& setting : locale::kTextSettings) {
+    const size_t length = twin.*setting.length;
+    const bool may_be_cut = length + kLongestCharacter > room_of(setting, twin);
+    SettingText buffer;
+    if (may_be_cut && setting_for_twin(handle, twin, setting.item, buffer, glo).size() != length) {
+      locale::clear_text(twin, setting);
+      locale::finish_text(twin, setting, 0);
+    }
+  }
 }
 
 }  // namespace
 
 lxhnd* copy_as_utf8(const lxhnd& handle, lxhnd& storage, lxglo& glo) {
   storage = handle;
-  return lxhnmod(&storage, LX_CHARSET_UTF8, LX_ITEM_CHARSET, 0, &glo) ? &storage : nullptr;
+  if (!lxhnmod(&storage, LX_CHARSET_UTF8, LX_ITEM_CHARSET, 0, &glo)) return nullptr;
+  drop_cut_settings(handle, storage, glo);
+  return &storage;
 }
 
 lxhnd* rebuild_in_charset(const lxhnd& handle, ub4 language, std::string_view charset,
@@ -54,10 +73,17 @@ lxhnd* rebuild_in_charset(const lxhnd& handle, ub4 language, std::string_view ch
              : nullptr;
 }
 
+ByteSpan setting_for_twin(const lxhnd& handle, const lxhnd& twin, ub4 item, SettingText& buffer,
+                          lxglo& glo) {
+  if (handle.charset_slot == twin.charset_slot) return item_text(handle, item, buffer, glo);
+  return item_in_set(handle, item, locale::charset_of(twin, glo), buffer, glo).value_or(ByteSpan{});
+}
+
 bool copy_text_setting(const lxhnd& handle, lxhnd& twin, ub4 item, lxglo& glo) {
-  ItemText buffer;
-  const auto text = item_in_set(handle, item, locale::charset_of(twin, glo), buffer, glo);
-  return text && lxhlmod(&twin, text->data(), text->size(), item, 0, 1, &glo);
+  SettingText buffer;
+  const ByteSpan text = setting_for_twin(handle, twin, item, buffer, glo);
+  return text.size() <= room_of(locale::kTextSettings[locale::find_item(item).index], twin) &&
+         lxhlmod(&twin, text.data(), text.size(), item, 0, 1, &glo);
 }
 
 Converted units_to_utf8(std::span<const lxuchar> units, MutableByteSpan target) {

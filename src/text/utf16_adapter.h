@@ -23,7 +23,8 @@ namespace tessel::text {
 
 // Twins. Each is built in the caller's storage, owns nothing, and is null when it cannot be built.
 
-// A copy of the handle, with all its settings, in the set UTF8.
+// A copy of the handle, with all its settings, in the set UTF8. A symbol or format that outgrows
+// its field there is left empty, which its users refuse; it is never cut.
 lxhnd* copy_as_utf8(const lxhnd& handle, lxhnd& storage, lxglo& glo);
 
 // A new handle in the set named `charset` ("utf8", "al16utf16"), with the territory and calendar of
@@ -32,7 +33,14 @@ lxhnd* copy_as_utf8(const lxhnd& handle, lxhnd& storage, lxglo& glo);
 lxhnd* rebuild_in_charset(const lxhnd& handle, ub4 language, std::string_view charset,
                           lxhnd& storage, lxglo& glo);
 
-// Gives `twin` a symbol or format of `handle`, converted. Returns whether it was set.
+// Holds the longest setting, 100 bytes, in any set.
+using SettingText = uint8_t[400];
+
+// The whole of a symbol or format of `handle`, in the set of `twin`. Empty if that fails.
+ByteSpan setting_for_twin(const lxhnd& handle, const lxhnd& twin, ub4 item, SettingText& buffer,
+                          lxglo& glo);
+
+// Gives `twin` that setting. Returns false, with the twin as it was, unless all of it can be set.
 bool copy_text_setting(const lxhnd& handle, lxhnd& twin, ub4 item, lxglo& glo);
 
 // Texts.

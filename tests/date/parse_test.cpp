@@ -18,6 +18,7 @@ const Case kCases[] = {
     {"YYYY-MM-DD", "2024-1-5", "2024-01-05"},
     {"YYYY-MM-DD", " 2024 / 01 . 31  ", "2024-01-31"},
     {"YYYY-MM-DD", {"2024 01 31\0 ", 12}, "2024-01-31"},
+    {"DD-MM-SYYYY", "02-01 -2024", "-2024-01-02"},
     {"YYYY-MM-DD", "20240131", "2024-01-31"},
     {"YYYY-MM-DD", "2024011", "error 1861"},
     {"YYYY-MM-DD", "2024-01-31 x", "error 1830"},
@@ -253,6 +254,8 @@ TEST(Dependence, TellsWhetherTheReferenceMatters) {
       {"DD-MON-RR", "01-JAN-2003", 0, "0"},
       {"DD-MON-RR", "01-JAN-03", 0, "1"},
       {"DD-MON-RR", "01-JAN-2003 ", 0, "1"},
+      {"DD-MON-RR", "01-JAN-03  ", 0, "1"},
+      {"DD-MMRR", "01-0103", 0, "1"},
       {"DD-RR", "01-2003", 0, "1"},
       {"RR-MON-DD", "2003-JAN-01", 0, "error 1861"},
       {"DD-MON-YYYY", "01-JAN", 0, "error 1840"},
@@ -297,6 +300,42 @@ TEST(Dependence, ReadsOneItemAtATime) {
   read();
   mode = LDX_PARSE_RETURN_ERROR;
   EXPECT_EQ(std::get<0>(read()), 1858);
+}
+
+TEST(Dependence, ReadsNumbersThatTheParserDoesNot) {
+  const std::tuple<const char*, std::string_view, sb4, ub4> cases[] = {
+      {"WW", "12", 0, 12},   {"Q", "3", 0, 3},     {"IYYY", "2024", 0, 2024}, {"Q", "5", 1842, 0},
+      {"IW", "54", 1860, 0}, {"DD", "%", 1858, 0}, {"YEAR", "one", 1820, 0}};
+  DateContext dates;
+  for (const auto& [element, text, expected_result, expected_value] : cases) {
+    const Model model = dates.for_printing(element);
+    const ldxfmt* item = model.data();
+    lxmcur cursor;
+    lxmcpen(text.data(), text.size(), &cursor, dates.handle(), dates.glo());
+    ub4 mode = LDX_PARSE_RETURN_ERROR;
+    ub4 value = 0;
+    ub4 code;
+    const sb4 result = ldxpv(dates.context(), &cursor, text.end(), &item, &value, &mode, &code);
+    EXPECT_EQ(std::pair(result, value), std::pair(expected_result, expected_value)) << element;
+  }
+}
+
+TEST(Weekdays, AreFoundByEitherNameWhateverTheSort) {
+  for (const std::string& language : all_names(LX_ITEM_LANGUAGE_NAME)) {
+    for (const char* set : {"", ".AL16UTF16"}) {
+      DateContext dates(language + "_AMERICA" + set);
+      dates.set(LX_ITEM_SORT, "BINARY_AI");
+      for (sb1 day = 1; day <= 7; ++day) {
+        for (const char* model : {"fmDAY", "Dy"}) {
+          const std::string name = dates.print({2024, 9, day}, model);  // from a Sunday
+          const ExactBuffer text(dates.encode(name));
+          ub4 weekday = 0;
+          dates.error_of([&] { weekday = ldxdyn(dates.context(), text.data(), text.size(), 0); });
+          EXPECT_EQ(weekday, static_cast<ub4>(day)) << language << set << ": " << name;
+        }
+      }
+    }
+  }
 }
 
 }  // namespace

@@ -193,6 +193,42 @@ TEST(Units, ServeAHandleOfAnySet) {
   }
 }
 
+// Each of these formats fits its field in the handle's own set, and not in UTF-8.
+TEST(Twins, UseTheWholeOfAFormatThatGrows) {
+  const LdiDate value = stored(LDI_TIME, "14:05:06");
+  DateTimeTexts russian("RUSSIAN_RUSSIA.WINDOWS-1251");
+  russian.set(LX_ITEM_TIME_FORMAT, russian.encode(R"("часов "HH24", минут "MI", секунд "SS)"));
+  LdiDefFmts defaults;
+  ASSERT_EQ(LdiInitDefU(russian.handle(), &defaults), 0U);
+  lxuchar units[64];
+  ub4 length = 0;
+  EXPECT_EQ(LdiDateToStringU(russian.handle(), &value, 0, nullptr, units, 64, &length, nullptr,
+                             &defaults, nullptr),
+            0U);
+  EXPECT_EQ(wide_text(units, length), u"часов 14, минут 05, секунд 06");
+  LdiDate back;
+  EXPECT_EQ(outcome(LdiDateFromStringU(russian.handle(), 0, units, length, nullptr, LDI_TIME,
+                                       nullptr, nullptr, &back, &defaults, nullptr),
+                    back),
+            text_of(value));
+
+  DateTimeTexts wide(".AL16UTF16");
+  const std::string marks = repeated("時", 15);
+  wide.set(LX_ITEM_TIME_FORMAT, wide.encode('"' + marks + "\"HH24"));
+  EXPECT_EQ(wide.print(value, ""), marks + "14");
+  lxhnd twin;
+  EXPECT_EQ(LdiDefFmtConv(LDI_TIME, wide.handle(), LdiLidConv(wide.handle(), &twin, wide.glo()),
+                          wide.glo()),
+            1877U);
+
+  DateContext dates("RUSSIAN_RUSSIA.WINDOWS-1251");
+  dates.set(LX_ITEM_DATE_FORMAT,
+            dates.encode(R"(fmfmfmfmfmfmfmfmfmfm"сегодня число"DD"года"YYYY)"));
+  const ldxdate date = date_of("2024-03-01");
+  dates.error_of([&] { length = ldxdtsu(dates.context(), units, 64, &date, nullptr); });
+  EXPECT_EQ(wide_text(units, length), u"сегодня число01года2024");
+}
+
 TEST(Twins, KeepDateLanguageTerritoryAndCalendar) {
   for (const auto& [set, other] :
        {std::pair(".IBM037", "AL16UTF16"), std::pair(".AL16UTF16", "UTF8")}) {

@@ -156,6 +156,21 @@ TEST(Parse, ReadsOffsets) {
   });
 }
 
+TEST(Parse, GivesASignToTheNumberThatItBelongsTo) {
+  expect_in_every_set(LDI_TIME_TZ, {{"14:05:06 -05:00", "HH24:MI:SS.FF TZR", "19:05:06 -05:00"},
+                                    {"14:05:06 -05", "HH24:MI:SS.FF3 TZH", "19:05:06 -05:00"},
+                                    {"14:05:06 -05:00", "HH24:MI:SSXFF TZR", "19:05:06 -05:00"},
+                                    {"10:00-07", "HH24:MITZH", "17:00:00 -07:00"},
+                                    {"10:00 -07", "HH24:MITZH", "17:00:00 -07:00"},
+                                    {"10 +05:-30", "HH24 TZR", "error 1875"},
+                                    {"10 -05:-30", "HH24 TZH:TZM", "error 1875"}});
+  expect_in_every_set(LDI_DATE, {{"02-JAN--", "DD-MON-RR", "error 1858"},
+                                 {"02-JAN-+", "DD-MON-RR", "error 1858"},
+                                 {"02-JAN--+24", "DD-MON-RR", "error 1858"},
+                                 {"-2024", "NYYYY", "-2024-06-01"},
+                                 {"02-01 -2024", "DD-MM-NYYYY", "-2024-01-02"}});
+}
+
 TEST(Parse, PlacesALocalTimeInItsRegion) {
   const char* model = "YYYY-MM-DD HH24:MI TZR TZD";
   in_every_kind_of_set([&](DateTimeTexts& texts) {

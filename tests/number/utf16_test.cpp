@@ -62,6 +62,19 @@ TEST_F(Utf16Forms, GoThereAndBackByAModel) {
   EXPECT_EQ(lnxpflu(units_of(u"9"), 0, &format, nullptr), LNX_NO_CONTEXT);
 }
 
+TEST_F(Utf16Forms, FillTheFieldForACurrencyThatOutgrowsTheirTwin) {
+  Locale chinese(".GB18030");
+  const ExactBuffer field(2 * 16);
+  const auto with_symbol = [&](const char* symbol) {
+    chinese.set(LX_ITEM_CURRENCY, chinese.encode(symbol));
+    const size_t count = lnxnfnu(bytes_of(value), value.size(), units_of(u"FM9999L"),
+                                 field.as<lxuchar>(), chinese.handle());
+    return std::u16string(field.as<char16_t>(), count);
+  };
+  EXPECT_EQ(with_symbol("人民币"), u"1235人民币");
+  EXPECT_EQ(with_symbol("人民币元"), std::u16string(15, u'#'));
+}
+
 TEST_F(Utf16Forms, ConvertABufferWithRoomForItsTerminator) {
   const std::string text = locale.encode("5€");
   const lxdcs* const utf8 = locale.charset("AL32UTF8");

@@ -18,7 +18,7 @@ enum ElementTrait : uint8_t {
   kText = 0x1,        // not a plain number: it takes no suffix
   kSigned = 0x2,      // its width has a place for the sign
   kGrouped = 0x4,     // and one for a group separator
-  kOutputOnly = 0x8,  // it cannot be parsed
+  kOutputOnly = 0x8,  // it gives no field of a date; only ldxpv() reads it
 };
 
 struct Element {
@@ -37,26 +37,26 @@ struct Element {
 // By element code.
 inline constexpr Element kElements[LDX_ELEMENT_LITERAL] = {
     {""},
-    {"CC", kOutputOnly, 2, 13},
-    {"SCC", kOutputOnly | kSigned, 3, 14},
-    {"I", kOutputOnly, 1, 5},
+    {"CC", kOutputOnly, 2, 13, 0, 99, LDX_ERROR_YEAR},
+    {"SCC", kOutputOnly | kSigned, 3, 14, -99, 99, LDX_ERROR_YEAR},
+    {"I", kOutputOnly, 1, 5, 0, 9, LDX_ERROR_YEAR},
     {"Y", 0, 1, 5, 0, 9, LDX_ERROR_YEAR},
-    {"IY", kOutputOnly, 2, 13},
+    {"IY", kOutputOnly, 2, 13, 0, 99, LDX_ERROR_YEAR},
     {"YY", 0, 2, 13, 0, 99, LDX_ERROR_YEAR},
-    {"IYY", kOutputOnly, 3, 27},
+    {"IYY", kOutputOnly, 3, 27, 0, 999, LDX_ERROR_YEAR},
     {"YYY", 0, 3, 27, 0, 999, LDX_ERROR_YEAR},
-    {"IYYY", kOutputOnly, 4, 42},
+    {"IYYY", kOutputOnly, 4, 42, 0, kLastYear, LDX_ERROR_YEAR},
     {"YYYY", 0, 4, 42, 0, kLastYear, LDX_ERROR_YEAR},
     {"Y,YYY", kGrouped, 5, 42, 0, kLastYear, LDX_ERROR_YEAR},
     {"SYYYY", kSigned, 5, 43, kFirstYear, kLastYear, LDX_ERROR_YEAR},
     {"SY,YYY", kSigned | kGrouped, 6, 43, kFirstYear, kLastYear, LDX_ERROR_YEAR},
-    {"YEAR", kText | kOutputOnly, 42},
-    {"SYEAR", kText | kOutputOnly | kSigned, 43},
-    {"Q", kOutputOnly, 1, 5},
+    {"YEAR", kText | kOutputOnly, 42, 0, 0, 0, LDX_ERROR_NOT_FOR_INPUT},
+    {"SYEAR", kText | kOutputOnly | kSigned, 43, 0, 0, 0, LDX_ERROR_NOT_FOR_INPUT},
+    {"Q", kOutputOnly, 1, 5, 1, 4, LDX_ERROR_QUARTER},
     {"MM", 0, 2, 6, 1, 12, LDX_ERROR_MONTH},
-    {"IW", kOutputOnly, 2, 12},
-    {"WW", kOutputOnly, 2, 12},
-    {"W", kOutputOnly, 1, 5},
+    {"IW", kOutputOnly, 2, 12, 1, 53, LDX_ERROR_ISO_WEEK},
+    {"WW", kOutputOnly, 2, 12, 1, 52, LDX_ERROR_WEEK_OF_YEAR},
+    {"W", kOutputOnly, 1, 5, 1, 4, LDX_ERROR_WEEK_OF_MONTH},
     {"D", 0, 1, 5, 1, 7, LDX_ERROR_WEEKDAY},
     {"DD", 0, 2, 12, 1, 31, LDX_ERROR_DAY},
     {"DDD", 0, 3, 27, 1, 366, LDX_ERROR_DAY_OF_YEAR},

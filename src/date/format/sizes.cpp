@@ -3,6 +3,7 @@
 
 #include "date/characters/names.h"
 #include "date/format/describe.h"
+#include "date/print/printer.h"
 #include "date/twin.h"
 #include "text/item_text.h"
 #include "text/reader.h"
@@ -57,7 +58,11 @@ ub4 longest_text(const Alphabet& alphabet, const ldxfmt* model, ub4 measure) {
   const Measure unit = measure == LDX_SIZE_COLUMNS ? Measure::kColumns : Measure::kBytes;
   size_t total = 0;
   for (Item item(model); !item.is_end(); item = item.next()) {
-    total += item.is_literal() ? item.text().size() : width_of_element(alphabet, item, unit);
+    // The customary width is an estimate, which some names and numbers exceed.
+    total += item.is_literal()
+                 ? item.text().size()
+                 : std::max(width_of_element(alphabet, item, unit),
+                            longest_printed(alphabet, item, unit == Measure::kColumns));
   }
   return static_cast<ub4>(total);
 }

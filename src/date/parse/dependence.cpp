@@ -49,21 +49,30 @@ Error read_item(ItemReader& reader, Item item, ItemValue& read) {
   return item.is_literal() ? reader.read_literal(item) : reader.read_element(item, read);
 }
 
+// Whether the rest of the text is a year in full, and nothing else.
+bool is_four_digits(TextInput rest) {
+  size_t digits = 0;
+  for (; rest.has_class(LX_CLASS_DIGIT); rest.step()) ++digits;
+  return digits == 4 && rest.at_end();
+}
+
 Error examine_text(ldxctx& context, TextInput input, const ldxfmt* model, ModelNeeds& needs) {
   ub4 mode = 0;
   ItemReader reader(input, nullptr, mode, context.format_exact);
   ItemValue last;
-  size_t after_last_literal = 0;
+  bool ends_in_four_digits = false;
   for (Item item(model); !item.is_end(); item = item.next()) {
     if (input.at_end()) return LDX_ERROR_TEXT_TOO_SHORT;
+    // Only a separator shows where such a year begins.
+    const bool is_separated = item.position() != model && last.code == LDX_ELEMENT_END;
+    ends_in_four_digits = is_separated && is_four_digits(input);
     if (const Error error = read_item(reader, item, last)) return error;
-    if (last.code == LDX_ELEMENT_END) after_last_literal = input.rest().size();
   }
   if ((needs.from_reference & LDX_DEFAULTED_YEAR) && needs.has_partial_year && !needs.has_fx) {
     // The lenient pass reads four digits for a closing YY or RR, so what is left over is no fault.
     const bool ends_in_year =
         last.code == LDX_ELEMENT_YY || last.code == LDX_ELEMENT_RR || last.code == LDX_ELEMENT_RRRR;
-    if (ends_in_year && after_last_literal == 4) needs.from_reference &= ~LDX_DEFAULTED_YEAR;
+    if (ends_in_year && ends_in_four_digits) needs.from_reference &= ~LDX_DEFAULTED_YEAR;
     return kOk;
   }
   if (!context.format_exact) input.skip_blanks();

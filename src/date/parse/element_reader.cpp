@@ -44,9 +44,10 @@ std::optional<int> ElementReader::roman_month() {
   if (locale::status(glo_) != LX_STATUS_OK || value < 1 || value > 12) return std::nullopt;
   TextInput after = input_;
   after.advance(locale::results(glo_).lxlocbrd);
-  if (value == 12 && after.basic() == 'I') return std::nullopt;  // XIII, of which XII was read
-  input_ = after;
-  return value;
+  const bool is_thirteen = value == 12 && after.basic() == 'I';  // of which XII was read
+  if (is_thirteen && handle_.calendar != LX_CALENDAR_ETHIOPIAN) return std::nullopt;
+  input_ = is_thirteen ? after.next() : after;
+  return is_thirteen ? 13 : value;
 }
 
 std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
@@ -157,10 +158,10 @@ std::optional<int> ElementReader::month(NameForm form) {
   return index ? std::optional(*index + 1) : std::nullopt;
 }
 
-std::optional<int> ElementReader::weekday(NameForm form) {
-  const std::optional<int> index = language_item(first_weekday_item(form), 7);
+std::optional<int> ElementReader::weekday_among(ub4 first, int count) {
+  const std::optional<int> index = language_item(first, count);
   if (!index) return std::nullopt;
-  return weekday_after_sunday(*index, first_day_of_week(&handle_, glo_));
+  return weekday_after_sunday(*index % 7, first_day_of_week(&handle_, glo_));
 }
 
 std::optional<int> ElementReader::indicator(ub4 item, bool dotted) {

@@ -42,13 +42,15 @@ class ElementReader {
   std::optional<int> month(NameForm form);
   std::optional<int> roman_month();
   // 1 to 7, from the territory's first day of the week.
-  std::optional<int> weekday(NameForm form);
+  std::optional<int> weekday(NameForm form) { return weekday_among(first_weekday_item(form), 7); }
+  std::optional<int> weekday_in_either_form() { return weekday_among(LX_ITEM_DAY, 14); }
   // For LX_ITEM_AM: 0 for AM, 1 for PM. For LX_ITEM_AD: 0 for AD, 1 for BC.
   std::optional<int> indicator(ub4 item, bool dotted);
   std::optional<int> era(NameForm form);
 
  private:
   std::optional<Number> any_number(size_t width, bool grouped);
+  std::optional<int> weekday_among(ub4 first, int count);
   std::optional<int> language_item(ub4 first, int count, bool dotted = false);
   std::optional<int> item_by_small_letters(ub4 first, int count, bool dotted);
   std::optional<int> item_without_cache(ub4 first, int count);

@@ -50,6 +50,10 @@ struct ElementValues {
     return !counted || agree(year, counted->year) ? kOk : Error{LDX_ERROR_YEAR_CONFLICT};
   }
 
+  // Once there is a year of a calendar other than the Gregorian one: replaces the day of the year,
+  // which counts from 1 January in every calendar, by the month and day on which it falls.
+  Error place_day_of_year(const lxhnd& handle, sb4 in_era, lxglo& glo);
+
   // Once there is a year. A day of the year goes before the day number.
   Error settle_month_and_day(std::optional<CivilDate> counted) {
     if (day_of_year) {

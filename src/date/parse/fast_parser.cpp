@@ -22,7 +22,7 @@ class FastParser {
     Item item(model);
     while (next_ != end_) {
       if (item.is_literal()) {
-        if (!read_literal(item.text())) return false;
+        if (!read_literal(item)) return false;
         item = item.next();
       } else {
         if (!read_element(item)) return false;
@@ -39,14 +39,17 @@ class FastParser {
     return true;
   }
 
-  bool read_literal(ByteSpan literal) {
-    for (const uint8_t byte : literal) {
+  bool read_literal(Item item) {
+    for (const uint8_t byte : item.text()) {
       while (!take(byte)) {
-        if (!take(' ')) return false;
+        // Blanks may stand for the separator, and a minus after them for the next year's sign.
+        if (!take(' ') || (byte == '-' && is_signed(item.next()))) return false;
       }
     }
-    return !literal.empty();
+    return !item.text().empty();
   }
+
+  static bool is_signed(Item item) { return !item.is_literal() && item.element().has(kSigned); }
 
   // Up to `most` digits; there may be none.
   DigitRun read_digits(size_t most) {
@@ -58,7 +61,7 @@ class FastParser {
   bool read_element(Item item) {
     const Element& element = item.element();
     if (!element.is_readable_number()) return element.has(kText) && read_name(item.code());
-    if (element.traits != 0) return read_signed_or_grouped_year(item);
+    if (element.traits != 0) return !element.has(kOutputOnly) && read_signed_or_grouped_year(item);
     const DigitRun digits = read_digits(element.width);
     const auto value = static_cast<int32_t>(digits.value);
     return digits.count != 0 && value >= element.minimum && value <= element.maximum &&

@@ -50,6 +50,9 @@ Error Fields::resolve_date() {
   supply(values_.year, reference_.year(), LDX_DEFAULTED_YEAR);
   if (!is_valid_year(*values_.year)) return LDX_ERROR_YEAR;
 
+  if (values_.day_of_year && !is_gregorian_) {
+    if (const Error error = values_.place_day_of_year(handle_, *values_.era, glo_)) return error;
+  }
   if (const Error error = values_.settle_month_and_day(counted)) return error;
   supply(values_.month, reference_.month(), LDX_DEFAULTED_MONTH);
   supply(values_.day, 1, LDX_DEFAULTED_DAY);

@@ -7,9 +7,6 @@ constexpr Error mismatch_if(bool condition) {
   return condition ? Error{LDX_ERROR_LITERAL_MISMATCH} : kOk;
 }
 
-// The wildcards of LIKE are not taken for separators or for a missing number.
-bool at_wildcard(const TextInput& input) { return input.basic() == '%' || input.basic() == '_'; }
-
 constexpr bool is_plain_year(int code) {
   return kElements[code].error == LDX_ERROR_YEAR && kElements[code].traits == 0;
 }
@@ -72,6 +69,7 @@ Error ItemReader::read_any_literal(Item item) {
     if (characters == blanks_ + 1) input_.step();
     return mismatch_if(characters > blanks_ + 1);
   }
+  // The wildcards of LIKE are not taken for more of a blank separator.
   if (item.kind() == LDX_LITERAL_BLANKS && blanks_ > 0 && at_wildcard(input_))
     return LDX_ERROR_LITERAL_MISMATCH;
   return is_lenient() ? pass_separator_leniently(characters, item.text().size())
@@ -87,8 +85,7 @@ Error ItemReader::read_in_place_of_number(ItemValue& result) {
       return kOk;
     }
   }
-  if (is_plain_year(result.code)) return LDX_ERROR_YEAR;
-  return at_wildcard(input_) ? LDX_ERROR_LITERAL_MISMATCH : LDX_ERROR_NUMBER_EXPECTED;
+  return is_plain_year(result.code) ? LDX_ERROR_YEAR : LDX_ERROR_NUMBER_EXPECTED;
 }
 
 std::optional<int> ItemReader::read_either_month_name(NameForm first, ItemValue& result) {
@@ -131,8 +128,7 @@ std::optional<int> ItemReader::read_name(ItemValue& result) {
 
 Error ItemReader::read_text_element(ItemValue& result) {
   const Element& element = kElements[result.code];
-  // The compiler lets no element without an error of its own into a model for parsing.
-  if (element.error == kOk) return kOk;
+  if (element.error == kOk) return kOk;  // FM, or the end of the model
   if (element.error == LDX_ERROR_ERA && calendar() == LX_CALENDAR_GREGORIAN) {
     return LDX_ERROR_CALENDAR_WITHOUT_ERAS;
   }

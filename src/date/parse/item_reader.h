@@ -20,6 +20,10 @@ inline Error report_by_mode(Error error, ub4 mode, lxglo& glo, sb4& result) {
   return kOk;
 }
 
+inline bool at_wildcard(const TextInput& input) {
+  return input.basic() == '%' || input.basic() == '_';
+}
+
 // The value of the name that an element stands for, in exactly the form that it asks for.
 std::optional<int> read_name_of(int code, ElementReader& reader);
 

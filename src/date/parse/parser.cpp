@@ -59,12 +59,16 @@ const ldxfmt* find_short_year(const ldxfmt* model) {
       error = reader.read_literal(item);
     } else {
       if (lenient && context_.format_exact) return {kNoMatch};
+      if (item.element().has(kOutputOnly)) continue;
       const ldxfmt wider[] = {
           item.code() == LDX_ELEMENT_YY ? ldxfmt{LDX_ELEMENT_YYYY} : ldxfmt{LDX_ELEMENT_RRRR},
           item.modifier()};
       const Item element = item.position() == widened ? Item(wider) : item;
       ItemValue read;
       error = reader.read_element(element, read);
+      // The wildcards of LIKE are not taken for a missing number.
+      if (error == LDX_ERROR_NUMBER_EXPECTED && at_wildcard(input))
+        error = LDX_ERROR_LITERAL_MISMATCH;
       if (error == kOk) error = fields.store(read.code, read.value, read.characters);
       if (fields.has_short_year()) mode |= LDX_PARSE_SHORT_YEAR;
     }

@@ -1,7 +1,6 @@
 #include "date/print/element_writer.h"
 
 #include <tesselcore/calendar.h>
-#include <tesselcore/text.h>
 
 #include "base/integers.h"
 #include "text/item_text.h"
@@ -30,7 +29,7 @@ Error error_of_status(ub4 status) {
   }
 }
 
-Error ElementWriter::name(ByteSpan text, uint8_t style, size_t columns) {
+Error ElementWriter::cased_text(ByteSpan text, uint8_t style, size_t columns, ub4 case_options) {
   size_t blanks = 0;
   if (columns != 0 && (style & LDX_MODIFIER_FILL)) {
     blanks = columns - std::min<size_t>(columns, lxsCntDisp(text.data(), text.size(), LX_TEXT_RAW,
@@ -40,8 +39,9 @@ Error ElementWriter::name(ByteSpan text, uint8_t style, size_t columns) {
   if (style & kAnyCapitals) {
     const ub4 operation =
         style & LDX_MODIFIER_INITIAL_CAPITAL ? LX_CASE_INITIAL_CAPITALS : LX_CASE_UPPER;
+    locale::set_status(glo_, LX_STATUS_OK);  // the plain short cuts leave it as it is
     text = {converted, lxsCnvCase(converted, sizeof converted, text.data(), text.size(),
-                                  operation | LX_TEXT_RAW, &handle_, &glo_)};
+                                  operation | case_options | LX_TEXT_RAW, &handle_, &glo_)};
     if (const ub4 status = locale::status(glo_)) return error_of_status(status);
   }
   return fitted(output_.append(text) && output_.repeat_basic(' ', blanks));
@@ -82,7 +82,7 @@ Error ElementWriter::language_item(ub4 item, uint8_t style, size_t columns) {
   uint8_t work[kWorkSize];
   const ByteSpan found = text::item_text(handle_, item, work, glo_);
   if (const ub4 status = locale::status(glo_)) return error_of_status(status);
-  return name(found, style, columns);
+  return cased_text(found, style, columns, 0);
 }
 
 Error ElementWriter::calendar_item(ub4 item, int index, uint8_t style, size_t columns) {

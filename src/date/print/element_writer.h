@@ -10,6 +10,7 @@
 #pragma once
 
 #include <tesselcore/date_format.h>
+#include <tesselcore/text.h>
 
 #include "base/decimal.h"
 #include "date/characters/names.h"
@@ -51,10 +52,14 @@ class ElementWriter {
   // An element that is a name or a word: from YEAR to RM, E or EE.
   Error word(int code, const Moment& moment, uint8_t style);
 
-  // A text in the handle's set. Under LDX_MODIFIER_FILL, blanks fill it up to `columns`.
-  Error name(ByteSpan text, uint8_t style, size_t columns = 0);
+  // A text in the handle's set that is the same in every language, and so takes its capitals from
+  // no sort. Under LDX_MODIFIER_FILL, blanks fill it up to `columns`.
+  Error name(ByteSpan text, uint8_t style, size_t columns = 0) {
+    return cased_text(text, style, columns, LX_CASE_PLAIN);
+  }
 
  private:
+  Error cased_text(ByteSpan text, uint8_t style, size_t columns, ub4 case_options);
   static Error fitted(bool all) { return all ? kOk : Error{LDX_ERROR_OUTPUT_TOO_SMALL}; }
   Error any_number(int32_t value, NumberField field, uint8_t style);
   // A month of the handle's calendar, from 1.

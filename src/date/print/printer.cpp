@@ -24,7 +24,45 @@ Error print_item(ElementWriter& writer, Item item, const Moment& moment, const A
   return writer.number(moment.number(item.code(), alphabet), field, item.modifier());
 }
 
+// 0 when the element cannot print the moment.
+size_t printed_length(const Alphabet& alphabet, Item element, const Moment& moment,
+                      bool in_columns) {
+  uint8_t text[512];
+  TextOutput output(alphabet, text, OutputForm::kBytes);
+  ElementWriter writer(output);
+  if (print_item(writer, element, moment, alphabet) != kOk) return 0;
+  const size_t bytes = output.close();
+  return in_columns ? lxsCntDisp(text, bytes, LX_TEXT_RAW, &alphabet.handle(), &alphabet.glo())
+                    : bytes;
+}
+
+// The greatest values that the handle's calendar has.
+Moment last_moment(const Alphabet& alphabet) {
+  const CivilDate last_day = civil_date(kLastDayNumber);
+  ldxdate local = make_date(last_day);
+  sb4 era = LX_NO_ERA;
+  lxeg2u(&alphabet.handle(), &local, &local, &era, &alphabet.glo());
+  const int months = lxetbn[alphabet.handle().calendar]->month_count;
+  return {last_day, {local.year, months, 1}, era, {23, 59, 59}};
+}
+
 }  // namespace
+
+size_t longest_printed(const Alphabet& alphabet, Item element, bool in_columns) {
+  const bool is_name = element.element().has(kText);
+  const bool is_plain = element.element().traits == 0 && element.has(LDX_MODIFIER_FILL) &&
+                        !element.has(LDX_MODIFIER_SPELLED | LDX_MODIFIER_ORDINAL);
+  if (is_plain) return 0;
+  const Moment last = last_moment(alphabet);
+  size_t longest = printed_length(alphabet, element, last, in_columns);
+  // These moments are no dates, but between them they have every other name.
+  for (int i = 0; is_name && i < std::max(last.local.month, last.era); ++i) {
+    const Moment other = {civil_date(kLastDayNumber - i), {-1, i + 1, 1}, i, {}};
+    longest = std::max(longest, printed_length(alphabet, element, other, in_columns));
+  }
+  locale::set_status(alphabet.glo(), LX_STATUS_OK);
+  return longest;
+}
 
 [[gnu::flatten]] Error print_date(TextOutput& output, const ldxdate& date, const ldxfmt* model) {
   const Alphabet& alphabet = output.alphabet();

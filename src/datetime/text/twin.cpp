@@ -24,11 +24,9 @@ Status narrow_text(const lxhnd& handle, lxglo& glo, ByteSpan& text, TextArea& ar
   return status;
 }
 
-lxhnd* make_twin(const lxhnd& handle, lxglo& glo, Formats formats, lxhnd& storage) {
+lxhnd* make_twin(const lxhnd& handle, lxglo& glo, lxhnd& storage) {
   lxhnd* twin = LdiLidConv(&handle, &storage, &glo);
-  if (twin != nullptr && formats == Formats::kCarried) {
-    LdiDefFmtConv(LDI_TIMESTAMP_TZ, &handle, twin, &glo);
-  }
+  if (twin != nullptr) twin->flags |= handle.flags & LX_HANDLE_FORMATS_CHANGED;
   return twin;
 }
 
@@ -57,9 +55,10 @@ lxhnd* LdiLidConv(const lxhnd* handle, lxhnd* storage, lxglo* glo) {
 
 ub4 LdiDefFmtConv(ub1 type, const lxhnd* handle, lxhnd* twin, lxglo* glo) {
   if (type == 0 || !locale::has_flag(*handle, LX_HANDLE_FORMATS_CHANGED)) return 0;
+  Status status = 0;
   for (const ub4 item : {LX_ITEM_TIMESTAMP_TZ_FORMAT, LX_ITEM_TIME_TZ_FORMAT,
                          LX_ITEM_TIMESTAMP_FORMAT, LX_ITEM_TIME_FORMAT, LX_ITEM_DATE_FORMAT}) {
-    text::copy_text_setting(*handle, *twin, item, *glo);
+    if (!text::copy_text_setting(*handle, *twin, item, *glo)) status = LDI_ERROR_TOO_SMALL;
   }
-  return 0;
+  return status;
 }

@@ -34,29 +34,23 @@ Status convert_whole(const lxdcs* source_set, ByteSpan source, const lxdcs* targ
 // For a UTF-16 handle, replaces `text` by its UTF-8 form, in `area`.
 Status narrow_text(const lxhnd& handle, lxglo& glo, ByteSpan& text, TextArea& area);
 
-// Whether a twin needs the handle's default formats.
-enum class Formats { kUnused, kCarried };
-
-inline Formats formats_for(const LdiFmt* model) {
-  return model == nullptr ? Formats::kCarried : Formats::kUnused;
-}
-
-lxhnd* make_twin(const lxhnd& handle, lxglo& glo, Formats formats, lxhnd& storage);
+// Of the default formats the twin has only the flag that says whether they have changed.
+lxhnd* make_twin(const lxhnd& handle, lxglo& glo, lxhnd& storage);
 
 // Calls `work(handle)` or, for a UTF-16 handle, `work(twin)`. `Handle` is lxhnd, const or not.
 template <typename Handle, typename Work>
-Status with_byte_handle(Handle& handle, lxglo& glo, Formats formats, Work work) {
+Status with_byte_handle(Handle& handle, lxglo& glo, Work work) {
   lxhnd storage;
-  Handle* chosen = is_utf16(handle) ? make_twin(handle, glo, formats, storage) : &handle;
+  Handle* chosen = is_utf16(handle) ? make_twin(handle, glo, storage) : &handle;
   return chosen != nullptr ? work(*chosen) : Status{LDI_ERROR_INCONSISTENT};
 }
 
 // The same for `work(handle, text)`.
 template <typename Handle, typename Work>
-Status with_byte_text(Handle& handle, lxglo& glo, Formats formats, ByteSpan text, Work work) {
+Status with_byte_text(Handle& handle, lxglo& glo, ByteSpan text, Work work) {
   TextArea area;
   if (const Status status = narrow_text(handle, glo, text, area)) return status;
-  return with_byte_handle(handle, glo, formats, [&](Handle& chosen) { return work(chosen, text); });
+  return with_byte_handle(handle, glo, [&](Handle& chosen) { return work(chosen, text); });
 }
 
 // ---- The ...U forms -----------------------------------------------------------------------------

@@ -264,8 +264,10 @@ Currency::Currency(const lnxfmt& format, const lxhnd& handle, lxglo& glo) {
   locale::set_status(glo, LX_STATUS_OK);
   std::ranges::fill(bytes_, 0);  // a call that fails may write nothing
   lxhlinfo(&handle, item, bytes_, sizeof bytes_, &glo);
-  failed_ = locale::status(glo) == LX_STATUS_LOAD_FAILED;
   size_ = std::strlen(reinterpret_cast<const char*>(bytes_));
+  // A UTF-8 twin lacks a symbol that is too long for it.
+  const bool is_lost = size_ == 0 && locale::has_flag(handle, LX_HANDLE_UTF8_FAMILY);
+  failed_ = is_lost || locale::status(glo) == LX_STATUS_LOAD_FAILED;
 }
 
 }  // namespace tessel::number

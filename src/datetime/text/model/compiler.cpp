@@ -167,13 +167,11 @@ Status Compiler::scan_run(TextInput& input, uint8_t kind, bool (*belongs)(const 
 
 Status compile(const lxhnd& handle, lxglo& glo, ByteSpan text, MutableByteSpan model, ub4& length,
                InputCheck* check) {
-  return with_byte_text(handle, glo, Formats::kUnused, text,
-                        [&](const lxhnd& chosen, ByteSpan bytes) -> Status {
-                          if (check != nullptr && !bytes.empty() && bytes[0] == 0)
-                            return LDX_ERROR_UNKNOWN_ELEMENT;
-                          const date::Alphabet alphabet(chosen, glo);
-                          return Compiler(alphabet, model, check).compile(bytes, length);
-                        });
+  return with_byte_text(handle, glo, text, [&](const lxhnd& chosen, ByteSpan bytes) -> Status {
+    if (check != nullptr && !bytes.empty() && bytes[0] == 0) return LDX_ERROR_UNKNOWN_ELEMENT;
+    const date::Alphabet alphabet(chosen, glo);
+    return Compiler(alphabet, model, check).compile(bytes, length);
+  });
 }
 
 }  // namespace

@@ -2,13 +2,11 @@
 
 #include "datetime/text/model/token.h"
 #include "datetime/text/twin.h"
-#include "text/item_text.h"
-#include "text/reader.h"
 
 namespace tessel::datetime {
 namespace {
 
-Status compile_defaults(const lxhnd& handle, lxglo& glo, LdiDefFmts& defaults,
+Status compile_defaults(const lxhnd& handle, const lxhnd& chosen, lxglo& glo, LdiDefFmts& defaults,
                         Status without_date_format) {
   const std::pair<ub4, LdiFmt*> slots[] = {{LX_ITEM_DATE_FORMAT, defaults.date},
                                            {LX_ITEM_TIMESTAMP_FORMAT, defaults.timestamp},
@@ -16,8 +14,9 @@ Status compile_defaults(const lxhnd& handle, lxglo& glo, LdiDefFmts& defaults,
                                            {LX_ITEM_TIMESTAMP_TZ_FORMAT, defaults.timestamp_tz},
                                            {LX_ITEM_TIME_TZ_FORMAT, defaults.time_tz}};
   for (const auto& [item, slot] : slots) {
-    uint8_t buffer[160];
-    const std::string_view format = as_text(text::item_text(handle, item, buffer, glo));
+    text::SettingText buffer;
+    const std::string_view format =
+        as_text(text::setting_for_twin(handle, chosen, item, buffer, glo));
     if (format.empty()) {
       return item == LX_ITEM_DATE_FORMAT ? without_date_format : Status{LDX_ERROR_INTERNAL};
     }
@@ -25,7 +24,7 @@ Status compile_defaults(const lxhnd& handle, lxglo& glo, LdiDefFmts& defaults,
     LdiFmt model[LDI_MODEL_SIZE];
     ub4 length;
     if (const Status status =
-            LdiParseForInput(&handle, &glo, format.data(), static_cast<ub4>(format.size()), model,
+            LdiParseForInput(&chosen, &glo, format.data(), static_cast<ub4>(format.size()), model,
                              sizeof model, &length)) {
       return status;
     }
@@ -57,9 +56,16 @@ constexpr unsigned parts_given_by(int code) {
 
 }  // namespace
 
-Status find_default_model(lxhnd& handle, lxglo& glo, ub4 type, LdiDefFmts& defaults,
-                          const LdiFmt*& model) {
-  if (const Status status = Ldirdf(&handle, &glo, &defaults)) return status;
+Status refresh_defaults(const lxhnd& handle, lxhnd& chosen, lxglo& glo, LdiDefFmts& defaults) {
+  if (!locale::has_flag(chosen, LX_HANDLE_FORMATS_CHANGED)) return 0;
+  const Status status = compile_defaults(handle, chosen, glo, defaults, LDX_ERROR_CONVERSION);
+  if (status == 0) chosen.flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  return status;
+}
+
+Status find_default_model(const lxhnd& handle, lxhnd& chosen, lxglo& glo, ub4 type,
+                          LdiDefFmts& defaults, const LdiFmt*& model) {
+  if (const Status status = refresh_defaults(handle, chosen, glo, defaults)) return status;
   switch (type) {
     case LDI_DATE: model = defaults.date; return 0;
     case LDI_TIME: model = defaults.time; return 0;
@@ -77,26 +83,23 @@ using namespace tessel;
 using namespace tessel::datetime;
 
 ub4 LdiInitDef(const lxhnd* handle, lxglo* glo, LdiDefFmts* defaults) {
-  return compile_defaults(*handle, *glo, *defaults, LDX_ERROR_INTERNAL);
+  return compile_defaults(*handle, *handle, *glo, *defaults, LDX_ERROR_INTERNAL);
 }
 
 ub4 LdiInitDefU(const lxhnd* handle, LdiDefFmts* defaults) {
-  return with_units(handle, [&](lxhnd& twin) { return LdiInitDef(&twin, twin.glo, defaults); });
+  return with_units(handle, [&](lxhnd& twin) {
+    return compile_defaults(*handle, twin, *twin.glo, *defaults, LDX_ERROR_INTERNAL);
+  });
 }
 
 ub4 Ldirdf(lxhnd* handle, lxglo* glo, LdiDefFmts* defaults) {
-  if (!locale::has_flag(*handle, LX_HANDLE_FORMATS_CHANGED)) return 0;
-  const Status status = compile_defaults(*handle, *glo, *defaults, LDX_ERROR_CONVERSION);
-  if (status == 0) handle->flags &= ~LX_HANDLE_FORMATS_CHANGED;
-  return status;
+  return refresh_defaults(*handle, *handle, *glo, *defaults);
 }
 
 ub4 LdiDefaultCheck(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, ub4 known,
                     LdiDefFmts* defaults, ub4* depends) {
-  if (model == nullptr) {
-    if (const Status status = find_default_model(*handle, *glo, type, *defaults, model)) {
-      return status;
-    }
+  if (const Status status = choose_model(*handle, *handle, *glo, type, defaults, model)) {
+    return status;
   }
   if (!is_date_time_type(type)) return LDI_ERROR_TYPE;
   unsigned needed = has_date(type) ? (kYear | kMonth) & ~known : 0;

@@ -58,7 +58,7 @@ ub4 LdiUnparse(const lxhnd* handle, lxglo* glo, const LdiFmt* model, char* text,
   if (!is_utf16(*handle)) return write_model_text(*handle, *glo, model, buffer, length);
 
   // UTF-8 that fits half of the buffer, with two bytes to spare, fits all of it as UTF-16.
-  return with_byte_handle(*handle, *glo, Formats::kUnused, [&](const lxhnd& twin) -> Status {
+  return with_byte_handle(*handle, *glo, [&](const lxhnd& twin) -> Status {
     Status status = write_model_text(twin, *glo, model, buffer.first(size / 2), length);
     if (status != 0) return status;
     TextArea converted;

@@ -1,5 +1,6 @@
 // How long the text of a model can become.
 #include "date/characters/names.h"
+#include "date/print/printer.h"
 #include "datetime/text/model/defaults.h"
 #include "datetime/text/model/token.h"
 #include "datetime/text/twin.h"
@@ -49,17 +50,31 @@ size_t width_of_element(const lxhnd& handle, lxglo& glo, Token token, bool in_co
                                                          : Ldispl[token.code()];
 }
 
+// The customary width is an estimate, which some of the elements that DATE has too can exceed.
+size_t longest_element(const date::Alphabet& alphabet, Token token, bool in_columns) {
+  const size_t customary = width_of_element(alphabet.handle(), alphabet.glo(), token, in_columns) +
+                           (token.has(LDI_MODIFIER_ORDINAL) ? date::kOrdinalSuffixWidth : 0);
+  if (token.code() > LDI_ELEMENT_EE) return customary;
+  return std::max(customary,
+                  date::longest_printed(alphabet, date::Item(token.position()), in_columns));
+}
+
 size_t longest_text(const lxhnd& handle, lxglo& glo, const LdiFmt* model, bool in_columns) {
+  const date::Alphabet alphabet(handle, glo);
   size_t total = 0;
   for (Token token(model); !token.is_end(); token = token.next()) {
-    if (token.is_literal()) {
-      total += token.text().size();
-    } else {
-      total += width_of_element(handle, glo, token, in_columns);
-      if (token.has(LDI_MODIFIER_ORDINAL)) total += date::kOrdinalSuffixWidth;
-    }
+    total +=
+        token.is_literal() ? token.text().size() : longest_element(alphabet, token, in_columns);
   }
   return total;
+}
+
+Status measure_units(const lxhnd* handle, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
+                     sb4* size, bool in_columns) {
+  return with_units(handle, [&](lxhnd& twin) {
+    if (const Status status = prepare_defaults(*handle, twin, model, defaults)) return status;
+    return LdiPMaxSize(&twin, twin.glo, model, static_cast<ub1>(type), defaults, size, in_columns);
+  });
 }
 
 }  // namespace
@@ -69,8 +84,9 @@ using namespace tessel::datetime;
 
 ub4 LdiPMaxSize(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub1 type, LdiDefFmts* defaults,
                 sb4* size, ub4 in_columns) {
-  return with_byte_handle(*handle, *glo, formats_for(model), [&](lxhnd& chosen) -> Status {
-    if (const Status status = choose_model(chosen, *glo, type, defaults, model)) return status;
+  return with_byte_handle(*handle, *glo, [&](lxhnd& chosen) -> Status {
+    if (const Status status = choose_model(*handle, chosen, *glo, type, defaults, model))
+      return status;
     const size_t length = longest_text(chosen, *glo, model, in_columns != 0);
     *size = static_cast<sb4>(is_utf16(*handle) ? 2 * length : length);
     return 0;
@@ -89,14 +105,10 @@ ub4 LdiMaxDispWidth(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, Ld
 
 ub4 LdiMaxSizeU(const lxhnd* handle, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
                 sb4* size) {
-  return with_units(handle, [&](lxhnd& twin) {
-    return LdiMaxSize(&twin, twin.glo, model, type, defaults, size);
-  });
+  return measure_units(handle, model, type, defaults, size, false);
 }
 
 ub4 LdiMaxDispWidthU(const lxhnd* handle, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
                      sb4* size) {
-  return with_units(handle, [&](lxhnd& twin) {
-    return LdiMaxDispWidth(&twin, twin.glo, model, type, defaults, size);
-  });
+  return measure_units(handle, model, type, defaults, size, true);
 }

@@ -33,7 +33,7 @@ using namespace tessel::datetime;
 
 ub4 LdiPrecisionCode(const lxhnd* handle, lxglo* glo, const char* text, ub4 length, ub1* unit) {
   return with_byte_text(
-      *handle, *glo, Formats::kUnused, byte_span(text, length),
+      *handle, *glo, byte_span(text, length),
       [&](const lxhnd& chosen, ByteSpan bytes) { return find_unit(chosen, *glo, bytes, *unit); });
 }
 

@@ -25,10 +25,11 @@ const LdiDate* clear_value(LdiDate* value, const LdiDate* reference, LdiDate& co
   return reference;
 }
 
-Status parse_units(lxhnd& twin, ub1 refuse_ambiguous, std::span<const lxuchar> text,
-                   const LdiFmt* model, ub1 type, const LdiTZInter* session,
-                   const LdiDate* reference, LdiDate* value, LdiDefFmts* defaults,
-                   const ltzfile* zones) {
+Status parse_units(const lxhnd& handle, lxhnd& twin, ub1 refuse_ambiguous,
+                   std::span<const lxuchar> text, const LdiFmt* model, ub1 type,
+                   const LdiTZInter* session, const LdiDate* reference, LdiDate* value,
+                   LdiDefFmts* defaults, const ltzfile* zones) {
+  if (const Status status = prepare_defaults(handle, twin, model, defaults)) return status;
   return read_units(text, [&](const char* utf8, ub4 bytes) {
     return LdiDateFromString(&twin, twin.glo, refuse_ambiguous, utf8, bytes, model, type, session,
                              reference, value, defaults, zones);
@@ -62,12 +63,10 @@ ub4 LdiDateFromString(lxhnd* handle, lxglo* glo, ub1 refuse_ambiguous, const cha
   LdiDate copy;
   reference = clear_value(value, reference, copy);
   const ParseRequest request = {*glo, type, refuse_ambiguous != 0, session, reference, zones};
-  return with_byte_text(
-      *handle, *glo, formats_for(model), byte_span(text, length),
-      [&](lxhnd& chosen, ByteSpan bytes) {
-        const Status status = choose_model(chosen, *glo, type, defaults, model);
-        return status != 0 ? status : parse_text(chosen, request, bytes, model, nullptr, *value);
-      });
+  return with_byte_text(*handle, *glo, byte_span(text, length), [&](lxhnd& chosen, ByteSpan bytes) {
+    const Status status = choose_model(*handle, chosen, *glo, type, defaults, model);
+    return status != 0 ? status : parse_text(chosen, request, bytes, model, nullptr, *value);
+  });
 }
 
 ub4 LdiDateFromStringU(const lxhnd* handle, ub1 refuse_ambiguous, const lxuchar* text, ub4 length,
@@ -75,8 +74,8 @@ ub4 LdiDateFromStringU(const lxhnd* handle, ub1 refuse_ambiguous, const lxuchar*
                        const LdiDate* reference, LdiDate* value, LdiDefFmts* defaults,
                        const ltzfile* zones) {
   return with_units(handle, [&](lxhnd& twin) {
-    return parse_units(twin, refuse_ambiguous, {text, length}, model, type, session, reference,
-                       value, defaults, zones);
+    return parse_units(*handle, twin, refuse_ambiguous, {text, length}, model, type, session,
+                       reference, value, defaults, zones);
   });
 }
 
@@ -103,7 +102,7 @@ ub4 LdiDateFromStringUarr(const lxhnd* handle, const ub1* refuse_ambiguous,
   const SharedOperands shared(refuse_ambiguous, models, types, sessions, references, flags);
   return run_array_with_units(
       handle, {statuses, statuses_size, failed}, count, flags, [&](lxhnd& twin, ub4 i) {
-        return parse_units(twin, shared.check[i], {texts[i], lengths[i]}, shared.model[i],
+        return parse_units(*handle, twin, shared.check[i], {texts[i], lengths[i]}, shared.model[i],
                            shared.type[i], shared.session[i], shared.reference[i], values[i],
                            defaults, zones);
       });
@@ -124,7 +123,7 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
   reference = clear_value(value, reference, copy);
   const ParseRequest request = {*glo, type, refuse_ambiguous != 0, session, reference, zones};
   const ByteSpan bytes = date::without_outer_blanks(byte_span(text, length), {*handle, *glo});
-  Status status = choose_model(*handle, *glo, type, defaults, model);
+  Status status = choose_model(*handle, *handle, *glo, type, defaults, model);
   if (status == 0)
     status = parse_plain_text(*handle, request, bytes, model, *context->names, *value);
   if (status != kNotPlain) {

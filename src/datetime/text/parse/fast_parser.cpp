@@ -32,7 +32,7 @@ class PlainReader {
   Status failure() const { return failure_; }
 
  private:
-  bool read_literal(ByteSpan literal);
+  bool read_literal(Token token);
   bool read_element(Token token);
   bool read_number(Token token);
   bool read_year(Token token);
@@ -53,24 +53,29 @@ class PlainReader {
   Fields& fields_;
   FixedReader text_;
   ElementSet held_;
-  int zone_sign_ = 1;
   Status failure_ = 0;
 };
 
 bool PlainReader::read(const LdiFmt* model) {
   Token token(model);
   for (; !text_.at_end(); token = token.next()) {
-    if (!(token.is_literal() ? read_literal(token.text()) : read_element(token))) return false;
+    if (!(token.is_literal() ? read_literal(token) : read_element(token))) return false;
   }
   return token.is_end();
 }
 
-bool PlainReader::read_literal(ByteSpan literal) {
+bool PlainReader::read_literal(Token token) {
+  const ByteSpan literal = token.text();
   // Nearly every literal is one sign, which is there.
   if (literal.size() == 1 && text_.take(static_cast<char>(literal[0]))) return true;
   for (const uint8_t byte : literal) {
     const auto expected = static_cast<char>(byte);
-    if (text_.peek() != expected) text_.skip_blanks();
+    if (text_.take(expected)) continue;
+    // Blanks may stand for the separator, and a minus after them for the next number's sign.
+    if (expected == '-' && has_attribute(Ldifcd[token.next().code()], LDI_ATTRIBUTE_SIGNED)) {
+      return false;
+    }
+    text_.skip_blanks();
     if (!text_.take(expected)) return false;
   }
   return !literal.empty();
@@ -150,7 +155,6 @@ bool PlainReader::read_name(int code) {
   return index && store(code, *index);
 }
 
-// A sign before the hours also serves the minutes.
 bool PlainReader::read_offset_element(Token token) {
   ZoneFields& zone = fields_.zone();
   const bool is_hour = token.code() == LDI_ELEMENT_TZH;
@@ -158,10 +162,10 @@ bool PlainReader::read_offset_element(Token token) {
     zone.hours = zone.minutes = 0;
     return true;
   }
-  if (is_hour && text_.peek() == '+') zone_sign_ = 1;
-  if (text_.take_sign() < 0) zone_sign_ = -1;
+  const int sign = text_.take_sign();
+  if (is_hour) zone.is_west = sign < 0;
   const Digits number = text_.digits(2);
-  (is_hour ? zone.hours : zone.minutes) = zone_sign_ * static_cast<int>(number.value);
+  (is_hour ? zone.hours : zone.minutes) = sign * static_cast<int>(number.value);
   return number.count != 0 && number.value <= token.element().maximum;
 }
 

@@ -33,6 +33,11 @@ Status Fields::lack_of_reference(Status for_field) {
   return values_.era && request_.reference != nullptr ? status : for_field;
 }
 
+sb4 Fields::era() {
+  if (values_.era) return *values_.era;
+  return fetch_reference() == 0 ? reference_era_ : LX_NO_ERA;
+}
+
 // ---- Completing ---------------------------------------------------------------------------------
 
 [[gnu::flatten]] Status Fields::resolve() {
@@ -68,6 +73,11 @@ Status Fields::resolve_date() {
   std::optional<date::CivilDate> decoded;
   if (const Status status = values_.day_number ? decode_day_number(decoded) : 0) return status;
   if (const Status status = resolve_year(decoded)) return status;
+  if (values_.day_of_year && handle_.calendar != LX_CALENDAR_GREGORIAN) {
+    if (const Status status = values_.place_day_of_year(handle_, era(), request_.glo)) {
+      return status;
+    }
+  }
   if (const Status status = values_.settle_month_and_day(decoded)) return status;
   if (!values_.month) {
     if (const Status status = lack_of_reference(LDX_ERROR_MONTH)) return status;
@@ -93,8 +103,7 @@ Status Fields::resolve_time() {
 Status Fields::convert_to_gregorian() {
   if (is_converted_ || handle_.calendar == LX_CALENDAR_GREGORIAN) return 0;
   is_converted_ = true;
-  const sb4 era = values_.era ? *values_.era : fetch_reference() == 0 ? reference_era_ : LX_NO_ERA;
-  return values_.convert_to_gregorian(handle_, era, request_.glo, LDX_ERROR_YEAR);
+  return values_.convert_to_gregorian(handle_, era(), request_.glo, LDX_ERROR_YEAR);
 }
 
 Status Fields::build_date(LdiDate& value) {
@@ -117,8 +126,10 @@ Status Fields::build_zone(LdiDate& value) {
   if (zone_.region[0] == 0) {
     LdiTZInter zone = session_zone();
     if (zone_.has_offset()) zone.region = 0;
+    // An offset has one sign, before its hours.
+    if (zone_.hours && zone_.minutes.value_or(0) < 0) return LDI_ERROR_ZONE_MINUTE;
     zone.hours = zone_.hours.value_or(zone.hours);
-    zone.minutes = zone_.minutes.value_or(zone.minutes);
+    if (zone_.minutes) zone.minutes = zone_.is_west ? -*zone_.minutes : *zone_.minutes;
     set_zone(value, zone);
   } else if (std::strcmp(zone_.region, "Z") != 0) {
     const ub4 status = ltzID(nullptr, nullptr, request_.zones, zone_.region, &value.region);

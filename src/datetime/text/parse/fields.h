@@ -33,7 +33,8 @@ struct ZoneFields {
   bool has_offset() const { return hours || minutes; }
 
   std::optional<int> hours;
-  std::optional<int> minutes;
+  std::optional<int> minutes;  // as written: the sign of the hours is not in them
+  bool is_west = false;        // the hours, which may be 0, had a minus sign
   char region[kLongestRegionName + 2];
   char abbreviation[kLongestAbbreviation + 2];
 };
@@ -58,6 +59,7 @@ class Fields {
  private:
   Status store_short_year(int code, int32_t value);
   Status lack_of_reference(Status for_field);
+  sb4 era();
   Status decode_day_number(std::optional<date::CivilDate>& decoded);
   Status resolve_year(const std::optional<date::CivilDate>& decoded);
   Status resolve_date();

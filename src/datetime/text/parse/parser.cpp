@@ -66,12 +66,13 @@ Status read_offset_word(ZoneFields& zone) {
   int64_t minutes = 0;
   if (!word.at_end() && !ascii::is_letter(word.peek())) {
     word.advance();
-    minutes = sign * word.take_sign();
+    minutes = word.take_sign();
     minutes *= word.digits().value;
   }
   if (const Status status = check_offset(0, minutes)) return status;
   zone.hours = sign * hours.value;
   zone.minutes = minutes;
+  zone.is_west = is_negative;
   zone.region[0] = 0;
   return 0;
 }
@@ -82,7 +83,6 @@ class Pass {
        const LdiFmt* model, const date::NameCache* names)
       : request_(request),
         model_(model),
-        has_names_(names != nullptr),
         input_(alphabet, text),
         reader_(input_, state_, names),
         fields_(alphabet.handle(), request) {}
@@ -97,7 +97,6 @@ class Pass {
   Status read_literal(Token token);
   Status read_element(int code, uint8_t modifier);
   Status read_number(int code, uint8_t modifier, NumberReading& number);
-  NumberReading read_digits(const LdiAttributes& element);
   Status read_fraction(int code, uint8_t modifier);
   Status read_name(int code);
   std::optional<int> read_either_month_name(bool abbreviations_first);
@@ -114,12 +113,10 @@ class Pass {
 
   const ParseRequest& request_;
   const LdiFmt* model_;
-  bool has_names_;
   date::TextInput input_;
   ub4 state_ = LDI_PARSE_LENIENT;
   TokenReader reader_;
   Fields fields_;
-  int zone_sign_ = 1;
   bool has_short_year_ = false;  // YY or RR has been read
   Rewrite remedy_;
 };
@@ -155,7 +152,7 @@ Status Pass::read_tokens(Rewrite rewrite) {
       if (input_.at_end()) return end_early(token.next());
       continue;
     }
-    reader_.begin(token);
+    reader_.begin();
     if (input_.at_end()) return end_early(token);
     if (token.is_literal()) {
       if (const Status status = read_literal(token)) return status;
@@ -200,32 +197,16 @@ Status Pass::read_element(int code, uint8_t modifier) {
 
 // ---- Numbers ------------------------------------------------------------------------------------
 
-// With prepared names, the signs are passed first: a minus, and a plus that cancels it.
-NumberReading Pass::read_digits(const LdiAttributes& element) {
-  if (!has_names_) return reader_.read_number(element);
-  const auto take = [&](char sign) { return input_.basic() == sign ? input_.skip(1) : 0; };
-  const size_t minus = take('-');
-  const size_t plus = take('+');
-  NumberReading number;
-  if (ascii::is_digit(input_.basic())) number = reader_.read_number(element);
-  number.signs = minus + plus;
-  if (minus > plus) {
-    number.value = -number.value;
-    state_ |= LDI_PARSE_NEGATIVE;
-  }
-  return number;
-}
-
 Status Pass::read_number(int code, uint8_t modifier, NumberReading& number) {
   const LdiAttributes& element = Ldifcd[code];
-  number = read_digits(element);
+  number = reader_.read_number(element);
   if (code == LDI_ELEMENT_MM && number.characters() == 0 && reader_.is_lenient()) {
     const std::optional<int> month = read_either_month_name(false);
     if (!month) return after_short_year(LDX_ERROR_MONTH);
     number.value = *month;
   } else if (number.digits == 0 && !input_.at_end()) {
     if (is_missing_year(code, number)) return LDX_ERROR_YEAR;
-    const bool is_lone_sign = number.signs != 0 && !has_names_;
+    const bool is_lone_sign = number.signs != 0;
     return is_lone_sign ? Status{LDX_ERROR_NUMBER_EXPECTED}
                         : after_short_year(LDX_ERROR_NUMBER_EXPECTED);
   }
@@ -271,7 +252,7 @@ Status Pass::read_name(int code) {
   if (value) return fields_.store(code, *value, 0);
 
   const bool is_dotted = code == LDI_ELEMENT_AM_DOTTED || code == LDI_ELEMENT_AD_DOTTED;
-  const bool is_final = is_dotted && date::has_dotted_names(handle) && !has_names_;
+  const bool is_final = is_dotted && date::has_dotted_names(handle);
   return is_final ? error_of_name(code) : after_short_year(error_of_name(code));
 }
 
@@ -285,15 +266,11 @@ Status Pass::read_offset_element(int code, uint8_t modifier) {
     zone.hours = zone.minutes = 0;
     return 0;
   }
-  if (is_hour && input_.basic() == '-') zone_sign_ = -1;
+  if (is_hour) zone.is_west = input_.basic() == '-';
   NumberReading number;
   if (const Status status = read_number(code, modifier, number)) return status;
   if (!has_zone(request_.type)) return LDX_ERROR_UNKNOWN_ELEMENT;
-  if (is_hour) {
-    zone.hours = number.value;
-  } else {
-    zone.minutes = zone_sign_ * number.value;
-  }
+  (is_hour ? zone.hours : zone.minutes) = number.value;
   return 0;
 }
 

@@ -48,7 +48,7 @@ Status CursorReader::read_token(Token token, int& code, sb4& value) {
     return 0;
   }
   state_ &= ~LDI_PARSE_NEGATIVE;
-  reader_.begin(token);
+  reader_.begin();
   if (token.is_literal()) {
     const auto match = reader_.read_literal(token, TokenReader::SignAfter::kAsManyBlanks);
     return match == TokenReader::Match::kYes ? 0 : LDX_ERROR_LITERAL_MISMATCH;

@@ -6,11 +6,12 @@
 
 namespace tessel::datetime {
 
-void TokenReader::begin(Token token) {
-  if (kRadixOrFraction.contains(token.code())) before_blanks_ = input_;
+void TokenReader::begin() {
   blanks_ = 0;
   if (!is_lenient()) return;
   state_ &= ~LDI_PARSE_NEGATIVE;
+  if (!input_.has_class(LX_CLASS_SPACE)) return;
+  before_blanks_ = input_;
   blanks_ = input_.skip_blanks();
 }
 
@@ -44,6 +45,7 @@ TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
   if (next.is_literal() || next.code() == LDI_ELEMENT_X) return Match::kYes;
   if (length == 1 && separator.basic() == '.' && first != '.' && kFractions.contains(next.code())) {
     state_ |= LDI_PARSE_NO_FRACTION;
+    give_back_blanks();
     return Match::kYes;
   }
   if (blanks_ == 0 && input_.at_alphanumeric()) state_ |= LDI_PARSE_UNSEPARATED;

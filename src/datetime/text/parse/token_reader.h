@@ -30,9 +30,12 @@ class TokenReader {
   bool is_lenient() const { return has(LDI_PARSE_LENIENT); }
 
   // Passes the blanks before a token, if the reading is lenient.
-  void begin(Token token);
-  // For X or a fraction that turned out to be absent.
-  void give_back_blanks() { input_ = before_blanks_; }
+  void begin();
+  // For a decimal character or a fraction that turned out to be absent: the blanks belong to the
+  // next separator.
+  void give_back_blanks() {
+    if (blanks_ != 0) input_ = before_blanks_;
+  }
 
   // A minus sign between a separator and a signed number is the number's own when the blanks passed
   // have stood for the separator: for just that, or for at least that.

@@ -9,14 +9,14 @@ using namespace tessel::datetime;
 ub4 LdiDateToString(lxhnd* handle, lxglo* glo, const LdiDate* value, ub1 precision,
                     const LdiFmt* model, char* text, ub4 size, ub4* length,
                     const LdiTZInter* session, LdiDefFmts* defaults, const ltzfile* zones) {
-  return with_byte_handle(*handle, *glo, formats_for(model), [&](lxhnd& chosen) -> Status {
+  return with_byte_handle(*handle, *glo, [&](lxhnd& chosen) -> Status {
     const bool converts = is_utf16(*handle);
     const date::Alphabet alphabet(chosen, *glo);
     date::TextOutput output(alphabet, mutable_byte_span(text, size),
                             converts ? date::OutputForm::kUtf16 : date::OutputForm::kBytes);
     Printer printer(output, precision, zones);
     if (const Status status = printer.prepare(*value, session)) return status;
-    if (const Status status = choose_model(chosen, *glo, value->type, defaults, model)) {
+    if (const Status status = choose_model(*handle, chosen, *glo, value->type, defaults, model)) {
       return status == LDI_ERROR_TYPE ? Status{LDI_ERROR_INCONSISTENT} : status;
     }
     if (const Status status = printer.print(model)) return status;
@@ -29,9 +29,10 @@ ub4 LdiDateToString(lxhnd* handle, lxglo* glo, const LdiDate* value, ub1 precisi
 
 namespace {
 
-Status print_units(lxhnd& twin, const LdiDate* value, ub1 precision, const LdiFmt* model,
-                   std::span<lxuchar> text, ub4* length, const LdiTZInter* session,
-                   LdiDefFmts* defaults, const ltzfile* zones) {
+Status print_units(const lxhnd& handle, lxhnd& twin, const LdiDate* value, ub1 precision,
+                   const LdiFmt* model, std::span<lxuchar> text, ub4* length,
+                   const LdiTZInter* session, LdiDefFmts* defaults, const ltzfile* zones) {
+  if (const Status status = prepare_defaults(handle, twin, model, defaults)) return status;
   return write_units(text, length, [&](char* utf8, ub4 room, ub4* bytes) {
     return LdiDateToString(&twin, twin.glo, value, precision, model, utf8, room, bytes, session,
                            defaults, zones);
@@ -57,8 +58,8 @@ ub4 LdiDateToStringU(const lxhnd* handle, const LdiDate* value, ub1 precision, c
                      lxuchar* text, ub4 size, ub4* length, const LdiTZInter* session,
                      LdiDefFmts* defaults, const ltzfile* zones) {
   return with_units(handle, [&](lxhnd& twin) {
-    return print_units(twin, value, precision, model, {text, size}, length, session, defaults,
-                       zones);
+    return print_units(*handle, twin, value, precision, model, {text, size}, length, session,
+                       defaults, zones);
   });
 }
 
@@ -82,7 +83,7 @@ ub4 LdiDateToStringUarr(const lxhnd* handle, ub4 count, const LdiDate* const* va
   const SharedOperands shared(precisions, models, sessions, flags);
   return run_array_with_units(
       handle, {statuses, statuses_size, failed}, count, flags, [&](lxhnd& twin, ub4 i) {
-        return print_units(twin, values[i], shared.precision[i], shared.model[i],
+        return print_units(*handle, twin, values[i], shared.precision[i], shared.model[i],
                            {texts[i], sizes[i]}, &lengths[i], shared.session[i], defaults, zones);
       });
 }
