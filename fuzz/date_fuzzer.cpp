@@ -23,11 +23,11 @@ constexpr Setting kSettings[] = {{"AMERICAN_AMERICA.US7ASCII", ""},
                                  {"JAPANESE_JAPAN.SHIFT-JIS", "ROC Official"},
                                  {"AMERICAN_AMERICA.GB18030", "Ethiopian"},
                                  {"THAI_THAILAND.UTFE", "Thai Buddha"},
+                                 {"FRENCH_FRANCE.AL16UTF16", ""},
+                                 {"AMERICAN_AMERICA.AL16UTF16", "Arabic Hijrah"},
                                  {"TURKISH_TURKEY.AL32UTF8", "English Hijrah"},
                                  {"RUSSIAN_RUSSIA.IBM930", ""},
-                                 {"GREEK_GREECE.GB18030", "Thai Buddha"},
-                                 {"FRENCH_FRANCE.AL16UTF16", ""},
-                                 {"AMERICAN_AMERICA.AL16UTF16", "Arabic Hijrah"}};
+                                 {"GREEK_GREECE.GB18030", "Thai Buddha"}};
 
 struct Subject {
   explicit Subject(const Setting& setting)
@@ -69,12 +69,25 @@ void expect_promised_size(DateContext& dates, const ldxdate& date, const ldxfmt*
 }
 
 void expect_round_trip(DateContext& dates, const ldxdate& date, FuzzInput& input) {
+  ldxdate local;
+  sb4 era;
+  if (!lxeg2u(dates.handle(), &local, &date, &era, dates.glo())) return;
+  // The one exception: these Persian and Thai years are printed, but no such year is read.
+  if (local.year < -4712 || local.year == 0 || local.year > 9999) return;
   const char* const days[] = {"DD/MM", "DD/RM", "Dy/DD/MONTH", "fmDAY/DD/Mon", "DDD/MM"};
   const std::string model = std::string(input.pick(days)) + "/SYYYY/HH/MI/SS/AM";
   const std::string text = dates.print(date, model);
-  if (text.starts_with("error")) return;  // the calendar lacks the date
-  dates.reference = date;                 // for the era
+  dates.reference = date;  // for the era
   FUZZ_CHECK(dates.parse(text, model) == date_text(date));
+
+  // The model has no literal but "/", so that in a set based on ASCII it serves the ...u forms too.
+  if (!(dates.handle()->flags & LX_HANDLE_ASCII_BASED)) return;
+  const Model compiled = dates.for_parsing(model);
+  FUZZ_CHECK(dates.date_from([&](ldxdate* result) {
+    lxuchar units[255];
+    const ub4 length = ldxdtsu(dates.context(), units, std::size(units), &date, compiled.data());
+    ldxstdu(dates.context(), result, &date, units, length, compiled.data());
+  }) == date_text(date));
 }
 
 void parse_text(Subject& subject, const ldxdate& reference, const ldxfmt* model,

@@ -1,5 +1,6 @@
 // Compiles a format model from the input, then measures, unparses, prints and parses by it; or
 // reads and writes a literal, an interval or a zone.
+#include <tesselcore/datetime.h>
 #include <tesselcore/text_cursor.h>
 
 #include <memory>
@@ -19,10 +20,10 @@ constexpr std::pair<const char*, const char*> kSettings[] = {
     {"AMERICAN_AMERICA.GB18030", ""},
     {"AMERICAN_AMERICA.GB18030", "Ethiopian"},
     {"THAI_THAILAND.UTFE", "Thai Buddha"},
-    {"TURKISH_TURKEY.AL32UTF8", "Persian"},
-    {"RUSSIAN_RUSSIA.IBM930", ""},
     {"FRENCH_FRANCE.AL16UTF16", ""},
-    {"AMERICAN_AMERICA.AL16UTF16", "Arabic Hijrah"}};
+    {"AMERICAN_AMERICA.AL16UTF16", "Arabic Hijrah"},
+    {"TURKISH_TURKEY.AL32UTF8", "Persian"},
+    {"RUSSIAN_RUSSIA.IBM930", ""}};
 
 DateTimeTexts& texts_for(uint8_t choice) {
   static std::unique_ptr<DateTimeTexts> all[std::size(kSettings)];
