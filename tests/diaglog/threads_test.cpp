@@ -41,6 +41,9 @@ TEST(Threads, ShareADirectoryAndLoseNothing) {
 TEST(Threads, KeepTheirDirectoryWithinItsLimit) {
   constexpr ub4 kLimit = 8;
   const TemporaryFolder folder;
+  for (int number = 0; number < 40; ++number) {  // a backlog, at which all prune at once
+    folder.write("shared/log" + std::to_string(number) + ".xml", std::string(1024, ' '));
+  }
   race(folder, kLimit);
   size_t total_kib = 0;
   for (const auto& file : std::filesystem::directory_iterator(folder.path("shared"))) {
