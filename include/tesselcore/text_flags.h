@@ -16,7 +16,7 @@
  * The NUL character is one zero byte, or a zero unit in text of 16-bit units. Where it ends a text,
  * a character that would take it in counts as cut, so nothing after the terminator is ever read.
  *
- * Text in a set that is switched by escape sequences is taken as bytes without class or case.
+ * Text in a set that escape sequences switch is taken as bytes; lxsCnvCase leaves it as it is.
  *
  * One bit means different things to different families, so flags are named by family.
  */
