@@ -3,6 +3,7 @@
 #include <tesselcore/collation_coded.h>
 
 #include "base/common_prefix.h"
+#include "collation/ascii_letters.h"
 #include "collation/binary.h"
 #include "collation/first_letters.h"
 #include "collation/monolingual/monolingual.h"
@@ -73,10 +74,9 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
                             collator.source(text2, length2, flags), flags);
 }
 
-[[gnu::always_inline]] inline sb4 compare_by_letters(const void* text1, size_t length1,
-                                                     const void* text2, size_t length2, ub4 flags,
-                                                     const lxhnd& handle, lxcollid collation,
-                                                     lxglo& glo) {
+[[gnu::noinline]] sb4 compare_by_letters(const void* text1, size_t length1, const void* text2,
+                                         size_t length2, ub4 flags, const lxhnd& handle,
+                                         lxcollid collation, lxglo& glo) {
   if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
   locale::set_status(glo, LX_STATUS_OK);
   const sb4 order =
@@ -85,14 +85,6 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
   return order != kUndecided
              ? order
              : compare_texts(text1, length1, text2, length2, flags, handle, collation, glo);
-}
-
-// With no more arguments than lxsCmpStr() has, which can then jump here and needs no frame.
-[[gnu::noinline]] sb4 compare_by_own_letters(const void* text1, size_t length1, const void* text2,
-                                             size_t length2, ub4 flags, const lxhnd& handle,
-                                             lxglo& glo) {
-  return compare_by_letters(text1, length1, text2, length2, flags, handle,
-                            locale::own_collation(handle), glo);
 }
 
 // The commonest comparison of all is one of bytes. A handle that is given a built-in 16-bit set
@@ -114,11 +106,43 @@ bool is_by_bytes(ub4 flags, const lxhnd& handle, lxcollid collation) {
                                       : compare_bytes(text1, text2);
 }
 
+// From the cheapest way to the most general one.
+[[gnu::always_inline]] inline sb4 compare_plain_texts(const void* text1, size_t length1,
+                                                      const void* text2, size_t length2, ub4 flags,
+                                                      const lxhnd& handle, lxcollid collation,
+                                                      lxglo& glo) {
+  const ByteSpan first = byte_span(text1, length1);
+  const ByteSpan second = byte_span(text2, length2);
+  if (is_by_bytes(flags, handle, collation)) return compare_by_bytes(first, second, handle, glo);
+  const sb4 order = order_of_ascii_letters(first, second, flags, handle, collation, glo);
+  if (order == kUndecided) {
+    return compare_by_letters(text1, length1, text2, length2, flags, handle, collation, glo);
+  }
+  locale::set_status(glo, LX_STATUS_OK);
+  return order;
+}
+
+// With no more arguments than lxsCmpStr() has, which can then jump here and needs no frame.
+[[gnu::noinline]] sb4 compare_by_own_letters(const void* text1, size_t length1, const void* text2,
+                                             size_t length2, ub4 flags, const lxhnd& handle,
+                                             lxglo& glo) {
+  return compare_plain_texts(text1, length1, text2, length2, flags, handle,
+                             locale::own_collation(handle), glo);
+}
+
 // Calls `compare` with the value of an id.
 template <typename Compare>
 sb4 under_id(const lxhnd& handle, lxcollid id, lxglo& glo, Compare compare) {
-  const lxcollid collation = resolve(handle, id, glo);
+  const lxcollid collation = locale::resolve_collation(handle, id, glo);
   return collation == LX_COLL_UNUSABLE ? LX_COMPARE_UNUSABLE : compare(collation);
+}
+
+[[gnu::noinline]] sb4 compare_after_search(const void* text1, size_t length1, const void* text2,
+                                           size_t length2, ub4 flags, const lxhnd& handle,
+                                           lxcollid id, lxglo& glo) {
+  return under_id(handle, id, glo, [&](lxcollid collation) {
+    return lxpsCmpStr(text1, length1, text2, length2, flags, &handle, collation, &glo);
+  });
 }
 
 }  // namespace
@@ -176,9 +200,7 @@ sb4 lxoCmpNStr(lxmcur* cursor, size_t cursor_length, const void* text, size_t le
 
 sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
                const lxhnd* handle, lxcollid collation, lxglo* glo) {
-  if (is_by_bytes(flags, *handle, collation))
-    return compare_by_bytes(byte_span(text1, length1), byte_span(text2, length2), *handle, *glo);
-  return compare_by_letters(text1, length1, text2, length2, flags, *handle, collation, *glo);
+  return compare_plain_texts(text1, length1, text2, length2, flags, *handle, collation, *glo);
 }
 
 sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
@@ -191,9 +213,11 @@ sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t lengt
 [[gnu::flatten]] sb4 lxsCmpStr2(const void* text1, size_t length1, const void* text2,
                                 size_t length2, ub4 flags, const lxhnd* handle, lxcollid id,
                                 lxglo* glo) {
-  return under_id(*handle, id, *glo, [&](lxcollid collation) {
-    return lxpsCmpStr(text1, length1, text2, length2, flags, handle, collation, glo);
-  });
+  const lxcollid collation = known_collation(id, *glo);
+  if (collation == LX_COLL_UNUSABLE) {
+    return compare_after_search(text1, length1, text2, length2, flags, *handle, id, *glo);
+  }
+  return compare_plain_texts(text1, length1, text2, length2, flags, *handle, collation, *glo);
 }
 
 sb4 lxpCmpStr(const void* text1, const void* text2, size_t length1, size_t length2, ub4 flags,

@@ -285,7 +285,8 @@ template <typename Form, typename Letters>
 
 sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle, lxglo& glo) {
   if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0) {
-    const void* letters = loaded_named_object(LX_NAMED_BINARY_AI, glo);
+    const ub2 slot = slot_of<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo);
+    const void* letters = loaded_object(slot, LX_OBJECT_NAMED, glo);
     if (letters == nullptr) return kUndecided;
     return compare(Utf8(), BinaryLetters(BaseLetter{letters}), text1, text2);
   }
@@ -310,7 +311,7 @@ sb4 compare_in(Form form, ByteSpan text1, ByteSpan text2, ub4 flags, lxcollid co
 
 sb4 order_of_first_letters(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
                            lxcollid collation, lxglo& glo) {
-  if ((flags & (LX_COMPARE_BINARY | LX_TEXT_NUL_ENDED | LX_MATCH_PIECE)) != 0) return kUndecided;
+  if ((flags & kFlagsForEngines) != 0) return kUndecided;
   const text::EncodingKind kind = text::encoding_kind(handle);
   if (kind == text::EncodingKind::kUtf8) {
     return (collation & LX_COLL_SORT_MASK) == 0
