@@ -87,7 +87,7 @@ inline bool starts_ascii(ByteSpan text, size_t offset) {
   if ((flags & kFlagsForEngines) != 0 || text::encoding_kind(handle) != text::EncodingKind::kUtf8) {
     return kUndecided;
   }
-  const size_t common = common_prefix(text1, text2);
+  const size_t common = parting_of(text1, text2);
   if (common == text1.size() || !starts_ascii(text1, common)) return kUndecided;
   text1 = text1.subspan(common);
   text2 = text2.subspan(common);

@@ -194,12 +194,12 @@ class MultilingualLetters {
     return !multilingual::is_accent(is_tagged ? multilingual::first_value(sort_, unit) : value);
   }
 
-  // The first value of a letter with its accents.
-  [[gnu::noinline]] static uint32_t only_letter_of(MultilingualView sort, uint32_t entry) {
+  // The first value of a letter with or without an accent.
+  static uint32_t only_letter_of(MultilingualView sort, uint32_t entry) {
     if (tag_of(entry) != kTagExpansion || !sort.has(kMultilingualExpansions)) return kUnusual;
     const std::span values = sort.expansion(entry);
     const bool one_letter =
-        !values.empty() && std::ranges::all_of(values.subspan(1), multilingual::is_accent);
+        values.size() == 1 || (values.size() == 2 && multilingual::is_accent(values[1]));
     return one_letter && tag_of(values[0]) < kTagIgnored ? values[0] : kUnusual;
   }
 
@@ -248,9 +248,9 @@ class UcaLetters {
   }
 
   // The first element of a letter with or without an accent.
-  [[gnu::noinline]] static uint32_t only_letter_of(UcaView sort, uint32_t value) {
-    ub4 elements[kLongestUcaExpansion];
-    const size_t count = uca::elements_of(sort, value, 0, elements);
+  static uint32_t only_letter_of(UcaView sort, uint32_t value) {
+    const std::span elements = uca::listed_elements(sort, value);
+    const size_t count = elements.size();
     const bool one_letter = count == 1 || (count == 2 && uca::primary_of(elements[1]) == 0);
     return one_letter && tag_of(elements[0]) < kFirstImplicitPrimary ? elements[0] : kUnusual;
   }
@@ -261,7 +261,7 @@ class UcaLetters {
 
 template <typename Form, typename Letters>
 [[gnu::flatten]] sb4 compare(Form form, Letters letters, ByteSpan text1, ByteSpan text2) {
-  const size_t common = common_prefix(text1, text2);
+  const size_t common = parting_of(text1, text2);
   if (common == text1.size() && common == text2.size()) return 0;
   size_t start = form.boundary_at(text1, common);
   while (start != 0 && !letters.can_start(form, text1, text2, start))

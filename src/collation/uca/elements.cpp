@@ -40,15 +40,8 @@ size_t elements_of(UcaView sort, ub4 value, uint32_t character, ub4* out) {
       out[1] = tagged(words[2], 0);
       return 2;
     }
-    case kTagExpansion: {
-      const std::span elements = expansion_at(&sort.item<uint32_t>(kUcaExpansionsItem)[index]);
-      return elements.size() <= kLongestUcaExpansion ? copy_elements(elements, out) : 0;
-    }
-    case kTagContraction: {
-      const UcaContraction* entry = &sort.item<UcaContraction>(kUcaContractionsItem)[index];
-      while (entry->more != 0) ++entry;
-      return copy_elements({entry->elements, entry->element_count}, out);
-    }
+    case kTagExpansion:
+    case kTagContraction: return copy_elements(listed_elements(sort, value), out);
     default: out[0] = value; return is_uca_element(value) ? 1 : 0;
   }
 }

@@ -50,6 +50,20 @@ inline void drop_element(lxucastate& state) {
   --state.quaternary_count;
 }
 
+// The elements of a character by itself, if its table value leads to a list of them; else none.
+inline std::span<const uint32_t> listed_elements(UcaView sort, ub4 value) {
+  using namespace locale;
+  if (tag_of(value) == kTagExpansion) {
+    const std::span elements =
+        expansion_at(&sort.item<uint32_t>(kUcaExpansionsItem)[index_of(value)]);
+    return elements.first(elements.size() <= kLongestUcaExpansion ? elements.size() : 0);
+  }
+  if (tag_of(value) != kTagContraction) return {};
+  const UcaContraction* entry = &sort.item<UcaContraction>(kUcaContractionsItem)[index_of(value)];
+  while (entry->more != 0) ++entry;
+  return {entry->elements, entry->element_count};
+}
+
 // Writes the elements of a character by itself, from its table value, and returns their number: at
 // most kLongestUcaExpansion. `character` is a unit or a packed pair.
 size_t elements_of(UcaView sort, ub4 value, uint32_t character, ub4* out);
