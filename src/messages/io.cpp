@@ -50,7 +50,8 @@ void read_packed(slmserr& error, LfvFile* file, ub4 offset, MutableByteSpan buff
 }
 
 void read_plain(slmserr& error, int descriptor, ub4 offset, MutableByteSpan buffer) {
-  const ssize_t count = platform::read_at(descriptor, offset, buffer);
+  int64_t position = offset;
+  const ssize_t count = platform::read_some_at(descriptor, buffer, position);
   if (count < 0 && errno == ESPIPE) return report(error, SLMS_READ_SEEK_FAILED, errno);
   if (std::cmp_not_equal(count, buffer.size())) {
     report(error, SLMS_READ_FAILED, count < 0 ? errno : 0);

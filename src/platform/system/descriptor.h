@@ -18,15 +18,6 @@ inline ssize_t read_some(int descriptor, MutableByteSpan buffer) {
   }
 }
 
-// This one does without the descriptor's position, which the child of a fork shares with its
-// parent.
-inline ssize_t read_at(int descriptor, int64_t offset, MutableByteSpan buffer) {
-  for (;;) {
-    const ssize_t count = ::pread(descriptor, buffer.data(), buffer.size(), offset);
-    if (count >= 0 || errno != EINTR) return count;
-  }
-}
-
 inline ssize_t write_some(int descriptor, ByteSpan bytes) {
   for (;;) {
     const ssize_t count = ::write(descriptor, bytes.data(), bytes.size());
