@@ -39,7 +39,8 @@ enum {
    * does not fit fills the room, and the next call writes the rest of it first. */
   LXG_PIECE_MORE = 0,
   /* The last piece. A cut character is dropped; one that does not fit is split as above. Once all
-   * is consumed, the destination's shift state is closed. */
+   * is consumed, the destination's shift state is closed. A character that an earlier piece began
+   * and this one does not complete stays kept: call lxgcvp_init() before the next text. */
   LXG_PIECE_LAST = 1,
   /* The last piece, into a buffer that will not be continued. A character that does not fit is
    * consumed and dropped, and room is always kept to close the destination's shift state. */
@@ -163,7 +164,8 @@ size_t lxgcvp(void* destination, const lxcsobj* destination_set, ub4 capacity, c
  * and returns the bytes that `write` took. The sets are given by id. The next call goes on where
  * this one stopped; lxgcvp_init() starts a new stream. Status 15 when a callback failed; 6 when in
  * LXG_STREAM_CHARACTERS a character waits for room; 7 for an unknown set, a set switched by escape
- * sequences, or 799 with a multibyte set. */
+ * sequences, or 799 with a multibyte set. Among the single-byte sets, UTF16 and 799, the
+ * replacement flag is never set. */
 sb8 lxgstm(lxgwritef write, sb2 destination_id, lxgreadf read, sb2 source_id, lxglo* glo,
            void* context, ub1 mode);
 
@@ -171,19 +173,22 @@ sb8 lxgstm(lxgwritef write, sb2 destination_id, lxgreadf read, sb2 source_id, lx
  *
  * Each count goes in as a limit and comes back as the amount used. A NULL character count does not
  * limit. A surrogate pair is two characters in the UTF-16 sets and in UTF8; shift bytes are none.
- * The common code and the sets switched by escape sequences are refused with status 7. */
+ * A pair that meets a limit of one source character stays unconsumed, with status 6, unless the
+ * destination takes its halves one by one. The common code and the sets switched by escape
+ * sequences are refused with status 7. */
 
-/* lxgcnv() under limits. The bytes of a cut last character count as consumed (status 34); a copy
- * within one set leaves them, with status 6. The two reserved arguments are not read. Between UTF16
- * and another set, `*destination_bytes` of 0 measures: the result is the bytes needed. */
+/* lxgcnv() under limits. The bytes of a cut last character count as consumed (status 34). A copy
+ * within one set leaves them, with status 6; to or from UTF16 or GB18030 they are left without a
+ * status. The two reserved arguments are not read. Between UTF16 and another set it is lxgt2uc() or
+ * lxgu2tc(), so `*destination_bytes` of 0 measures: the result is the bytes needed. */
 size_t lxgcnvc(void* destination, const lxcsobj* destination_set, size_t* destination_bytes,
                size_t* destination_characters, const void* source, const lxcsobj* source_set,
                size_t* source_bytes, size_t* source_characters, size_t reserved1, size_t reserved2,
                lxglo* glo);
 
 /* lxgt2u() under limits, any of which may be NULL. It measures when neither destination limit is
- * above 0. A cut last character is left without a status. `path` is LXG_PATH_CHOOSE or the kind of
- * the set. Returns units. */
+ * above 0. A cut last character is left without a status, and invalid AL32UTF8 becomes U+FFFD
+ * without the replacement flag. `path` is LXG_PATH_CHOOSE or the kind of the set. Returns units. */
 ub4 lxgt2uc(lxuchar* destination, ub4* destination_bytes, ub4* destination_units,
             const void* source, const lxcsobj* source_set, ub4* source_bytes,
             ub4* source_characters, ub4 path, lxglo* glo);
@@ -194,9 +199,8 @@ ub4 lxgu2tc(void* destination, const lxcsobj* destination_set, ub4* destination_
             ub4* source_units, ub4 path, lxglo* glo);
 
 /* lxgcvp() under limits; `*source` moves past what was consumed, and may be at any address. A
- * surrogate pair that meets a limit of one source character stays unconsumed, with status 6; at a
- * limit of one destination character it is like one that meets the end of the buffer. Fails with
- * 0xFFFFFFFF. All pieces of a text must name the same two sets. */
+ * surrogate pair at a limit of one destination character is like one that meets the end of the
+ * buffer. Fails with 0xFFFFFFFF. All pieces of a text must name the same two sets. */
 ub4 lxgcvpc(void* destination, const lxcsobj* destination_set, ub4* destination_bytes,
             ub4* destination_characters, const ub1** source, const lxcsobj* source_set,
             ub4* source_bytes, ub4* source_characters, ub4 mode, size_t reserved, lxglo* glo);

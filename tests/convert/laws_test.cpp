@@ -15,8 +15,9 @@ std::string in_set(ub2 set, std::u16string_view text) {
   return convert_text(kNative, set, {reinterpret_cast<const char*>(text.data()), 2 * text.size()});
 }
 
+// In the last one, nothing but the limit of the source meets each surrogate pair.
 constexpr Cutting kCuttings[] = {{1, 1, {1, 1}}, {2, 3, {2, 9}}, {3, 4, {9, 1}},
-                                 {5, 2, {3, 2}}, {99, 5, {}},    {99, 99, {2, 9}}};
+                                 {5, 2, {3, 2}}, {99, 5, {}},    {99, 99, {1, 9}}};
 
 void check_pair(ub2 from, ub2 to) {
   const std::string text = in_set(from, kSample);

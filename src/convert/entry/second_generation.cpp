@@ -48,7 +48,7 @@ size_t lxg2o2i(void* destination, const lxcsobj* destination_set, size_t capacit
                const void* source, const lxcsobj* member_set, size_t length, lxglo* glo) {
   size_t& characters = locale::results(*glo).lxlocbrd;
   characters = 0;
-  locale::set_status(*glo, LX_STATUS_OK);
+  clear_status(*glo);
   if (length == 0) return 0;
   if (capacity == 0) return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   if (destination_set == nullptr || member_set == nullptr ||

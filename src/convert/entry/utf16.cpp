@@ -104,6 +104,12 @@ bool gives_no_room(const Counts<ub4>& counts) {
   return !gives_room(counts.destination_bytes) && !gives_room(counts.destination_characters);
 }
 
+// Whether the first `count` units end between the halves of a pair that `bytes` shows to be whole.
+bool ends_inside_pair(const lxuchar* units, size_t count, const ub4* bytes) {
+  return bytes != nullptr && count != 0 && count < *bytes / kUnit &&
+         is_high_surrogate(units[count - 1]) && is_low_surrogate(units[count]);
+}
+
 // Whether a counted call has anything to do; if not, it is complete.
 bool admit_counted(const Counts<ub4>& counts, const lxdcs* set, lxglo& glo) {
   clear_status(glo);
@@ -223,12 +229,16 @@ ub4 lxgu2tc(void* destination, const lxcsobj* destination_set, ub4* destination_
   const bool unchecked =
       to.is(Form::kUtf8Halves) && limits.destination >= units && encodes_unchecked(request, *glo);
   const bool never_flags = unchecked || to.is_in_units() || (measures && to.is(Form::kSingleByte));
+  const bool piecewise = (path & LXG_PATH_PIECEWISE) != 0;
+  const bool more_follows = piecewise || ends_inside_pair(source, units, source_bytes);
 
   Transcoder transcoder(request,
-                        {.pairs = pairs_of_units(to, (path & LXG_PATH_PIECEWISE) != 0),
+                        {.pairs = pairs_of_units(to, more_follows),
                          .flagging = never_flags ? Flagging::kNever : Flagging::kAlways},
                         *glo, limits);
-  transcoder.report_quietly(transcoder.run());
+  const Stop stop = transcoder.run();
+  transcoder.report_quietly(stop == Stop::kCut && !piecewise && !measures ? Stop::kHalfLimit
+                                                                          : stop);
   transcoder.close();
   store(counts, transcoder.amounts(), measures);
   locale::results(*glo).lxlocbrd = transcoder.read() / kUnit;
