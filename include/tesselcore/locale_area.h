@@ -153,7 +153,8 @@ typedef struct lxloc {
   ub1 lxlocnss;    /* shift state of the byte stream that lxmnsg reads */
   ub1 lxlocnps;    /* shift state of the byte stream that lxmnsp writes */
   lxgst lxlocnst;
-  ub1 lxlocpad[5];
+  ub1 lxloccds; /* private: what lxXmlCDataEsc remembers of the last piece */
+  ub1 lxlocpad[4];
   ub1 lxlocsfs; /* private: the status of the last step that lacked language data... */
   ub4 lxlocsfc; /* ...and a count of such steps */
 } lxloc;

@@ -15,8 +15,8 @@
  * AL16UTF16LE, and the sets that escape sequences switch, give -1 with LX_STATUS_BAD_CHARSET.
  *
  * The last piece may be empty. Characters are delimited as lxgcnv does it. A malformed one that has
- * the byte of something to escape inside it becomes the set's replacement character, with
- * LX_WARNING_REPLACED, so that no other converter can find markup there. */
+ * the byte of something to escape inside it becomes the set's replacement character (between two
+ * sets, "&#xfffd;") with LX_WARNING_REPLACED, so that no other converter can find markup there. */
 #ifndef TESSELCORE_XML_H
 #define TESSELCORE_XML_H
 

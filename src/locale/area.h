@@ -39,6 +39,7 @@ inline void clear_results(lxglo& glo) {
   local.lxlocidx[0] = local.lxlocidx[1] = 0;
   local.lxloctop = 0;
   local.lxlocnst = {};
+  local.lxloccds = 0;
   local.lxlocsfc = 0;
 }
 

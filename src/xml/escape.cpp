@@ -1,6 +1,7 @@
 // The escapers that stay within one character set, and the unescaper.
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "locale/shortfall.h"
 #include "text/codec.h"
 #include "text/outcome.h"
@@ -24,11 +25,12 @@ class SectionEndFinder {
   bool follows_brackets() const { return brackets_ >= 2; }
   void forget_brackets() { brackets_ = 0; }
 
-  // After a malformed character converters may differ about where the next ones begin. From there
-  // on, a bracket's byte counts wherever it stands.
+  // After a malformed character converters may differ about where the next ones begin. Until they
+  // agree again, a bracket's byte counts wherever it stands.
   void pass(ByteSpan character) {
     const size_t width = charset_.nul_width();
-    in_doubt_ = in_doubt_ || (!charset_.is_shift_sensitive() && is_malformed(charset_, character));
+    in_doubt_ = (in_doubt_ && !ends_doubt(character)) ||
+                (!charset_.is_shift_sensitive() && is_malformed(charset_, character));
     if (character.size() != width && !in_doubt_) return forget_brackets();
     for (size_t index = 0; index < character.size() / width; ++index) {
       brackets_ = has_at(charset_, character, index, ']') ? std::min(brackets_ + 1, 2) : 0;
@@ -38,6 +40,12 @@ class SectionEndFinder {
  private:
   static constexpr uint8_t kBracketsMask = 3;
   static constexpr uint8_t kInDoubt = 4;
+
+  // Alone or as a trail byte, it ends a character for every converter. A digit may be the second
+  // of four bytes in GB18030.
+  static bool ends_doubt(ByteSpan character) {
+    return character.size() == 1 && character[0] < 0x80 && !ascii::is_digit(character[0]);
+  }
 
   const Charset& charset_;
   uint8_t brackets_;  // directly before the next character, up to two
@@ -85,7 +93,7 @@ class Piece {
   }
 
   void escape_section_ends() {
-    ub1& saved = glo_.lxgloloc.lxlocnst.lxgstsrst;
+    ub1& saved = glo_.lxgloloc.lxloccds;
     SectionEndFinder finder(charset_, saved);
     const size_t width = charset_.nul_width();
     const bool holds_back = !last_ && text_.rest().size() >= 3 * width;

@@ -219,6 +219,34 @@ TEST(Reference, LimitsDifferByKindOfSet) {
   EXPECT_EQ(match(lxXmlMatchRef, "&#65"), LX_XML_NO_REFERENCE);
 }
 
+TEST(SectionEnd, SharesItsAreaWithTheConversionThatFeedsIt) {
+  const Locale utf8(".AL32UTF8");
+  const lxdcs* chinese = lxhci2h(LX_CHARSET_ISO_2022_CN, utf8.glo());
+  // The first piece designates the member that the last one invokes.
+  const std::string_view pieces[] = {"\x1B$)G\016D!\017", ">a", "]]", ">", "\016D!\017"};
+  std::string result;
+  for (const std::string_view& piece : pieces) {
+    const bool last = &piece == std::end(pieces) - 1;
+    ub1 converted[8];
+    ub1 escaped[8];
+    const auto* in = reinterpret_cast<const ub1*>(piece.data());
+    ub4 length = piece.size();
+    size_t left = lxgcvp(converted, utf8.charset(), sizeof converted, &in, chinese, &length,
+                         last ? LXG_PIECE_LAST : LXG_PIECE_MORE, utf8.glo());
+    in = converted;
+    const sb4 written = lxXmlCDataEsc(escaped, sizeof escaped, &in, &left,
+                                      last ? LX_XML_LAST_PIECE : 0, utf8.handle(), utf8.glo());
+    result.append(escaped, escaped + written);
+  }
+  EXPECT_EQ(result, "一>a]]&gt;一");
+}
+
+TEST(SectionEnd, IsNotFoundInSoundTextAfterAMalformedCharacter) {
+  const Locale locale(".SHIFT-JIS");
+  const std::string text = "\x85\x40 \x83]]>";
+  EXPECT_EQ(in_pieces(locale, by_handle(lxXmlCDataEsc, locale), text), text);
+}
+
 TEST(Identifier, StopsWhereItCannotGoOn) {
   using namespace std::string_literals;
   const Locale utf8(".AL32UTF8");

@@ -18,5 +18,6 @@ lxglo* lxGetGloPtr(const lxhnd* handle, lxglo* record) {
 
 sword lxgcvp_init(lxglo* glo) {
   locale::results(*glo).lxlocnst = {};
+  locale::results(*glo).lxloccds = 0;
   return 0;
 }
