@@ -76,7 +76,7 @@ std::map<std::string, uint16_t> read_ids(const Catalogue& catalogue, const Datab
 
 std::set<std::string> common_names() {
   std::set<std::string> names{"UTC", "GMT"};
-  const std::string table = read_file(std::string(kZoneFolder) + "zone1970.tab");
+  const std::string table = read_file(kZoneFolder + std::string("zone1970.tab"));
   for (const std::string_view line : split(table, '\n')) {
     if (!line.starts_with('#')) names.emplace(split(line, '\t').at(2));
   }
