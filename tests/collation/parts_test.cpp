@@ -9,6 +9,7 @@
 #include "locale/format/uca_sort.h"
 #include "sorting.h"
 #include "support/private_data.h"
+#include "support/sort_versions.h"
 
 namespace tessel::test {
 namespace {
@@ -213,15 +214,18 @@ TEST(WideUnits, KeepPairsWhole) {
 
 TEST(DamagedSort, IsRefusedWhenAnIndexLeadsOutsideItsTable) {
   using namespace locale;
+  const bool is_oldest = with_built_versions("UCA1400") == "UCA1400";
+  const char* root_file = is_oldest ? "lx30064" : "lx3012c";
+  const lxcollid root_id = is_oldest ? 100 : 300;
   const std::tuple<const char*, lxcollid, size_t, uint16_t> cases[] = {
       {"lx30046", 70, kMultilingualMappingItem, kTagExpansion},
       {"lx30046", 70, kMultilingualMappingItem, kTagContraction},
       {"lx30046", 70, kMultilingualMappingItem, kTagContext},
-      {"lx30064", 100, kUcaMappingItem, kTagLongPrimary},
-      {"lx30064", 100, kUcaMappingItem, kTagPair},
-      {"lx30064", 100, kUcaMappingItem, kTagExpansion},
-      {"lx30064", 100, kUcaMappingItem, kTagContraction},
-      {"lx30064", 100, kUcaMappingItem, kTagContext}};
+      {root_file, root_id, kUcaMappingItem, kTagLongPrimary},
+      {root_file, root_id, kUcaMappingItem, kTagPair},
+      {root_file, root_id, kUcaMappingItem, kTagExpansion},
+      {root_file, root_id, kUcaMappingItem, kTagContraction},
+      {root_file, root_id, kUcaMappingItem, kTagContext}};
   const DataFolder folder;
   for (const auto& test : cases) {
     const std::string original = folder.read(std::get<0>(test));

@@ -9,6 +9,7 @@
 
 #include "sorting.h"
 #include "support/real_text.h"
+#include "support/sort_versions.h"
 #include "support/unicode_files.h"
 
 namespace tessel::test {
@@ -47,9 +48,15 @@ std::map<std::string, int> descents(const std::string& file, std::string_view so
 }
 
 TEST(Conformance, NoLineDescendsButForTheFrozenImplicitWeights) {
-  using Counts = std::map<std::string, int>;
-  EXPECT_EQ(descents("NON_IGNORABLE", "UCA1400_ROOT_VN"), (Counts{{"siniform", 2}}));
-  EXPECT_EQ(descents("SHIFTED", "UCA1400_ROOT"), (Counts{{"siniform", 2}}));
+  std::map<std::string, int> expected = {{"siniform", 2}};
+  if (with_built_versions("UCA1400") != "UCA1400") {
+    // No entry of a sort holds a contraction of three supplementary characters.
+    expected.insert({{"1611E 1611E 1611F 0021", 1},
+                     {"1611E 1611E 16120 0021", 1},
+                     {"16D63 16D67 16D67 0021", 1}});
+  }
+  EXPECT_EQ(descents("NON_IGNORABLE", "UCA1400_ROOT_VN"), expected);
+  EXPECT_EQ(descents("SHIFTED", "UCA1400_ROOT"), expected);
 }
 
 struct Peer {

@@ -10,6 +10,7 @@
 #include "shipped.h"
 #include "support/install_root.h"
 #include "support/temporary_folder.h"
+#include "support/unicode_versions.h"
 
 namespace tessel::test {
 namespace {
@@ -75,6 +76,7 @@ TEST_F(UnicodeDataTest, PropertiesAndCase) {
   const std::string categories = "CnMnMcMeNdNlNoZsZlZpCcCfCsCoLuLlLtLmLoPcPdPsPePoSmScSkSoPiPf";
   const locale::CharsetView set = database_.charset();
   for (const auto& [c, row] : characters_) {
+    if (!both_versions_know(c)) continue;
     const uint32_t value = pack_code_point(c);
     const uint16_t word = database_.property(value);
     ASSERT_EQ(categories.substr(2 * static_cast<size_t>(locale::category_of(word)), 2),
@@ -184,6 +186,7 @@ TEST(FoldingDataTest, CaseFoldingIsTheFullOne) {
   }
   const std::string object = read_object("lx40011");
   for (char32_t c = 0; c < 0x20000; ++c) {
+    if (!both_versions_know(c)) continue;
     ASSERT_EQ(fold(object, c), foldings.contains(c) ? foldings[c] : std::u32string{c}) << +c;
   }
 }

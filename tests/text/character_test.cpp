@@ -4,6 +4,7 @@
 #include "base/utf16.h"
 #include "locale/format/charset.h"
 #include "support/unicode_files.h"
+#include "support/unicode_versions.h"
 #include "text_fixture.h"
 
 namespace tessel::test {
@@ -164,7 +165,7 @@ INSTANTIATE_TEST_SUITE_P(Text, UnicodeSet, testing::Values("AL32UTF8", "AL16UTF1
 TEST_P(UnicodeSet, CaseAndClassFollowUnicodeData) {
   for (const auto& fields : unicode_records("UnicodeData.txt")) {
     const uint32_t point = code_points(fields[0])[0];
-    if (is_surrogate(point) || point == 0) continue;
+    if (is_surrogate(point) || point == 0 || !both_versions_know(point)) continue;
     const std::string self = character(point);
     const auto partner = [&](const std::string& field) {
       return field.empty() ? self : character(code_points(field)[0]);
@@ -197,6 +198,7 @@ TEST_P(UnicodeSet, WidthsFollowEastAsianWidth) {
     const auto [first, last] = code_point_range(fields[0]);
     const bool wide = fields[1][0] == 'W' || fields[1][0] == 'F';
     for (uint32_t point = first; point <= last; ++point) {
+      if (!both_versions_know(point)) continue;
       const Cursor cursor(set, character(point));
       if (is_surrogate(point) || lxmprix(&cursor, set.glo()) == 0) continue;
       const bool mark = (U_GET_GC_MASK(point) & (U_GC_MN_MASK | U_GC_ME_MASK)) != 0;

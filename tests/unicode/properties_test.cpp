@@ -7,6 +7,7 @@
 #include "support/install_root.h"
 #include "support/private_data.h"
 #include "support/unicode_files.h"
+#include "support/unicode_versions.h"
 #include "unicode/context.h"
 
 namespace tessel::test {
@@ -70,6 +71,7 @@ TEST(Properties, AgreeWithUnicodeDataForEveryCodePoint) {
       if (!is_surrogate(each)) categories[each] = kCategories.find(fields[2]) / 2;
     }
     previous = value;
+    if (!both_versions_know(value)) continue;
     ASSERT_EQ(lxu4GCombiningClass(context, value), std::stoul(fields[3])) << fields[0];
     const auto mapped = [&](int field) { return (code_points(fields[field]) + value)[0]; };
     if (fields[2] == "Ll") {
@@ -83,7 +85,7 @@ TEST(Properties, AgreeWithUnicodeDataForEveryCodePoint) {
   }
   for (ub4 value = 0; value <= kLastCodePoint; ++value) {
     const ub2 property = lxu4Property(context, value);
-    if (LXU_CATEGORY(property) != categories[value] ||
+    if ((both_versions_know(value) && LXU_CATEGORY(property) != categories[value]) ||
         lxu4Property(context, pack_code_point(value)) != property) {
       FAIL() << std::hex << value;
     }
@@ -100,6 +102,7 @@ TEST(Properties, ColumnsFollowEastAsianWidth) {
   for (const auto& fields : unicode_records("EastAsianWidth.txt")) {
     const auto [first, last] = code_point_range(fields[0]);
     for (char32_t value = std::max(first, U'\1'); value <= last; ++value) {
+      if (!both_versions_know(value)) continue;
       const unsigned category = LXU_CATEGORY(lxu4Property(western, value));
       if (category == LXU_CATEGORY_CN) continue;
       const bool mark = category == LXU_CATEGORY_MN || category == LXU_CATEGORY_ME;
