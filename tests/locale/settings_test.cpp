@@ -56,7 +56,7 @@ TEST(KeywordLine, ASymbolIsCutBetweenCharactersInEverySet) {
   for (const std::string& set : shipped_sets()) {
     const Locale locale("." + set);
     if (locale.handle()->class_table == 0) continue;  // escape sequences switch it: no cursor
-    for (const std::string text : {"abc𠄌𠄌", "ab𠄌𠄌𠄌", "a漢漢漢漢漢", "漢漢漢漢漢漢"}) {
+    for (const std::string text : {"a𠄌𠄌", "abc𠄌𠄌", "ab𠄌𠄌𠄌", "a漢漢漢漢漢", "漢漢漢漢漢漢"}) {
       const std::string symbol = locale.decode(locale.encode(text));
       const lxitm settings =
           parse(locale, locale.encode("nls_currency=" + text + " nls_debit=" + text)).value();

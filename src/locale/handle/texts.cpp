@@ -6,9 +6,27 @@
 
 #include <algorithm>
 
+#include "base/utf8.h"
 #include "locale/format/charset.h"
 
 namespace tessel::locale {
+namespace {
+
+// UTF8 and UTFE spell the halves of a pair as two characters. The bytes of a first half that ends
+// `text`, or 0.
+size_t trailing_high_surrogate(ByteSpan text, const lxdcs* charset) {
+  constexpr uint8_t kUtfeHighSurrogate[] = {0xDD, 0x65};
+  const ub2 id = charset == nullptr ? 0 : CharsetView(charset).id();
+  if (id == LX_CHARSET_UTF8 && text.size() >= 3) {
+    return utf8::begins_high_surrogate(text.last(3).data()) ? 3 : 0;
+  }
+  if (id == LX_CHARSET_UTFE && text.size() >= 4) {
+    return same_bytes(text.last(4).first(2), kUtfeHighSurrogate) ? 4 : 0;
+  }
+  return 0;
+}
+
+}  // namespace
 
 ByteSpan terminated_text(const void* text, const lxhnd& handle) {
   if (text == nullptr) return {};
@@ -39,7 +57,12 @@ size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const 
 size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, lxglo& glo) {
   const size_t width = unit_width(handle);
   if (width == 1 && !has_flag(handle, LX_HANDLE_SINGLE_BYTE)) {
-    return lxsCpStr(out.data(), out.size(), text.data(), text.size(), LX_TEXT_RAW, &handle, &glo);
+    const size_t length =
+        lxsCpStr(out.data(), out.size(), text.data(), text.size(), LX_TEXT_RAW, &handle, &glo);
+    if (length == text.size()) return length;
+    const size_t half = trailing_high_surrogate(out.first(length), charset_of(handle, glo));
+    std::ranges::fill(out.first(length).last(half), 0);
+    return length - half;
   }
   size_t length = std::min(text.size(), out.size()) / width * width;
   const bool cut_in_pair = has_flag(handle, LX_HANDLE_16BIT_UNITS) && length != 0 &&
