@@ -13,6 +13,17 @@
  * Ignoring case or accents, and some sorts, need language data that is loaded on first use. Without
  * it there is still an order, but the status is not LX_STATUS_OK.
  *
+ * The rest of the family:
+ *
+ *   sort_key.h                keys that order as their texts do
+ *   collation_match.h         finding a pattern under a collation
+ *   collation_names.h         collation ids and their names
+ *   collation_value.h         the bits of a collation
+ *   collation_wide.h          comparison and keys of UTF-16 and wide characters
+ *   collation_uca.h           the parts of the UCA sorts, for callers that weigh text themselves
+ *   collation_multilingual.h  the same for the multilingual sorts
+ *   collation_coded.h         the sorts that are implemented in code
+ *
  * Order is one thing: texts compare as their keys do (sort_key.h), the next key bounds every longer
  * text, a match (collation_match.h) compares equal to its pattern, and the same characters behave
  * alike in every set. Stored keys and the interface force the exceptions below. Read them before

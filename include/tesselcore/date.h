@@ -4,6 +4,8 @@
  *     longjmp(*(jmp_buf*)context->callback_data, error);
  *   }
  *   ...
+ *   jmp_buf recover;
+ *   if (setjmp(recover) != 0) return;                an error was raised
  *   ldxbegin(&context, handle, on_error, &recover);
  *   ldxadm(&context, &due, &invoiced, 3);
  *   ldxend(&context);
@@ -14,7 +16,9 @@
  *
  * Array forms (...arr) apply the single form to `count` elements in order and return 0. Values are
  * given as arrays of pointers. `done`, where there is one, counts the elements finished, so after
- * a raised error it is the index of the element that failed. */
+ * a raised error it is the index of the element that failed.
+ *
+ * <tesselcore/datetime.h> lists the headers for dates, times and zones. */
 #ifndef TESSELCORE_DATE_H
 #define TESSELCORE_DATE_H
 

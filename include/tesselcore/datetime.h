@@ -13,7 +13,24 @@
  * the result may be LDI_ERROR_ZONE_DATA, LDI_ERROR_REGION_ID or LDI_ERROR_REGION_NOT_FOUND; a value
  * without a date is looked up on today's UTC date. When `refuse_ambiguous` is not 0, a wall-clock
  * time that occurs twice gives LDI_ERROR_AMBIGUOUS. A result outside -4712 to 9999 gives
- * LDX_ERROR_YEAR. The array forms are described in <tesselcore/datetime_value.h>. */
+ * LDX_ERROR_YEAR. The array forms are described in <tesselcore/datetime_value.h>.
+ *
+ * The rest of the family. DATE is the older type: whole seconds, and no zone.
+ *
+ *   datetime_value.h    the values, their types and the error numbers
+ *   datetime_text.h     to and from text
+ *   datetime_model.h    the format models for that
+ *   datetime_storage.h  the stored forms
+ *   interval.h          intervals
+ *   interval_text.h     intervals and zones to and from text
+ *   timezone_file.h     loading the `zones` that regions need
+ *   timezone.h          zone names and rules
+ *   timezone_upgrade.h  moving stored values to newer rules
+ *   date.h              DATE: checks, arithmetic and rounding
+ *   date_value.h        its three forms
+ *   date_format.h       DATE to and from text
+ *   calendar.h          the calendars other than the Gregorian one
+ */
 #ifndef TESSELCORE_DATETIME_H
 #define TESSELCORE_DATETIME_H
 

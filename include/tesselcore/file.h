@@ -24,7 +24,16 @@
  * there, and in sequential writing, they share one.
  *
  * Threads may share a file until it is closed. Unless a comment says otherwise the result is 0, or
- * LFI_FAILED. */
+ * LFI_FAILED.
+ *
+ * The rest of the family:
+ *
+ *   file_name.h      names, search paths, and operations on named files
+ *   file_service.h   the contexts, their language and their errors
+ *   os_file.h        plain streams, descriptors and mappings, without the runtime
+ *   directory.h      directories, without the runtime
+ *   url_retrieval.h  reading what a URL names; url.h has the texts of URLs
+ */
 #ifndef TESSELCORE_FILE_H
 #define TESSELCORE_FILE_H
 

@@ -3,7 +3,9 @@
  *   slmserr error;
  *   slmsfile file;
  *   slmsop(&error, &file, "/opt/home/shop/mesg/ordus.msb");
- *   if (error.code == 0) slmsrd(&error, &file, 512, block, NULL, sizeof block);
+ *   if (error.code != 0) return;
+ *   slmsrd(&error, &file, 512, block, NULL, sizeof block);
+ *   slmscl(&error, &file);
  *
  * Each call clears its error record first and reports only there. One thread at a time uses a
  * file. */

@@ -4,7 +4,24 @@
  * functions; only directories and the making of temporary files go straight to the system.
  * They are weak symbols, called through the dynamic symbol table: a host program that
  * defines one sees every such call, and can pass it on to the ss_osw_w* function of the same
- * meaning. Arguments, results and errno are those of the system call in the name. */
+ * meaning. Arguments, results and errno are those of the system call in the name.
+ *
+ * The rest of the platform layer, which needs no runtime:
+ *
+ *   os_error.h        the records in which it reports failures
+ *   system_memory.h   the allocator, which a host may replace too
+ *   os_file.h         streams, descriptors and mappings
+ *   directory.h       directories
+ *   packed_file.h     data files inside a shared library
+ *   threads.h         threads and the run mode
+ *   locks.h           mutexes, conditions, semaphores and read-write locks
+ *   thread_storage.h  data that each thread has for itself
+ *   signals.h         signals and the alarm; timers.h builds on them
+ *   tcp.h             sockets
+ *   environment.h     settings
+ *   process.h         small services of the process
+ *   processor.h       the features of the processor
+ */
 #ifndef TESSELCORE_OS_CALLS_H
 #define TESSELCORE_OS_CALLS_H
 

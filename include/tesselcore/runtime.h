@@ -8,7 +8,24 @@
  *   lpmterm(program);
  *
  * Threads may race to the first start, which other modules make too when they need the runtime. The
- * end must not overlap any use. When slts_runmode is 2, each thread has a runtime of its own. */
+ * end must not overlap any use. When slts_runmode is 2, each thread has a runtime of its own.
+ *
+ * The services, and what stands beside them:
+ *
+ *   heap.h          heaps
+ *   errors.h        recording errors, and wording them
+ *   arguments.h     the typed arguments of errors and of the formatter
+ *   formatter.h     a printf for any character set
+ *   messages.h      message files; message_compiler.h makes them
+ *   hash_table.h    hash tables
+ *   packages.h      loading and running packages
+ *   file.h          buffered files
+ *   parameters.h    parameters from files, arguments and the environment
+ *   diaglog.h       an XML log
+ *   exceptions.h    try and catch, without the runtime
+ *   error_stacks.h  error stacks, without the runtime
+ *   os_calls.h      the platform layer below all this
+ */
 #ifndef TESSELCORE_RUNTIME_H
 #define TESSELCORE_RUNTIME_H
 
