@@ -11,11 +11,9 @@
 namespace tessel::locale {
 namespace {
 
-// Some built-in sets end before the directory of tables, and the set of common codes has its one
-// table in that place.
+// The set of common codes has its one table where the others have the directory of theirs.
 bool has_table(CharsetView charset, CharsetItem item) {
-  return record_at<lxdoh>(charset.object(), 0)->lxdohsiz >= sizeof(lxdcs) &&
-         charset.id() != LX_CHARSET_COMMON_CODES && charset.has_item(item);
+  return charset.id() != LX_CHARSET_COMMON_CODES && charset.has_item(item);
 }
 
 template <typename Record>

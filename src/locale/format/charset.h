@@ -184,17 +184,22 @@ class CharsetView {
   uint32_t replacement_code() const { return set_->lxdcsdm; }
   uint32_t blank_code() const { return set_->lxdcspad; }
 
+  // Some built-in sets end before the directory of items, and so have none.
+  bool has_directory() const { return record_at<lxdoh>(set_, 0)->lxdohsiz >= sizeof(lxdcs); }
+
   template <typename Record>
   std::span<const Record> item(CharsetItem index) const {
+    if (!has_directory()) return {};
     return item_records<Record>(set_, set_->lxdcsmap, index);
   }
   template <typename Record>
   std::span<const Record> counted_item(CharsetItem index) const {
     const std::span<const Record> all = item<Record>(index);
-    return set_->lxdcsnm[index] < all.size() ? all.first(set_->lxdcsnm[index]) : all;
+    return !all.empty() && set_->lxdcsnm[index] < all.size() ? all.first(set_->lxdcsnm[index])
+                                                             : all;
   }
   bool has_item(CharsetItem index) const {
-    return set_->lxdcsmap[index] != set_->lxdcsmap[index + 1];
+    return has_directory() && set_->lxdcsmap[index] != set_->lxdcsmap[index + 1];
   }
   const void* item_start(CharsetItem index) const {
     return record_at<uint8_t>(set_, sizeof(lxdcs) + set_->lxdcsmap[index]);
