@@ -4,6 +4,7 @@
 #include "sorting.h"
 #include "support/key_order.h"
 #include "support/real_text.h"
+#include "support/sort_versions.h"
 
 namespace tessel::test {
 namespace {
@@ -261,7 +262,8 @@ TEST(ExplicitCollation, IsTakenByEveryFormAndRefusedIfUnknown) {
                        lxCmpStr2(a.data(), b.data(), 1, 1, kFlags, handle, id, glo),
                        lxwCmpStr2(&wide[0], 1, &wide[1], 1, kFlags, handle, id, glo)};
   };
-  for (const std::string name : {"GERMAN", "MULTILINGUAL_CI", "UCA1400_ROOT"}) {
+  for (const char* sort : {"GERMAN", "MULTILINGUAL_CI", "UCA1400_ROOT"}) {
+    const std::string name = with_built_versions(sort);
     const lxcollid id = lxGetCollationID(name.data(), name.size(), glo);
     for (const sb4 order : orders(id)) EXPECT_LT(order, 0) << name;
     const SetLocale locale("ISO-8859-1");

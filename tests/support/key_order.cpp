@@ -9,6 +9,8 @@
 
 #include "support/exact_buffer.h"
 
+#include "support/sort_versions.h"
+
 namespace tessel::test {
 namespace {
 
@@ -29,9 +31,9 @@ KeyOrder::Kind kind_of(std::string_view name) {
 
 }  // namespace
 
-KeyOrder::KeyOrder(const SetLocale& locale, std::string name)
+KeyOrder::KeyOrder(const SetLocale& locale, std::string_view name)
     : locale_(locale),
-      name_(std::move(name)),
+      name_(with_built_versions(name)),
       id_(lxGetCollationID(name_.data(), name_.size(), locale.glo())),
       kind_(kind_of(name_)),
       ignores_accents_(name_.ends_with("_AI")) {

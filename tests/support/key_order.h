@@ -22,7 +22,7 @@ class KeyOrder {
     std::vector<ub4> place;  // what the texts are to compare as
   };
 
-  KeyOrder(const SetLocale& locale, std::string name);
+  KeyOrder(const SetLocale& locale, std::string_view name);
 
   const std::string& name() const { return name_; }
   // As the sort is applied in this set.
