@@ -59,6 +59,17 @@ TEST(Laws, EverySetIsCopiedHoweverItIsCut) {
   for (const ub2 set : convertible_sets()) check_pair(set, set);
 }
 
+TEST(Laws, StrayContinuationBytesAreReplacedWhereverTheTextIsResumed) {
+  for (const ub2 from : {kUtf8, kCesu}) {
+    for (const ub2 to : {kNative, kBig}) {
+      for (const Way way : {Way::kResumed, Way::kCountedResumed, Way::kXmlResumed}) {
+        EXPECT_NO_THROW(check_conversion_laws(way, from, to, "a\x80\x80\x80\x80", {99, 2, {}}))
+            << from << " to " << to;
+      }
+    }
+  }
+}
+
 TEST(Laws, EverySetCountsItsCharacters) {
   for (const ub2 set : convertible_sets()) {
     const std::string utf8 = "a日本b";

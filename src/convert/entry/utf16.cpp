@@ -5,6 +5,7 @@
 #include <tesselcore/convert_special.h>
 #include <tesselcore/text_validation.h>
 
+#include "base/utf8.h"
 #include "convert/entry/counts.h"
 #include "convert/loop/piece_state.h"
 
@@ -12,6 +13,7 @@ namespace tessel::convert {
 namespace {
 
 constexpr size_t kUnit = sizeof(lxuchar);
+constexpr size_t kLongestCutUtf8 = 3;
 
 // The Unicode utilities size their buffers for the worst case and do not look for replacements.
 bool is_unicode_context(lxglo& glo) {
@@ -24,8 +26,12 @@ bool converts(const lxdcs* set) { return has_unicode_values(set) && !Side(set).i
 
 // The part of a source that lies before a character which its last bytes show to be cut.
 ByteSpan complete_part(Side from, ByteSpan text) {
-  if (!is_utf8(from) || text.empty()) return whole_units(from, text);
-  return {text.data(), lxptmutf8(text.data(), text.data() + text.size())};
+  if (!is_utf8(from)) return whole_units(from, text);
+  const ByteSpan tail = text.last(std::min(text.size(), kLongestCutUtf8));
+  // Stray continuation bytes are invalid characters, wherever the text was resumed.
+  if (std::ranges::all_of(tail, [](uint8_t byte) { return utf8::is_continuation(byte); }))
+    return text;
+  return {text.data(), lxptmutf8(tail.data(), tail.data() + tail.size())};
 }
 
 bool decodes_unchecked(const Request& request, lxglo& glo) {
