@@ -79,8 +79,9 @@ ub4 sldmClose(sldmrepository* repository);
 /* Appends `length` bytes to the current file, all or none, and returns when they are on the disk.
  * The file is first rotated if they would take it past the segment limit. Whenever a file is
  * created, the oldest are removed until the log files total no more than the bus-stop limit less
- * one segment. Writers take turns by flock() on the file. Another's turn, a full disk, a lack of
- * descriptors and a denied rename are waited out for about a minute. */
+ * one segment. Writers take turns by flock() on the file; one that has waited a second for its turn
+ * rotates the file instead. A full disk, a lack of descriptors and a denied rename are waited out
+ * for about a minute. */
 ub4 sldmWrite(sldmrepository* repository, const void* bytes, sb4 length);
 
 TESSEL_END_DECLS

@@ -1,6 +1,9 @@
 // Writers that share a directory take turns by a lock on the current file, so that one whose write
 // stops short can cut its fragment off again. The file is only ever created exclusively, and
 // rotation replaces nothing: a writer that loses a race finds its bytes in a rotated file.
+//
+// A holder may be stopped, or be the very call that a signal handler has interrupted. So nobody
+// waits long for the lock: the file is rotated away, and its holder ends its turn there.
 #include "diaglog/log_file.h"
 
 #include <tesselcore/process.h>
@@ -18,16 +21,17 @@ namespace {
 using platform::FileStatus;
 
 constexpr int kMostAttempts = 10000;
+constexpr int kMostAttemptsToLock = 200;  // about a second
 // Pauses grow by steps, since most waits are for a turn, and a turn is short.
 constexpr ub4 kPauseStepMicroseconds = 100;
 constexpr ub4 kLongestPauseMicroseconds = 6000;
 
 // Repeats a call while it fails with one of the errors that may pass. False leaves errno.
 template <typename Call>
-bool wait_out(std::initializer_list<int> passing, Call call) {
+bool wait_out(std::initializer_list<int> passing, Call call, int most_attempts = kMostAttempts) {
   for (int attempt = 1; !call(); ++attempt) {
     const bool may_pass = std::find(passing.begin(), passing.end(), errno) != passing.end();
-    if (!may_pass || attempt == kMostAttempts) return false;
+    if (!may_pass || attempt == most_attempts) return false;
     SlosPayload payload;
     sltrusleep(&payload, std::min(attempt * kPauseStepMicroseconds, kLongestPauseMicroseconds),
                nullptr);
@@ -92,14 +96,16 @@ Appender::Appender(sldmrepository& repository, size_t length, MessageMarks marks
 ub4 Appender::open(size_t length, MessageMarks marks) {
   const auto lock = [&] { return platform::try_to_lock(repository_.descriptor); };
   for (int attempt = 0; attempt < kMostAttempts; ++attempt) {
-    if (!open_log(repository_) || !wait_out({EWOULDBLOCK}, lock)) {
-      return attempt == 0 ? ZIR_OPEN_FAILED : ZIR_ROTATION_FAILED;
-    }
+    if (!open_log(repository_)) return attempt == 0 ? ZIR_OPEN_FAILED : ZIR_ROTATION_FAILED;
+    const bool has_turn = wait_out({EWOULDBLOCK}, lock, kMostAttemptsToLock);
     FileStatus file;
     if (!platform::get_status(repository_.descriptor, file)) break;
     start_ = file.st_size;
     const bool has_room = (start_ + length) >> 10 <= repository_.segment_kib;
-    if (start_ == 0 || (has_room && !is_torn(repository_.descriptor, start_, marks))) return ZIR_OK;
+    if (has_turn &&
+        (start_ == 0 || (has_room && !is_torn(repository_.descriptor, start_, marks)))) {
+      return ZIR_OK;
+    }
     if (!was_rotated_by_another(repository_, file) && !move_aside(repository_, file)) break;
     close_log(repository_);
   }

@@ -1,4 +1,5 @@
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <tesselcore/os_calls.h>
 
@@ -109,6 +110,17 @@ TEST_F(System, WaitsForDescriptorsAndForRoomOnTheDisk) {
   };
   EXPECT_EQ(write("patience"), 0);
   EXPECT_EQ(content("log.xml"), "patience");
+}
+
+TEST_F(System, GoesOnBesideAWriterThatIsStoppedInItsTurn) {
+  add_file("log.xml", 1, 1000);
+  const int stopped = open(folder_.path("log.xml").c_str(), O_WRONLY | O_APPEND);
+  ASSERT_EQ(flock(stopped, LOCK_EX), 0);
+  EXPECT_EQ(write("a"), 0);
+  EXPECT_EQ(::write(stopped, "rest", 4), 4);
+  close(stopped);
+  EXPECT_EQ(content("log.xml"), "a");
+  EXPECT_EQ(content("log1000.xml"), "xrest");
 }
 
 TEST_F(System, KeepsTheFileWhenRotationFails) {
