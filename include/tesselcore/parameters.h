@@ -26,8 +26,9 @@
  * texts, files' contents, the texts of definitions, the keys of queries and the strings that they
  * copy out are UTF-16 in the machine's order; all else is in the set UTF8.
  *
- * A callback may use the handle, but not end it. It may also leave by a throw or another jump: what
- * the read still holds is then freed by the handle's next read, or at its end.
+ * A callback may use the handle, but not end it, nor have another thread or coroutine start a read
+ * on it. It may also leave by a throw or another jump: what the read still holds is then freed by
+ * the handle's next read, or at its end.
  *
  * One thread at a time uses a handle. Results are 0 or a number from the list below. */
 #ifndef TESSELCORE_PARAMETERS_H

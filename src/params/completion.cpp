@@ -14,18 +14,17 @@ class Completion {
         descriptor_(descriptor),
         table_(table),
         definition_(definition),
-        name_(context_, definition.name),
         allocator_{context_.memory, lmmtophp(context_.memory), 0} {}
 
   sword run(const lrmchain* outer) {
-    if (name_.failed()) return LRM_ERROR_OUT_OF_MEMORY;
-    if (name_.chars() == nullptr) return LRM_TABLE_NO_KEY;
-    if (context_.table == nullptr) return LRM_TABLE_MISSING;
+    if (definition_.name == nullptr) return LRM_TABLE_NO_KEY;
+    if (const sword status = look_for_value()) return status;
     if (is_settled()) return 0;
     for (const lrmchain* link = outer; link != nullptr; link = link->outer) {
       if (link->definition == &definition_) return LRM_ERROR_CIRCULAR;
     }
-    if (const sword status = has_value() ? 0 : take_default()) return status;
+    if (const sword status = has_value_ ? 0 : take_default()) return status;
+    if (const sword status = look_for_value()) return status;
     if (is_settled() || definition_.value_function == nullptr) return 0;
 
     const lrmchain chain = {&definition_, outer};
@@ -37,8 +36,16 @@ class Completion {
   }
 
  private:
-  bool has_value() const { return find_key(context_, *context_.table, name_.chars()) != nullptr; }
-  bool is_settled() const { return !has_flag(definition_, LRM_ALWAYS_DERIVED) && has_value(); }
+  // The name is converted for each look: a callback may jump, and would lose it.
+  sword look_for_value() {
+    if (context_.table == nullptr) return LRM_TABLE_MISSING;
+    const ByteText name(context_, definition_.name);
+    if (name.failed()) return LRM_ERROR_OUT_OF_MEMORY;
+    has_value_ = find_key(context_, *context_.table, name.chars()) != nullptr;
+    return 0;
+  }
+
+  bool is_settled() const { return !has_flag(definition_, LRM_ALWAYS_DERIVED) && has_value_; }
   Arrival from(ub1 source) const { return {definition_, descriptor_, source}; }
 
   sword take_default() {
@@ -72,7 +79,7 @@ class Completion {
     const sword status = definition_.default_function(
         definition_.default_argument, definition_.name, &value, &length, lrmpsva, &allocator_);
     if (status != 0 || value == nullptr) {
-      return report(context_, LRM_ERROR_NO_DEFAULT, name_.chars());
+      return report(context_, LRM_ERROR_NO_DEFAULT, ShownName(context_, definition_).chars());
     }
     return store_block(context_, from(LRM_FROM_DEFAULT_FUNCTION), value);
   }
@@ -120,7 +127,7 @@ class Completion {
   const lrmdescriptor& descriptor_;
   const lrmdefinition* table_;
   const lrmdefinition& definition_;
-  ByteText name_;
+  bool has_value_ = false;  // at the last look
   lrmallocator allocator_;
 };
 

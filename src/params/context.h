@@ -59,7 +59,11 @@ inline ByteSpan bytes_of_name(const char* name) {
 
 inline const char* chars_of(ByteSpan text) { return as_text(text).data(); }
 
-// Reports. Each returns the number, and takes terminated texts.
+// Reports. Each returns the number, and takes terminated texts. The error function may jump, so no
+// object that owns memory may be live across one.
+
+// The formatter counts a precision modulo 256, and no message has room for more.
+inline constexpr size_t kLongestArgument = 254;
 
 sword report(lrmctx& context, sword number, const char* first = nullptr,
              const char* second = nullptr, const sb4* bounds = nullptr);

@@ -40,6 +40,24 @@ sword find_whole_name(const lrmctx& context, const lrmdescriptor& descriptor,
   return 0;
 }
 
+struct Candidates {
+  const lrmdefinition* last = nullptr;
+  size_t count = 0;
+  bool is_whole_name = false;  // of `last`, which ends the search
+};
+
+// The names that begin with `key`; nothing if memory runs out.
+std::optional<Candidates> find_candidates(const lrmctx& context, const lrmdescriptor& descriptor,
+                                          const lrmdefinition* table, const char* key) {
+  const Matcher matcher(context, bytes_of(context, key), case_of_keys(descriptor));
+  if (matcher.failed()) return std::nullopt;
+  Candidates found;
+  for (; table->name != nullptr && !found.is_whole_name; ++table) {
+    if (matcher.begins(table->name)) found = {table, found.count + 1, matcher.equals(table->name)};
+  }
+  return found;
+}
+
 // As lrmpatk(), for keys that are written out.
 sword resolve_whole(lrmhandle& handle, const lrmdescriptor& descriptor, const lrmdefinition* table,
                     const char* key, const lrmdefinition*& found) {
@@ -72,23 +90,17 @@ sword lrmpatk(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefin
   }
   if (!has_flag(*descriptor, LRM_ABBREVIATIONS)) return LRM_ERROR_NO_ABBREVIATIONS;
 
-  const Matcher matcher(*context, bytes_of(*context, key), case_of_keys(*descriptor));
-  if (matcher.failed()) return LRM_ERROR_OUT_OF_MEMORY;
-  const Request request = request_in(*context, *descriptor, key);
-  size_t matches = request != Request::kNone ? 1 : 0;
-  const lrmdefinition* found = nullptr;
-  for (const lrmdefinition& candidate : definitions_in(table)) {
-    if (!matcher.begins(candidate.name)) continue;
-    if (matcher.equals(candidate.name)) {
-      *definition = &candidate;
-      return 0;
-    }
-    found = &candidate;
-    ++matches;
+  const std::optional<Candidates> found = find_candidates(*context, *descriptor, table, key);
+  if (!found) return LRM_ERROR_OUT_OF_MEMORY;
+  if (found->is_whole_name) {
+    *definition = found->last;
+    return 0;
   }
+  const Request request = request_in(*context, *descriptor, key);
+  const size_t matches = found->count + (request != Request::kNone ? 1 : 0);
   if (matches == 0) return LRM_ERROR_UNKNOWN_KEY;
   if (matches > 1) return report(*context, LRM_ERROR_AMBIGUOUS_KEY, key);
-  *definition = found;
+  *definition = found->last;
   if (request == Request::kHelp) return lrmprh(handle, table, descriptor);
   const bool calls_version = request == Request::kVersion && descriptor->version != nullptr;
   return calls_version ? descriptor->version(descriptor->version_argument) : 0;

@@ -5,9 +5,6 @@
 namespace tessel::params {
 namespace {
 
-// The formatter counts a precision modulo 256, and no message has room for more.
-constexpr size_t kLongestArgument = 254;
-
 void send_message(lrmctx& context, ub4 number, va_list arguments) {
   if (context.on_error == nullptr) return;
   char room[32];
@@ -55,9 +52,12 @@ sword report(lrmctx& context, sword number, const char* first, const char* secon
 sword report_file(lrmctx& context, sword number, const char* name) {
   const Alphabet alphabet(context);
   if (alphabet.is_ascii()) return report(context, number, name);
-  TextBuilder builder(alphabet);
-  builder.put_ascii(name);
-  return report(context, number, chars_of(builder.finish().value_or(ByteSpan())));
+  alignas(lxuchar) char shown[kLongestArgument + sizeof(lxuchar)] = {};
+  ByteWriter writer(shown, kLongestArgument);
+  for (const char c : std::string_view(name)) {
+    if (!writer.append(alphabet.native(c))) break;
+  }
+  return report(context, number, shown);
 }
 
 sword report_character(lrmctx& context, ub4 code) {

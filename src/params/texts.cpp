@@ -127,6 +127,14 @@ ByteText::ByteText(const lrmctx& context, const void* text)
   if (!failed_) store<uint16_t>(&converted_[convert(units, converted_.data()) + 1], 0);
 }
 
+ShownName::ShownName(const lrmctx& context, const lrmdefinition& definition)
+    : chars_(static_cast<const char*>(definition.name)) {
+  if (context.utf16 == 0 || chars_ == nullptr) return;
+  std::ranges::fill(converted_, 0);
+  text::units_to_utf8(units_of(definition.name), {converted_, kLongestArgument});
+  chars_ = chars_of(converted_);
+}
+
 bool UnitText::assign(ByteSpan text) {
   if (!units_.resize(text.size() + 1)) return false;
   units_.truncate(convert(text, units_.data()) + 1);

@@ -126,6 +126,19 @@ class ByteText {
   bool failed_ = false;
 };
 
+// The same for a definition's name, cut to what a report shows of it. It owns no memory, so a
+// callback may jump over it.
+class ShownName {
+ public:
+  ShownName(const lrmctx& context, const lrmdefinition& definition);
+
+  const char* chars() const { return chars_; }
+
+ private:
+  uint8_t converted_[kLongestArgument + 3];
+  const char* chars_;
+};
+
 // The other way: a text that is bytes, as terminated UTF-16.
 class UnitText {
  public:

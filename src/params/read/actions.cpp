@@ -173,9 +173,7 @@ sword lrmaikv(lrmread* read, const char* key, lrmnode* values) {
 
 sword lrmaivv(lrmread* read, const char* qualifier, const lrmnode* values,
               const lrmdefinition* definition, boolean append, boolean) {
-  lrmctx& context = context_of(*read);
-  const ByteText name(context, definition->name);
-  if (name.failed()) return report(context, LRM_ERROR_OUT_OF_MEMORY);
+  const ShownName name(context_of(*read), *definition);
   Arrival arrival = arrival_in(*read, *definition, qualifier);
   arrival.append = append != 0;
   for (const lrmnode* node = values; node != nullptr; node = node->next) {

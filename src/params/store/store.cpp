@@ -108,11 +108,14 @@ sword add_further_value(lrmctx& context, lrmkey& key, const Arrival& arrival, vo
 
 sword insert(lrmctx& context, const Arrival& arrival, void* block) {
   if (context.table == nullptr || arrival.definition.name == nullptr) return LRM_FAILED;
-  const ByteText name(context, arrival.definition.name);
-  if (name.failed()) return LRM_ERROR_OUT_OF_MEMORY;
-  lrmkey* key = find_key(context, *context.table, name.chars());
-  return key != nullptr ? add_further_value(context, *key, arrival, block)
-                        : add_first_value(context, name.chars(), arrival, block);
+  lrmkey* key = nullptr;
+  {  // the name ends before any report
+    const ByteText name(context, arrival.definition.name);
+    if (name.failed()) return LRM_ERROR_OUT_OF_MEMORY;
+    key = find_key(context, *context.table, name.chars());
+    if (key == nullptr) return add_first_value(context, name.chars(), arrival, block);
+  }
+  return add_further_value(context, *key, arrival, block);
 }
 
 }  // namespace
