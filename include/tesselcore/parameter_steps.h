@@ -156,8 +156,9 @@ typedef struct lrmread {
   const char* const* arguments;
   ub4 argument_count;
   SlfStream* file;
-  ub8 file_size;       /* a hint: the file is read to its end */
-  boolean closes_file; /* at that end, which leaves `file` NULL */
+  ub8 file_size;     /* a hint: the file is read to its end */
+  boolean owns_file; /* it is read at `file_position`, and at its end closed and made NULL */
+  sb8 file_position;
   const char* file_name;
 
   /* The input: `text` is the string, the current argument, or what is buffered of the file. */

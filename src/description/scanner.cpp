@@ -6,6 +6,7 @@
 
 #include "base/owned_memory.h"
 #include "description/lexer.h"
+#include "platform/system/descriptor.h"
 #include "runtime/language_data.h"
 
 const ub1 lcddmy = 1;
@@ -75,7 +76,7 @@ sword read_file(std::string_view name, MutableByteSpan& room) {
   if (copy_terminated(path, name) != name.size()) return LCD_UNREADABLE_FILE;
   FILE* file = ssOswFopen(path, "r");
   if (file == nullptr) return LCD_UNREADABLE_FILE;
-  room = room.first(std::fread(room.data(), 1, room.size(), file));
+  room = room.first(platform::read_stream(file, room));
   const bool failed = std::ferror(file) != 0;
   ssOswFclose(file);
   if (failed) return LCD_UNREADABLE_FILE;
@@ -158,7 +159,7 @@ sword Scanner::ask(std::string_view name, bool show_name, ub4& number) const {
     messages.report(LCD_PROMPT, LCD_KIND_PROMPT);
   }
   char answer[kAnswerSize];
-  size_t length = std::fgets(answer, sizeof answer, stdin) != nullptr ? std::strlen(answer) : 0;
+  size_t length = platform::read_stream_line(stdin, answer) ? std::strlen(answer) : 0;
   if (length != 0 && answer[length - 1] == '\n') --length;
   if (!show_name && reader != nullptr) length = read_second_part(answer, length);
   if (length == 0) return LCD_EMPTY_ANSWER;

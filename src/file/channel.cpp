@@ -61,13 +61,9 @@ int64_t Channel::read_stream(const Step& step, MutableByteSpan buffer) {
 }
 
 int Channel::read_byte() {
-  for (;;) {
-    const int byte = std::getc(stream_);
-    if (byte != EOF) return byte;
-    if (std::feof(stream_)) return LFI_END_OF_FILE;
-    if (errno != EINTR) return LFI_FAILED;
-    std::clearerr(stream_);
-  }
+  const int byte = platform::read_stream_byte(stream_);
+  if (byte != EOF) return byte;
+  return std::feof(stream_) ? LFI_END_OF_FILE : LFI_FAILED;
 }
 
 sword Channel::write_stream(const Step& step, ByteSpan bytes, const char* routine) {

@@ -11,6 +11,7 @@
 
 #include "base/ascii.h"
 #include "base/decimal.h"
+#include "platform/system/descriptor.h"
 
 namespace tessel::util {
 namespace {
@@ -20,7 +21,7 @@ constexpr uint32_t kDefaultTextWidth = 65535;
 
 struct StreamSource {
   FILE* stream;
-  int get() { return std::getc(stream); }
+  int get() { return platform::read_stream_byte(stream); }
   void unget(int c) { std::ungetc(c, stream); }
 };
 

@@ -2,8 +2,10 @@
 #include <gmock/gmock.h>
 #include <pthread.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <tesselcore/parameter_steps.h>
 
+#include <csetjmp>
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -365,6 +367,73 @@ TEST(Callbacks, MayCallBackInAndThrow) {
     EXPECT_EQ(lrmtrm(thrower.handle), 0);
     EXPECT_LE(open_descriptors(), descriptors);
   }
+}
+
+// The stack of another thread lies below this one's, or above it.
+TEST(Callbacks, AThrowEndsTheReadForOtherThreadsToo) {
+  const lrmcallbacks callbacks = {[](void*, char*, size_t, ub4*) { return 0; }, Thrower::parameter,
+                                  Thrower::complete};
+  const ub1 order[] = {LRM_THE_CALLBACK, 0};
+  Thrower thrower;
+  const lrmsources sources = {
+      .order = order, .callback = Thrower::source, .callback_argument = &thrower};
+  thrower.handle = lrmini(nullptr, nullptr, nullptr, 0, &callbacks, &thrower);
+  const std::function<void()> leave = [&] {
+    thrower.calls_left = 1;
+    EXPECT_TRUE(thrower.is_thrown_out_of(sources));
+  };
+  const std::function<void()> read = [&] { EXPECT_EQ(thrower.read("k=v"), 0); };
+  leave();
+  std::thread(read).join();
+  std::thread(leave).join();
+  read();
+  EXPECT_EQ(thrower.completions, 2);
+  lrmtrm(thrower.handle);
+}
+
+TEST(Callbacks, AForkedReaderTakesNothingFromItsParent) {
+  static pid_t child;
+  static int values;
+  const auto fork_at_first = [](void*, char*, size_t, ub4*, const char*, size_t, const char*,
+                                size_t, const char*, size_t, sb4, ub4, ub4, const char*, size_t) {
+    if (values++ == 0 && (child = fork()) > 0) waitpid(child, nullptr, 0);
+    return 0;
+  };
+  const auto nothing = [](void*, char*, size_t, ub4*) { return 0; };
+  const lrmcallbacks callbacks = {nothing, fork_at_first, nothing};
+  Parameters parameters(".US7ASCII", &callbacks);
+  values = 0;
+  const int status = parameters.read_file("a=1 b=2 c=3" + std::string(200'000, ' ') + "d=4");
+  if (child == 0) _exit(0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(values, 4);
+}
+
+// The leak sanitizer is the judge.
+TEST(Callbacks, AReportOfLongTextsMayJump) {
+  static std::jmp_buf way_out;
+  const auto jumps_out = [](Parameters& parameters, const auto& call) {
+    parameters.handle->context->on_error = [](void*, const char*) { std::longjmp(way_out, 1); };
+    if (setjmp(way_out) != 0) return true;
+    call();
+    return false;
+  };
+  const std::string name(300, 'n');
+  Parameters parameters(Parameters::kUtf16);
+  parameters.descriptor.flags = LRM_ABBREVIATIONS;
+  parameters.define(name + "1", LRM_INTEGER);
+  parameters.define(name + "2", LRM_INTEGER, LRM_DEFAULT_BY_FUNCTION).default_function =
+      [](auto...) { return 1; };
+  const std::string texts[] = {name + "=1", name + "1=x", name + "1=1 int=1 " + name + "1=2", ""};
+  for (const std::string& text : texts) {
+    const std::string file = parameters.folder.write("file", parameters.file_bytes(text));
+    EXPECT_TRUE(jumps_out(parameters, [&] {
+      lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), file.c_str());
+    })) << text;
+  }
+  Parameters ebcdic(".IBM037");
+  EXPECT_TRUE(jumps_out(
+      ebcdic, [&] { lrmpfi(ebcdic.handle, &ebcdic.descriptor, ebcdic.table(), name.c_str()); }));
 }
 
 // Gives the bytes of a std::string.

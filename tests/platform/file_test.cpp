@@ -11,6 +11,7 @@
 #include "fixtures.h"
 #include "support/exact_buffer.h"
 #include "support/host_allocator.h"
+#include "support/interruptions.h"
 #include "support/temporary_folder.h"
 
 // What an intruder does between the library's check of a name and its next open.
@@ -117,6 +118,29 @@ TEST_F(Files, AStreamIsWrittenAndReadToItsEnd) {
   EXPECT_EQ(SlfFscanf(stream, &error, 0, "%d", &number), -1);
   EXPECT_EQ(describe(error), "-10 failed while scanning at SlfFscanf");
   EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+}
+
+TEST_F(Files, SignalsCutNoReadShort) {
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  const std::jthread writer([&] {
+    for (const char byte : std::string_view("abc\n12")) {
+      usleep(20'000);
+      EXPECT_EQ(write(ends[1], &byte, 1), 1);
+    }
+    close(ends[1]);
+  });
+  SlfStream stream = {fdopen(ends[0], "r"), 0};
+  const Interruptions interruptions;
+  char line[8] = "";
+  int number = 0;
+  EXPECT_EQ(SlfFgtc(&stream, &error), 'a');
+  EXPECT_EQ(SlfFgts(&stream, line, sizeof line, &error), 0);
+  EXPECT_STREQ(line, "bc\n");
+  EXPECT_EQ(SlfFscanf(&stream, &error, 0, "%d", &number), 1);
+  EXPECT_EQ(number, 12);
+  while (SlfFgtc(&stream, &error) != SLF_END_OF_FILE) continue;
+  std::fclose(static_cast<FILE*>(stream.stream));
 }
 
 TEST_F(Files, AFailedCloseIsNotRepeated) {

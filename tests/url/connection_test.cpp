@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 
 #include <csetjmp>
 #include <cstring>
@@ -109,6 +110,20 @@ TEST(Connection, ReadsAFifoToItsEndThroughSignals) {
   EXPECT_EQ(retrieval.get(path), Download("one two"));
   const std::fstream frees_the_writer(path);
   writer.join();
+}
+
+TEST(Connection, AForkedReaderTakesNothingFromItsParent) {
+  const TemporaryFolder folder;
+  const std::string content(10'000, 'x');
+  Retrieval retrieval;
+  retrieval.make("url", folder.write("f", content).c_str());
+  ASSERT_EQ(lpuopenc(retrieval.connection(), nullptr), LPU_OK);
+  const pid_t child = fork();
+  if (child == 0) _exit(read_to_end(retrieval.connection()) == Download(content) ? 0 : 1);
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(read_to_end(retrieval.connection()), Download(content));
 }
 
 TEST(Connection, NeedsAStreamForItsScheme) {

@@ -3,6 +3,7 @@
 #include <tesselcore/locale.h>
 #include <tesselcore/text.h>
 
+#include "platform/files/stream.h"
 #include "text/utf16_adapter.h"
 
 namespace tessel::params {
@@ -65,10 +66,13 @@ void Input::open_file() {
 size_t Input::read_file(MutableByteSpan room) {
   size_t total = 0;
   while (total < room.size()) {
-    const sb8 count = SlfFread(read_.file, &room[total], room.size() - total, nullptr);
+    const MutableByteSpan rest = room.subspan(total);
+    const sb8 count = read_.owns_file != 0
+                          ? platform::read_at(read_.file, rest, read_.file_position)
+                          : SlfFread(read_.file, rest.data(), rest.size(), nullptr);
     if (count <= 0) {
       read_.file_ended = 1;
-      if (read_.closes_file != 0) close_file(std::exchange(read_.file, nullptr));
+      if (read_.owns_file != 0) close_file(std::exchange(read_.file, nullptr));
       if (count != SLF_END_OF_FILE) note_unreported_failure(read_, LRM_ERROR_FILE);
       break;
     }

@@ -99,7 +99,7 @@ const char* translated(const lrmdescriptor& descriptor, const char* name, std::s
 sword open_file(lrmread& read, const char* name) {
   read.source = LRM_FROM_FILE;
   read.file_name = name;
-  read.closes_file = 1;
+  read.owns_file = 1;
   read.file = SlfFopen(name, nullptr, SLF_READ, 0, SLF_NAMED_FILE, nullptr, 0);
   if (read.file != nullptr &&
       SlfStat(name, nullptr, &read.file_size, SLF_QUERY_SIZE, nullptr, 0) == 0) {
@@ -122,8 +122,7 @@ sword open_text(lrmread& read, const void* text) {
 }
 
 sword read_setting(lrmread& read, const lrmdefinition& definition) {
-  const ByteText name(context_of(read), definition.name);
-  if (name.failed()) return LRM_ERROR_OUT_OF_MEMORY;
+  const ShownName name(context_of(read), definition);
   const size_t name_length = std::strlen(name.chars());
   if (name_length == 0 || name_length > kLongestSettingName) return 0;
   // Zeros end the value under any language.

@@ -5,6 +5,8 @@
 
 #include <cstdio>
 
+#include "base/bytes.h"
+
 namespace tessel::platform {
 
 // A mode and its flags, as fopen() and open() want them.
@@ -21,6 +23,11 @@ inline bool is_standard_stream(sb4 which) {
 
 // Gives an open stream a handle. Without memory it closes the stream and reports from `location`.
 SlfStream* wrap_stream(FILE* file, SlosError* error, const char* location);
+
+// As SlfFread(), for a stream that is read from its start and by this call alone. Where the file
+// has positions, it reads at `position` and advances that, so that a forked process takes nothing
+// away.
+sb8 read_at(SlfStream* stream, MutableByteSpan buffer, sb8& position);
 
 // The packed-file layer's flags for a call's packed flags.
 ub4 packed_lookup_flags(ub4 packed_flags);

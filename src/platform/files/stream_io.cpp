@@ -8,6 +8,7 @@
 
 #include "platform/files/failure.h"
 #include "platform/files/path.h"
+#include "platform/files/stream.h"
 #include "platform/system/descriptor.h"
 
 using namespace tessel::platform;
@@ -39,6 +40,15 @@ int print(SlfStream* stream, const char* format, va_list arguments, SlosError* e
 
 }  // namespace
 
+sb8 tessel::platform::read_at(SlfStream* stream, MutableByteSpan buffer, sb8& position) {
+  if (FILE* file = file_of(stream)) {
+    const ssize_t count = read_some_at(fileno(file), buffer, position);
+    if (count >= 0) return count != 0 ? count : sb8{SLF_END_OF_FILE};
+    if (position != 0) return -1;
+  }
+  return SlfFread(stream, buffer.data(), buffer.size(), nullptr);
+}
+
 int SlfFflush(SlfStream* stream, SlosError* error) {
   FILE* file = file_of(stream);
   if (file != nullptr && std::fflush(file) == 0) return 0;
@@ -47,7 +57,7 @@ int SlfFflush(SlfStream* stream, SlosError* error) {
 
 int SlfFgtc(SlfStream* stream, SlosError* error) {
   FILE* file = file_of(stream);
-  const int character = file == nullptr ? EOF : std::fgetc(file);
+  const int character = file == nullptr ? EOF : read_stream_byte(file);
   return character != EOF ? character : end_or_failure(file, error, "fgetc failed", "SlfFgetc1");
 }
 
@@ -60,8 +70,7 @@ int SlfUngtc(SlfStream* stream, ub4 character, SlosError* error) {
 
 int SlfFgts(SlfStream* stream, char* buffer, ub4 size, SlosError* error) {
   FILE* file = file_of(stream);
-  const int room = static_cast<int>(std::min<ub4>(size, INT32_MAX));
-  if (file != nullptr && std::fgets(buffer, room, file) != nullptr) return 0;
+  if (file != nullptr && read_stream_line(file, {buffer, size})) return 0;
   return end_or_failure(file, error, "fgets failed", "SlfFgets1");
 }
 

@@ -63,6 +63,29 @@ inline size_t read_stream(FILE* stream, MutableByteSpan buffer) {
   }
 }
 
+// The same for getc().
+inline int read_stream_byte(FILE* stream) {
+  for (;; std::clearerr(stream)) {
+    const int byte = std::getc(stream);
+    if (byte != EOF || std::feof(stream) || errno != EINTR) return byte;
+  }
+}
+
+// The same for fgets(), which would drop the start of the line. True where that gives `line`.
+inline bool read_stream_line(FILE* stream, std::span<char> line) {
+  if (line.empty()) return false;
+  size_t length = 0;
+  int byte = 0;
+  ::flockfile(stream);
+  while (length + 1 < line.size() && byte != '\n' && (byte = read_stream_byte(stream)) != EOF) {
+    line[length++] = static_cast<char>(byte);
+  }
+  const bool has_line = byte != EOF || (length != 0 && (std::feof(stream) || errno == EAGAIN));
+  ::funlockfile(stream);
+  if (has_line) line[length] = '\0';
+  return has_line;
+}
+
 // Takes what it has written off `bytes`, also when it fails.
 inline bool write_rest(int descriptor, ByteSpan& bytes) {
   while (!bytes.empty()) {
