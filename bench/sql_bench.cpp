@@ -1,11 +1,17 @@
-// LIKE and INSTR against memmem, on real text in UTF-8.
+// LIKE and INSTR on real text in UTF-8: in binary against memmem, under a collation against ICU's
+// string search; and how their time grows with the text.
+#include <tesselcore/collation_match.h>
+#include <tesselcore/collation_names.h>
 #include <tesselcore/sql.h>
+#include <unicode/unistr.h>
+#include <unicode/usearch.h>
 
 #include <cstring>
 #include <random>
 
 #include "support/compare.h"
 #include "support/locale.h"
+#include "support/prose.h"
 #include "support/real_text.h"
 
 namespace tessel::bench {
@@ -29,7 +35,7 @@ auto over(const std::vector<std::string>& rows, Search search) {
 }
 
 // Values of a column, of 10 to 100 bytes: phrases in a row, with `word` anywhere among them.
-std::vector<std::string> column_values(const std::string& language, const std::string& word) {
+std::vector<std::string> phrases_with(const std::string& language, const std::string& word) {
   constexpr size_t kValues = 10000;
   const std::vector<std::string> phrases = test::real_phrases(language);
   std::mt19937 random(15);
@@ -66,6 +72,98 @@ void compare_searches(const std::string& what, const std::vector<std::string>& r
   compare("INSTR, " + what, "memmem", kTarget, over(rows, instr), peer);
 }
 
+lxcollid id_of(std::string_view collation) {
+  return lxGetCollationID(collation.data(), collation.size(), utf8().glo());
+}
+
+ub8 like(const std::string& text, const std::string& pattern, lxcollid id, ub4 unit = 0) {
+  lxkstatus status = 0;
+  return lxkLike2(text.data(), text.size(), pattern.data(), pattern.size(), nullptr, 0, 0, 0, 0, 0,
+                  nullptr, unit, &status, utf8().handle(), id, utf8().glo());
+}
+
+// The peer is given its rows in UTF-16, and prepares the word only once.
+auto search_by_icu(const std::vector<std::string>& rows, const std::string& word,
+                   UCollationStrength strength) {
+  std::vector<icu::UnicodeString> texts;
+  for (const std::string& row : rows) texts.push_back(icu::UnicodeString::fromUTF8(row));
+  const auto* wanted = new icu::UnicodeString(icu::UnicodeString::fromUTF8(word));
+  UErrorCode status = U_ZERO_ERROR;
+  UCollator* collator = ucol_open("root", &status);
+  ucol_setStrength(collator, strength);
+  UStringSearch* search = usearch_openFromCollator(wanted->getBuffer(), wanted->length(), u" ", 1,
+                                                   collator, nullptr, &status);
+  if (U_FAILURE(status)) throw std::runtime_error(u_errorName(status));
+  return [texts, search] {
+    size_t found = 0;
+    for (const icu::UnicodeString& text : texts) {
+      UErrorCode error = U_ZERO_ERROR;
+      usearch_setText(search, text.getBuffer(), text.length(), &error);
+      found += usearch_first(search, &error) != USEARCH_DONE;
+    }
+    return found;
+  };
+}
+
+void compare_collations(const std::string& language, const std::string& word) {
+  const std::tuple<std::string, UCollationStrength, double> collations[] = {
+      {"BINARY_CI", UCOL_SECONDARY, 0.5},
+      {"BINARY_AI", UCOL_PRIMARY, 0.7},
+      {"MULTILINGUAL_CI", UCOL_SECONDARY, 1},
+      {"UCA1400_ROOT_VN", UCOL_TERTIARY, 1},
+      {"UCA1400_ROOT_S1_VN", UCOL_PRIMARY, 1}};
+  const std::vector<std::string> rows = column_values(language);
+  for (const auto& [name, strength, target] : collations) {
+    const auto ours = [id = id_of(name), pattern = "%" + word + "%"](const std::string& row) {
+      return like(row, pattern, id);
+    };
+    compare("LIKE '%word%', " + name + ", " + language + " prose", "usearch", target,
+            over(rows, ours), search_by_icu(rows, word, strength));
+  }
+}
+
+// Four times the text in no more than five times the time.
+template <typename Operation>
+void compare_growth(const std::string& what, const std::string& collation,
+                    const std::string& character, Operation operation) {
+  const auto on = [&](size_t count) {
+    std::string text;
+    while (count-- != 0) text += character;
+    return [=, id = id_of(collation)] { return operation(text, id); };
+  };
+  compare(what + ", " + collation, "a quarter of the text", 5, on(8000), on(2000));
+}
+
+void compare_growths() {
+  const lxhnd* handle = utf8().handle();
+  lxglo* glo = utf8().glo();
+  for (const char* collation : {"MULTILINGUAL_CI", "UCA1400_ROOT_CI"}) {
+    for (const std::string pattern : {"%a%", "%_a", "%-_a"}) {
+      compare_growth("LIKE '" + pattern + "' on 8,000 blanks", collation, " ",
+                     [=](const std::string& text, lxcollid id) { return like(text, pattern, id); });
+    }
+    compare_growth("INSTR on 8,000 control characters", collation, "\x01",
+                   [=](const std::string& text, lxcollid id) {
+                     return lxkInstr2(text.data(), text.size(), "a", 1, 1, 1, 0, handle, id, glo);
+                   });
+    compare_growth("lxpLinMatch on 8,000 blanks", collation, " ",
+                   [=](const std::string& text, lxcollid id) {
+                     ub4 offset = 0;
+                     ub4 length = 0;
+                     return lxpLinMatch(text.data(), text.size(), " a", 2, &offset, &length,
+                                        LX_MATCH_MAY_START_IGNORABLE, handle,
+                                        lxpGetInternalCollationID(handle, id, glo), glo);
+                   });
+  }
+  const auto translate = [=](const std::string& text, lxcollid id) {
+    static char out[3 * 8000];
+    return lxkTranslate2(out, sizeof out, text.data(), text.size(), "a", 1, "b", 1, handle, id,
+                         glo);
+  };
+  compare_growth("TRANSLATE of 8,000 ideographs", "GERMAN", "漢", translate);
+  compare_growth("TRANSLATE of 8,000 blanks", "MULTILINGUAL_CI", " ", translate);
+}
+
 }  // namespace
 
 void add_comparisons() {
@@ -75,10 +173,14 @@ void add_comparisons() {
     compare_searches(language + ", at the end of 4 KB", {test::real_text(language, 4000) + word},
                      word);
     compare_searches(language + ", short rows", test::real_phrases(language), word);
-    compare_searches(language + ", 10-100 bytes with the word", column_values(language, word),
-                     word);
-    compare_searches(language + ", 10-100 bytes without it", column_values(language, ""), word);
+    compare_searches(language + ", 10-100 bytes with the word", phrases_with(language, word), word);
+    compare_searches(language + ", 10-100 bytes without it", phrases_with(language, ""), word);
   }
+  // A word that some of the rows have, and whose first letter most have.
+  const std::pair<std::string, std::string> common_words[] = {
+      {"en", "system"}, {"fr", "système"}, {"ru", "систем"}, {"ja", "システム"}};
+  for (const auto& [language, word] : common_words) compare_collations(language, word);
+  compare_growths();
 }
 
 }  // namespace tessel::bench

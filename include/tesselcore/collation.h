@@ -51,7 +51,23 @@
  * The next key:
  * - It bounds no text whose further characters join the last ones: "ch" where that is one letter,
  *   "n" and a tilde where "ñ" is, a Thai leading vowel and its consonant, jamo and their syllable.
- * - That of a text without a primary weight, such as "-", bounds only other such texts. */
+ * - That of a text without a primary weight, such as "-", bounds only other such texts.
+ *
+ * Matching, LIKE and the SQL functions:
+ * - A match does not end inside a contraction ("c" does not begin "chico" where "ch" is a letter),
+ *   after a Thai leading vowel, or before an accent that counts; one that does not count is taken
+ *   with its letter. A UCA sort does let it end before a mark that composes with nothing.
+ * - Under a sort in code, and a monolingual sort in a multibyte set that is not Unicode, a match is
+ *   binary and keeps its strength. There a monolingual _AI does not make "ss" of "ß".
+ * - BINARY_CI matches by Unicode's case folding, but compares in lower case: "Straße" is LIKE
+ *   "STRASSE" and does not equal it.
+ * - A multilingual key does not tell where punctuation and accents stand among characters that the
+ *   sort does not map, such as ideographs. A match does.
+ * - UTF8 and UTFE do not fold the case of supplementary letters, in comparisons either.
+ * - Under a UCA sort an accent on an ignorable character has no weight, but it counts once a
+ *   match has ended between the two: a blank is not LIKE a blank with an accent.
+ * - A pattern of ignorable characters matches ignorable characters, never the empty text.
+ * - INSTR and REPLACE leave out the ignorable ends of what they seek (see lxpLinTrimPunc). */
 #ifndef TESSELCORE_COLLATION_H
 #define TESSELCORE_COLLATION_H
 

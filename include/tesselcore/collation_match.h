@@ -5,17 +5,24 @@
  *                                                            1, with offset 4 and length 7
  *
  * Texts are in the handle's character set; lengths and offsets are in bytes. What is found is a
- * stretch of whole characters of the text, whose length need not be the pattern's. `collation` is a
- * resolved value. Cursors stay where they are, and nothing is allocated. */
+ * stretch of whole characters of the text that compares equal to the pattern, and whose length need
+ * not be the pattern's; collation.h lists the exceptions. At each end it has no more ignorable
+ * characters than the pattern has there. The time is at worst proportional to the product of the
+ * two lengths. `collation` is a resolved value. Cursors stay where they are, and nothing is
+ * allocated. */
 #ifndef TESSELCORE_COLLATION_MATCH_H
 #define TESSELCORE_COLLATION_MATCH_H
 
 #include <tesselcore/collation.h>
 
 /* Flags of the matchers, besides LX_COMPARE_* and LX_TEXT_NUL_ENDED. */
-#define LX_MATCH_PIECE 0x800u      /* ignorable characters at the ends are no part of a match */
+#define LX_MATCH_PIECE                                                      \
+  0x800u /* a comparer leaves out ignorable ends, as the searches always do \
+          */
 #define LX_MATCH_ANCHORED 0x10000u /* the match must start at the text's first character */
-#define LX_MATCH_MAY_START_IGNORABLE 0x20000u /* ...though it may start with them */
+#define LX_MATCH_MAY_START_IGNORABLE                          \
+  0x20000u /* it takes all the ignorable characters before it \
+            */
 
 /* The direction of lxpLinDirMatch, to which LX_MATCH_PIECE may be added. */
 #define LX_MATCH_PREFIX 0x0u
@@ -32,7 +39,7 @@ TESSEL_BEGIN_DECLS
 /* Whether the pattern equals some stretch of the text. If so, they store the first one's offset and
  * length; if not, a length of 0. Offsets count from the cursor's position, which for lxpLinMatch is
  * after any leading shift bytes. An empty text or pattern is no match. Under a sort in code, and a
- * monolingual sort in a multibyte set other than UTF-8 and UTF-16, the match is binary. They clear
+ * monolingual sort in a multibyte set that is not Unicode, the match is binary. They clear
  * the status. */
 boolean lxpLinMatch(const void* text, size_t length, const void* pattern, size_t pattern_length,
                     ub4* match_offset, ub4* match_length, ub4 flags, const lxhnd* handle,
@@ -58,8 +65,10 @@ boolean lxpUCALinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t patt
 
 /* Whether the text begins (LX_MATCH_PREFIX) or ends (LX_MATCH_SUFFIX) with a stretch that equals
  * the pattern; if so, they store it. Only the collation's strength folds case and accents. A suffix
- * is sought among the last characters only: 1.5 to 5 times as many as the pattern has. An empty
- * pattern is no match, but stores the offset 0 and the text's length. */
+ * is sought among the last characters only: 1.5 to 5 times as many as the pattern has. Under a
+ * multilingual sort it also takes the ignorable characters after it. Under a sort in code a prefix
+ * must have the pattern's very bytes. An empty pattern is no match, but stores the offset 0 and the
+ * text's length. */
 boolean lxpLinDirMatch(const void* text, size_t length, const void* pattern, size_t pattern_length,
                        ub4* match_offset, ub4* match_length, ub4 flags, const lxhnd* handle,
                        lxcollid collation, lxglo* glo);
@@ -70,7 +79,8 @@ boolean lxpoLinDirMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pat
 /* Stores the offsets of the first and the last byte of a pattern without the characters at its ends
  * that the collation ignores; `*last` is `*first` - 1 when nothing is kept. Those are punctuation
  * under a multilingual sort that the flags or the handle make insensitive, and whatever has no
- * weight under a UCA sort. What is kept of a shift-sensitive text starts in single-byte mode. */
+ * weight under a UCA sort. What is kept of a shift-sensitive text starts in single-byte mode. Of
+ * UTF-16 that is all punctuation, the last character is kept. */
 void lxpLinTrimPunc(const void* pattern, size_t length, ub4 flags, ub4* first, ub4* last,
                     const lxhnd* handle, lxcollid collation, lxglo* glo);
 

@@ -5,7 +5,10 @@
  * In a pattern "%" stands for any run of characters and "_" for one. They are the bytes 25 and 5F
  * in every set but UTFE (6C and 6D) and UTF-16. The escape makes the character after it an ordinary
  * one, and may be followed only by a wildcard or itself. Under a linguistic collation each run of
- * ordinary characters is matched whole, and may take text of another length.
+ * ordinary characters is matched whole, and may take text of another length. It takes the ignorable
+ * characters before it, and those after it that end the text; the others are left for "_". So a
+ * pattern without wildcards matches the texts that compare equal to it. An escaped character takes
+ * one character that equals it; by code points in UTF-8, only the very same.
  *
  * The time is at worst proportional to the product of the two lengths. Only the matchers of
  * complete characters ever allocate, to compose long texts. */

@@ -64,9 +64,9 @@ size_t lxkToUL2(void* out, size_t capacity, const void* text, size_t length, ub4
  * and the search runs backwards. Matches may overlap. `flags` names the unit of both positions.
  *
  * Complete characters are equal when their canonical compositions are. Under a linguistic
- * collation, what it ignores at the ends of `search` is left out, and in UTF-8 the way to a match
- * is counted in code points, unless bytes or UTF-16 units are asked for. If code points or complete
- * characters are asked for, a cut `search` then gives LX_STATUS_CUT_CHARACTER. */
+ * collation, what it ignores at the ends of `search` is left out, as lxpLinTrimPunc finds it, and
+ * if nothing is left nothing is found. If code points or complete characters of UTF-8 are asked
+ * for, a cut `search` then gives LX_STATUS_CUT_CHARACTER. */
 sb8 lxkInstr(const void* text, size_t length, const void* search, size_t search_length,
              sb4 position, ub8 occurrence, ub4 flags, const lxhnd* handle, lxglo* glo);
 sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search_length,

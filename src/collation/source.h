@@ -101,6 +101,13 @@ class Source {
     return tail;
   }
 
+  // The text that ends at `offset`, which is not before the position.
+  Source up_to(size_t offset) const {
+    Source head = *this;
+    head.end_ = start_ + offset;
+    return head;
+  }
+
   // Whether characters can be told apart without reading from the start.
   bool can_step_back() const { return form_ <= Form::kMachineUnits; }
   // For such a text: the last character boundary that is not after `offset`.

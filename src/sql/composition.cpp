@@ -41,7 +41,7 @@ bool ComposedText::compose(const Charset& charset, const Units& units, ByteSpan 
   source_ = source;
   bool has_memory = bytes_.resize(source.size()) && boundaries_.push_back({0, 0});
   size_t length = 0;
-  for (Stretch rest{source}; has_memory && !rest.empty();) {
+  for (Slice rest{source}; has_memory && !rest.empty();) {
     length += compose_into(bytes_.data() + length, charset, units.take_even_if_cut(rest), glo);
     has_memory = boundaries_.push_back({source.size() - rest.size(), length});
   }

@@ -92,7 +92,7 @@ class ElementCursor {
   ByteSpan first_element(ByteSpan text) const {
     const size_t least = collation::length_of_element(collator_.charset, collator_.handle,
                                                       collator_.sort, text, collator_.glo);
-    Stretch rest{text};
+    Slice rest{text};
     do {
       units_.take_even_if_cut(rest);
     } while (text.size() - rest.size() < least);
@@ -123,7 +123,6 @@ bool elements_agree(ElementCursor& text, ElementCursor& piece, bool may_expand) 
 
 std::optional<size_t> match_elements(const collation::Collator& collator, const Units& units,
                                      ByteSpan text, ByteSpan piece) {
-  if (text.empty()) return std::nullopt;
   ElementCursor in_text(collator, units, text);
   ElementCursor in_piece(collator, units, piece);
   for (bool has_text = in_text.advance(); in_piece.advance(); has_text = in_text.advance()) {

@@ -2,6 +2,9 @@
 
 #include <tesselcore/sql_like.h>
 
+#include <functional>
+
+#include "collation/match/search.h"
 #include "locale/shortfall.h"
 #include "sql/element_match.h"
 #include "text/cursor.h"
@@ -16,9 +19,13 @@ bool are_long(size_t text_length, size_t run_length) {
   return text_length > kLongestShortText || run_length > kLongestShortRun;
 }
 
+std::optional<Match> as_match(std::optional<collation::Match> found) {
+  return found ? std::optional(Match{found->offset, found->offset + found->length}) : std::nullopt;
+}
+
 }  // namespace
 
-std::optional<Match> SameBytes::find(Stretch text, Stretch run) const {
+std::optional<Match> SameBytes::find(Slice text, Slice run) const {
   for (size_t from = 0; from < text.size();) {
     const uint8_t* found = find_bytes(text.bytes.subspan(from), run.bytes);
     if (found == nullptr) break;
@@ -31,7 +38,7 @@ std::optional<Match> SameBytes::find(Stretch text, Stretch run) const {
   return std::nullopt;
 }
 
-std::optional<size_t> SameBytes::match_end(Stretch text, Stretch run) const {
+std::optional<size_t> SameBytes::match_end(Slice text, Slice run) const {
   if (run.size() > text.size() || !same_bytes(text.bytes.last(run.size()), run.bytes)) {
     return std::nullopt;
   }
@@ -40,8 +47,8 @@ std::optional<size_t> SameBytes::match_end(Stretch text, Stretch run) const {
   return run.size();
 }
 
-std::optional<size_t> SameUnits::match_start(Stretch text, Stretch run) const {
-  Stretch rest = text;
+std::optional<size_t> SameUnits::match_start(Slice text, Slice run) const {
+  Slice rest = text;
   while (!run.empty()) {
     const ByteSpan wanted = units_.take(run);
     const ByteSpan found = units_.take(rest);
@@ -50,60 +57,59 @@ std::optional<size_t> SameUnits::match_start(Stretch text, Stretch run) const {
   return text.distance_to(rest);
 }
 
-bool SameUnits::equal(Stretch a, Stretch b) const {
+bool SameUnits::equal(Slice a, Slice b) const {
   if (same_unit(a.bytes, b.bytes)) return true;
   if (units_.unit() != Unit::kComplete) return false;
-  const auto stands_alone = [&](Stretch unit) {
+  const auto stands_alone = [&](Slice unit) {
     return charset_.encoding().width(unit.bytes) == unit.size();
   };
   return !(stands_alone(a) && stands_alone(b)) && compose_alike(charset_, a.bytes, b.bytes, glo_);
 }
 
-lxmcur Collator::cursor_on(Stretch text) const {
-  return text::cursor_on(text.bytes, text.shifted, handle_, glo_);
+std::optional<Match> Collator::search(Slice text, Slice run, ub4 flags) const {
+  return as_match(collation::find(rules_, source_of(text), source_of(run), flags));
 }
 
-template <auto kOnTexts, auto kOnCursors>
-std::optional<Match> Collator::match_with(Stretch text, Stretch run, ub4 flags) const {
-  if (text.empty() || run.empty()) return std::nullopt;
-  ub4 offset = 0;
-  ub4 length = 0;
-  boolean found = 0;
-  if (by_cursors_) {
-    lxmcur text_cursor = cursor_on(text);
-    lxmcur run_cursor = cursor_on(run);
-    found = kOnCursors(&text_cursor, text.size(), &run_cursor, run.size(), &offset, &length, flags,
-                       &handle_, collation_, &glo_);
-  } else {
-    found = kOnTexts(text.bytes.data(), text.size(), run.bytes.data(), run.size(), &offset, &length,
-                     flags, &handle_, collation_, &glo_);
+std::optional<Match> Collator::prefix(Slice text, Slice run) const {
+  return as_match(collation::find_prefix(rules_, source_of(text), source_of(run)));
+}
+
+std::optional<Match> Collator::suffix(Slice text, Slice run) const {
+  return as_match(collation::find_suffix(rules_, source_of(text), source_of(run)));
+}
+
+Slice Collator::past_ignorables(Slice text) const {
+  const uint8_t* start = text.bytes.data();
+  if (std::less_equal()(ignorables_, start) && std::less()(start, after_ignorables_.bytes.data()) &&
+      start + text.size() == after_ignorables_.bytes.data() + after_ignorables_.size()) {
+    return after_ignorables_;
   }
-  if (found == 0) return std::nullopt;
-  const size_t end = std::min(size_t{offset} + length, text.size());
-  return Match{std::min<size_t>(offset, end), end};
+  const size_t length = collation::ignorable_start(rules_, source_of(text));
+  if (length == 0) return text;
+  ignorables_ = start;
+  return after_ignorables_ = units_.after(text, length);
 }
 
-std::optional<Match> Collator::search(Stretch text, Stretch run, ub4 flags) const {
-  return match_with<lxpLinMatch, lxpoLinMatch>(text, run, flags);
+std::optional<size_t> Collator::match_start(Slice text, Slice run) const {
+  if (const std::optional<Match> match = search(text, run, LX_MATCH_ANCHORED)) return match->end;
+  const Slice rest = past_ignorables(text);
+  if (rest.size() == text.size()) return std::nullopt;
+  const std::optional<Match> match = search(rest, run, LX_MATCH_ANCHORED);
+  return match ? std::optional(text.distance_to(rest) + match->end) : std::nullopt;
 }
 
-std::optional<Match> Collator::at_edge(Stretch text, Stretch run, ub4 direction) const {
-  return match_with<lxpLinDirMatch, lxpoLinDirMatch>(text, run, direction);
+bool Collator::equal(Slice a, Slice b) const {
+  lxmcur first = text::cursor_on(a.bytes, a.shifted, rules_.handle, rules_.glo);
+  lxmcur second = text::cursor_on(b.bytes, b.shifted, rules_.handle, rules_.glo);
+  return lxpoCmpStr(&first, a.size(), &second, b.size(), LX_TEXT_RAW, rules_.collation,
+                    &rules_.glo) == 0;
 }
 
-bool Collator::equal(Stretch a, Stretch b) const {
-  if (!by_cursors_) {
-    return lxpsCmpStr(a.bytes.data(), a.size(), b.bytes.data(), b.size(), LX_TEXT_RAW, &handle_,
-                      collation_, &glo_) == 0;
-  }
-  lxmcur first = cursor_on(a);
-  lxmcur second = cursor_on(b);
-  return lxpoCmpStr(&first, a.size(), &second, b.size(), LX_TEXT_RAW, collation_, &glo_) == 0;
-}
-
-std::optional<size_t> Collator::match_start_by_elements(const Units& units, Stretch text,
-                                                        Stretch run) const {
-  return match_elements({handle_, collation_, glo_}, units, text.bytes, run.bytes);
+std::optional<size_t> Collator::match_start_by_elements(Slice text, Slice run) const {
+  if (text.empty()) return std::nullopt;
+  const Slice rest = past_ignorables(text);
+  const std::optional<size_t> length = match_elements(rules_, units_, rest.bytes, run.bytes);
+  return length ? std::optional(text.distance_to(rest) + *length) : std::nullopt;
 }
 
 ComposingCollator::State ComposingCollator::composed() const {
@@ -116,25 +122,25 @@ ComposingCollator::State ComposingCollator::composed() const {
   return state_ = changed ? State::kChanged : State::kUnchanged;
 }
 
-std::optional<size_t> ComposingCollator::match_start(Stretch text, Stretch run) const {
+std::optional<size_t> ComposingCollator::match_start(Slice text, Slice run) const {
   if (const std::optional<size_t> length = collator_.match_start(text, run)) return length;
   const bool may_differ = composed() == State::kChanged || are_long(text.size(), run.size());
   return may_differ ? match_composed(text, run) : std::nullopt;
 }
 
-std::optional<size_t> ComposingCollator::match_composed(Stretch text, Stretch run) const {
+std::optional<size_t> ComposingCollator::match_composed(Slice text, Slice run) const {
   if (composed() == State::kOutOfMemory) return std::nullopt;
-  const Stretch composed_text{composed_text_.of(text.bytes)};
-  const Stretch composed_run{composed_pattern_.of(run.bytes)};
+  const Slice composed_text{composed_text_.of(text.bytes)};
+  const Slice composed_run{composed_pattern_.of(run.bytes)};
   const std::optional<size_t> length =
       are_long(text.size(), run.size())
-          ? collator_.match_start_by_elements(units_, composed_text, composed_run)
-          : collator_.match_start(composed_text, composed_run);
+          ? of_composed_.match_start_by_elements(composed_text, composed_run)
+          : of_composed_.match_start(composed_text, composed_run);
   if (!length) return std::nullopt;
   return composed_text_.source_length(text.bytes, *length);
 }
 
-bool ComposingCollator::equal(Stretch a, Stretch b) const {
+bool ComposingCollator::equal(Slice a, Slice b) const {
   if (collator_.equal(a, b)) return true;
   return composed() == State::kChanged &&
          collator_.equal({composed_text_.of(a.bytes)}, {composed_pattern_.of(b.bytes)});
@@ -151,8 +157,8 @@ ub8 lxkCompMatchLin(const void* piece, ub4 piece_length, const void* text, ub4 l
   const locale::ShortfallWatch watch(*glo);
   const Charset charset(*handle, *glo);
   const Units units(charset, unit_of_flags(charset, LX_UNIT_COMPLETE), *glo);
-  const Stretch whole_text = units.open(byte_span(text, length));
-  const Stretch whole_piece = units.open(byte_span(piece, piece_length));
+  const Slice whole_text = units.open(byte_span(text, length));
+  const Slice whole_piece = units.open(byte_span(piece, piece_length));
   const Collator collator(units, *handle, collation, *glo);
   const bool is_long = are_long(length, piece_length);
   std::optional<size_t> matched;
@@ -160,7 +166,7 @@ ub8 lxkCompMatchLin(const void* piece, ub4 piece_length, const void* text, ub4 l
     matched = ComposingCollator(charset, units, collator, whole_text.bytes, whole_piece.bytes, *glo)
                   .match_composed(whole_text, whole_piece);
   } else if (is_long && !units.has_shifts()) {
-    matched = collator.match_start_by_elements(units, whole_text, whole_piece);
+    matched = collator.match_start_by_elements(whole_text, whole_piece);
   } else {
     matched = collator.match_start(whole_text, whole_piece);
   }

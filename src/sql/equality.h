@@ -3,8 +3,9 @@
 //
 //   match_start(text, run)   the length of the text's start that equals the run
 //   find(text, run)          the leftmost part that does
-//   match_end(text, run)     the length of its end that does; only where the units step back
+//   match_end(text, run)     the length of its end that does; only of SameBytes
 //   equal(a, b)              whether two single units are equal
+//   is_ignorable(text)       whether it equals the empty text; only if not kExact
 //
 // kExact says that a match has as many units as the run.
 #pragma once
@@ -13,6 +14,7 @@
 
 #include <optional>
 
+#include "collation/collator.h"
 #include "sql/byte_search.h"
 #include "sql/composition.h"
 #include "sql/units.h"
@@ -21,8 +23,8 @@ namespace tessel::sql {
 
 // find() for a policy that can only try one place after another.
 template <typename MatchStart>
-std::optional<Match> find_by_trying(const Units& units, Stretch text, MatchStart match_start) {
-  for (Stretch rest = text; !rest.empty(); units.take_even_if_cut(rest)) {
+std::optional<Match> find_by_trying(const Units& units, Slice text, MatchStart match_start) {
+  for (Slice rest = text; !rest.empty(); units.take_even_if_cut(rest)) {
     if (const std::optional<size_t> length = match_start(rest)) {
       return Match{text.distance_to(rest), text.distance_to(rest) + *length};
     }
@@ -39,13 +41,13 @@ class SameBytes {
   explicit SameBytes(const Units& units, bool whole_pairs = false)
       : units_(units), whole_pairs_(whole_pairs) {}
 
-  std::optional<size_t> match_start(Stretch text, Stretch run) const {
+  std::optional<size_t> match_start(Slice text, Slice run) const {
     if (!same_bytes(text::prefix(text.bytes, run.size()), run.bytes)) return std::nullopt;
     return ends_well(text.bytes, run.size()) ? std::optional(run.size()) : std::nullopt;
   }
-  std::optional<Match> find(Stretch text, Stretch run) const;
-  std::optional<size_t> match_end(Stretch text, Stretch run) const;
-  static bool equal(Stretch a, Stretch b) { return same_unit(a.bytes, b.bytes); }
+  std::optional<Match> find(Slice text, Slice run) const;
+  std::optional<size_t> match_end(Slice text, Slice run) const;
+  static bool equal(Slice a, Slice b) { return same_unit(a.bytes, b.bytes); }
 
  private:
   bool ends_well(ByteSpan text, size_t end) const {
@@ -68,11 +70,11 @@ class SameUnits {
     return units.has_shifts() || units.unit() == Unit::kComplete;
   }
 
-  std::optional<size_t> match_start(Stretch text, Stretch run) const;
-  std::optional<Match> find(Stretch text, Stretch run) const {
-    return find_by_trying(units_, text, [&](Stretch rest) { return match_start(rest, run); });
+  std::optional<size_t> match_start(Slice text, Slice run) const;
+  std::optional<Match> find(Slice text, Slice run) const {
+    return find_by_trying(units_, text, [&](Slice rest) { return match_start(rest, run); });
   }
-  bool equal(Stretch a, Stretch b) const;
+  bool equal(Slice a, Slice b) const;
 
  private:
   const Charset& charset_;
@@ -80,46 +82,45 @@ class SameUnits {
   lxglo& glo_;
 };
 
-// Equal under a linguistic collation. Every call clears the area's status.
+// Equal under a linguistic collation. Ignorable characters may come before a run that is matched at
+// the start of a text.
 class Collator {
  public:
   static constexpr bool kExact = false;
 
+  // Clears the area's status.
   Collator(const Units& units, const lxhnd& handle, lxcollid collation, lxglo& glo)
-      : handle_(handle), glo_(glo), collation_(collation), by_cursors_(units.has_shifts()) {}
+      : units_(units), rules_(handle, collation, glo) {
+    locale::set_status(glo, LX_STATUS_OK);
+  }
+  // The same, for another text.
+  Collator twin() const { return {units_, rules_.handle, rules_.collation, rules_.glo}; }
 
-  // As lxpLinMatch and lxpLinDirMatch, with their flags. A match lies within the text.
-  std::optional<Match> search(Stretch text, Stretch run, ub4 flags) const;
-  std::optional<Match> at_edge(Stretch text, Stretch run, ub4 direction) const;
+  // As lxpLinMatch, with its flags; and the two directions of lxpLinDirMatch.
+  std::optional<Match> search(Slice text, Slice run, ub4 flags) const;
+  std::optional<Match> prefix(Slice text, Slice run) const;
+  std::optional<Match> suffix(Slice text, Slice run) const;
 
-  std::optional<size_t> match_start(Stretch text, Stretch run) const {
-    const std::optional<Match> match = search(text, run, kRunFlags | LX_MATCH_ANCHORED);
-    return match ? std::optional(match->end) : std::nullopt;
-  }
-  std::optional<Match> find(Stretch text, Stretch run) const {
-    return search(text, run, kRunFlags);
-  }
-  std::optional<size_t> match_end(Stretch text, Stretch run) const {
-    const std::optional<Match> match = at_edge(text, run, LX_MATCH_SUFFIX);
-    return match ? std::optional(text.size() - match->start) : std::nullopt;
-  }
-  bool equal(Stretch a, Stretch b) const;
+  std::optional<size_t> match_start(Slice text, Slice run) const;
+  std::optional<Match> find(Slice text, Slice run) const { return search(text, run, 0); }
+  bool equal(Slice a, Slice b) const;
+  bool is_ignorable(Slice text) const { return past_ignorables(text).empty(); }
 
   // match_start() as match_elements() does it.
-  std::optional<size_t> match_start_by_elements(const Units& units, Stretch text,
-                                                Stretch run) const;
+  std::optional<size_t> match_start_by_elements(Slice text, Slice run) const;
 
  private:
-  static constexpr ub4 kRunFlags = LX_MATCH_PIECE | LX_MATCH_MAY_START_IGNORABLE;
+  collation::Source source_of(Slice text) const {
+    return {rules_.charset, text.bytes, text.shifted};
+  }
+  Slice past_ignorables(Slice text) const;
 
-  template <auto kOnTexts, auto kOnCursors>
-  std::optional<Match> match_with(Stretch text, Stretch run, ub4 flags) const;
-  lxmcur cursor_on(Stretch text) const;
-
-  const lxhnd& handle_;
-  lxglo& glo_;
-  lxcollid collation_;
-  bool by_cursors_;
+  const Units& units_;
+  collation::Collator rules_;
+  // The last run of ignorable characters that was passed, and the rest of its text. LIKE may come
+  // back to each character of such a run, and must not walk to its end each time.
+  mutable const uint8_t* ignorables_ = nullptr;
+  mutable Slice after_ignorables_;
 };
 
 // Equal under a collation as they stand or, failing that, once both are composed. It is given parts
@@ -134,16 +135,18 @@ class ComposingCollator {
       : charset_(charset),
         units_(units),
         collator_(collator),
+        of_composed_(collator.twin()),
         text_(text),
         pattern_(pattern),
         glo_(glo) {}
 
-  std::optional<size_t> match_start(Stretch text, Stretch run) const;
-  std::optional<size_t> match_composed(Stretch text, Stretch run) const;
-  std::optional<Match> find(Stretch text, Stretch run) const {
-    return find_by_trying(units_, text, [&](Stretch rest) { return match_start(rest, run); });
+  std::optional<size_t> match_start(Slice text, Slice run) const;
+  std::optional<size_t> match_composed(Slice text, Slice run) const;
+  std::optional<Match> find(Slice text, Slice run) const {
+    return find_by_trying(units_, text, [&](Slice rest) { return match_start(rest, run); });
   }
-  bool equal(Stretch a, Stretch b) const;
+  bool equal(Slice a, Slice b) const;
+  bool is_ignorable(Slice text) const { return collator_.is_ignorable(text); }
 
  private:
   enum class State : uint8_t { kNotComposed, kUnchanged, kChanged, kOutOfMemory };
@@ -153,6 +156,7 @@ class ComposingCollator {
   const Charset& charset_;
   const Units& units_;
   const Collator& collator_;
+  Collator of_composed_;
   ByteSpan text_;
   ByteSpan pattern_;
   lxglo& glo_;

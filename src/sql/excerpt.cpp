@@ -4,10 +4,10 @@ namespace tessel::sql {
 namespace {
 
 // Where it can be had without copying, the part begins and ends in single-byte mode.
-ByteSpan with_own_shift_bytes(ByteSpan text, Stretch part, const Units& units) {
+ByteSpan with_own_shift_bytes(ByteSpan text, Slice part, const Units& units) {
   const text::ShiftBytes shifts = units.shift_bytes();
   if (units.width(part) == 0) return part.bytes.first(0);
-  size_t start = Stretch{text}.distance_to(part);
+  size_t start = Slice{text}.distance_to(part);
   size_t end = start + part.size();
   if (part.shifted && text[start - 1] == shifts.out) --start;
   if (text[end - 1] == shifts.out) --end;
@@ -16,7 +16,7 @@ ByteSpan with_own_shift_bytes(ByteSpan text, Stretch part, const Units& units) {
 
 }  // namespace
 
-Excerpt excerpt_of(ByteSpan text, Stretch part, const Units& units, MutableByteSpan out) {
+Excerpt excerpt_of(ByteSpan text, Slice part, const Units& units, MutableByteSpan out) {
   if (out.data() == nullptr) {
     const ByteSpan bytes =
         units.has_shifts() ? with_own_shift_bytes(text, part, units) : part.bytes;

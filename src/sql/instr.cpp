@@ -27,7 +27,7 @@ Unit unit_of_instr(const Charset& charset, ub4 flags) {
 
 // A place in the text, with its position in the caller's unit.
 struct Place {
-  Stretch rest;
+  Slice rest;
   size_t position;
 };
 
@@ -41,16 +41,12 @@ class Scan {
         counts_bytes_(units.unit() == Unit::kByte ||
                       (units.unit() == Unit::kCharacter && (flags & LXK_BYTES) != 0)) {}
 
-  // The same scan, but stepping and counting by other units.
-  Scan by(const Units& units) const { return {units, *this}; }
-
-  const Units& units() const { return units_; }
   Place start() const { return {text_, 1}; }
 
   // The first unit that starts at or after a position.
   Place place_from(size_t position) const {
     if (counts_bytes_) return {units_.at_or_after(whole_, position - 1), position};
-    Stretch rest = text_;
+    Slice rest = text_;
     if (units_.pass(rest, position - 1) == position - 1) return {rest, position};
     units_.take_even_if_cut(rest);  // the position is the second half of this character
     return {rest, position + 1};
@@ -63,25 +59,23 @@ class Scan {
     }
     const size_t total = units_.count(text_);
     if (distance > total) return std::nullopt;
-    Stretch rest = text_;
+    Slice rest = text_;
     units_.pass(rest, total - distance);
     return text_.distance_to(rest);
   }
 
-  size_t length_of(Stretch text) const { return counts_bytes_ ? text.size() : units_.count(text); }
-
   // The position of a match that lies at or after `from`; 0 for none.
-  sb8 position_of(const std::optional<Stretch>& match, Place from) const {
+  sb8 position_of(const std::optional<Slice>& match, Place from) const {
     if (!match) return 0;
     if (counts_bytes_) return static_cast<sb8>(whole_.distance_to(*match) + 1);
-    const Stretch passed = from.rest.first(from.rest.distance_to(*match));
+    const Slice passed = from.rest.first(from.rest.distance_to(*match));
     return static_cast<sb8>(from.position + units_.count(passed));
   }
 
   // In these, `find` gives the leftmost match in the rest of the text.
 
   template <typename Find>
-  std::optional<Stretch> nth_match(Stretch rest, ub8 occurrence, Find find) const {
+  std::optional<Slice> nth_match(Slice rest, ub8 occurrence, Find find) const {
     while (const std::optional<Match> match = find(rest)) {
       rest = units_.after(rest, match->start);
       if (--occurrence == 0) return rest;
@@ -92,11 +86,11 @@ class Scan {
 
   // Counting back from the last match that starts no later than the offset `last`.
   template <typename Find>
-  std::optional<Stretch> nth_last_match(size_t last, ub8 occurrence, Find find) const {
-    std::optional<Stretch> latest;
+  std::optional<Slice> nth_last_match(size_t last, ub8 occurrence, Find find) const {
+    std::optional<Slice> latest;
     ub8 matches = 0;
-    for (Stretch rest = text_; !rest.empty(); units_.take_even_if_cut(rest)) {
-      const std::optional<Stretch> match = nth_match(rest, 1, find);
+    for (Slice rest = text_; !rest.empty(); units_.take_even_if_cut(rest)) {
+      const std::optional<Slice> match = nth_match(rest, 1, find);
       if (!match || text_.distance_to(*match) > last) break;
       latest = rest = *match;
       ++matches;
@@ -105,45 +99,49 @@ class Scan {
     return occurrence == 1 ? latest : nth_match(text_, matches - occurrence + 1, find);
   }
 
-  // The same where each place has to be tried by itself, from the end if the units allow.
-  template <typename MatchStart>
-  std::optional<Stretch> nth_last_place(size_t last, ub8 occurrence, MatchStart match_start) const {
-    if (!units_.steps_back()) {
-      return nth_last_match(last, occurrence, [&](Stretch rest) {
-        return find_by_trying(units_, rest, match_start);
-      });
-    }
-    for (size_t at = text_.distance_to(units_.at_or_after(text_, last + 1)); at > 0;) {
-      at -= units_.last_width(text_.bytes.first(at));
-      const Stretch rest = units_.after(text_, at);
-      if (match_start(rest) && --occurrence == 0) return rest;
-    }
-    return std::nullopt;
-  }
-
  private:
-  Scan(const Units& units, const Scan& other)
-      : units_(units),
-        whole_(other.whole_),
-        text_(other.text_),
-        counts_bytes_(other.counts_bytes_) {}
-
   const Units& units_;
-  Stretch whole_;  // with any leading shift bytes
-  Stretch text_;
+  Slice whole_;  // with any leading shift bytes
+  Slice text_;
   bool counts_bytes_;
 };
 
 struct Query {
-  Stretch search;
+  Slice search;
   bool backwards;
   size_t distance;  // the position, from the start or from the end
   ub8 occurrence;
 };
 
+// Equal under a collation, from the first character of a unit. Complete characters that are equal
+// in binary are so here too, however they are composed.
+class SameWeights {
+ public:
+  SameWeights(const Charset& charset, const Units& units, const Collator& collator, lxglo& glo)
+      : units_(units), collator_(collator), same_units_(charset, units, glo) {}
+
+  std::optional<size_t> match_start(Slice text, Slice run) const {
+    if (const std::optional<Match> match = collator_.search(text, run, LX_MATCH_ANCHORED)) {
+      return match->end;
+    }
+    return is_complete() ? same_units_.match_start(text, run) : std::nullopt;
+  }
+  std::optional<Match> find(Slice text, Slice run) const {
+    if (!is_complete()) return collator_.find(text, run);
+    return find_by_trying(units_, text, [&](Slice rest) { return match_start(rest, run); });
+  }
+
+ private:
+  bool is_complete() const { return units_.unit() == Unit::kComplete; }
+
+  const Units& units_;
+  const Collator& collator_;
+  SameUnits same_units_;
+};
+
 template <typename Equality>
-sb8 instr_binary(const Scan& scan, const Equality& equality, const Query& query) {
-  const auto find = [&](Stretch rest) { return equality.find(rest, query.search); };
+sb8 instr_by(const Scan& scan, const Equality& equality, const Query& query) {
+  const auto find = [&](Slice rest) { return equality.find(rest, query.search); };
   if (!query.backwards) {
     const Place from = scan.place_from(query.distance);
     return scan.position_of(scan.nth_match(from.rest, query.occurrence, find), from);
@@ -155,59 +153,6 @@ sb8 instr_binary(const Scan& scan, const Equality& equality, const Query& query)
   return scan.position_of(scan.nth_last_match(*last, query.occurrence, find), scan.start());
 }
 
-// Tells whether the search string matches exactly at the start of a text.
-auto anchored_test(const Units& units, const Collator& collator, Stretch search) {
-  return [&units, &collator, search](Stretch text) -> std::optional<size_t> {
-    std::optional<Match> match;
-    if (!units.has_shifts()) {
-      match = collator.search(text, search, LX_MATCH_PIECE | LX_MATCH_ANCHORED);
-    } else if (text.shifted == search.shifted) {
-      match = collator.at_edge(text, search, LX_MATCH_PIECE | LX_MATCH_PREFIX);
-    }
-    return match && match->start == 0 ? std::optional(match->end) : std::nullopt;
-  };
-}
-
-sb8 instr_linguistic_forwards(const Scan& scan, const Collator& collator, Place from,
-                              const Query& query) {
-  const Units& units = scan.units();
-  const Stretch text = scan.start().rest;
-  const auto find = [&](Stretch rest) -> std::optional<Match> {
-    if (units.has_shifts()) {
-      return find_by_trying(units, rest, anchored_test(units, collator, query.search));
-    }
-    // A shorter text may match, so a search is always made from the very start.
-    const bool too_short = rest.size() < query.search.size() && rest.size() != text.size();
-    if (too_short && units.unit() != Unit::kByte) return std::nullopt;
-    return collator.search(rest, query.search, units.unit() == Unit::kUtf16 ? 0 : LX_MATCH_PIECE);
-  };
-  return scan.position_of(scan.nth_match(from.rest, query.occurrence, find), from);
-}
-
-sb8 instr_linguistic_backwards(const Scan& scan, const Charset& charset, const Collator& collator,
-                               ub4 flags, const Query& query) {
-  const Units& units = scan.units();
-  const Stretch text = scan.start().rest;
-  // The search string's own shift bytes say nothing of the room that it needs in the text.
-  const size_t needed =
-      units.has_shifts() ? units.count(query.search) : scan.length_of(query.search);
-  const size_t distance = std::max(query.distance, needed);
-  const std::optional<size_t> last = scan.offset_from_end(distance);
-  if (!last) return 0;
-
-  // Outside UTF-8, UTF-16 and raw bytes, a match must also end where the position allows.
-  const bool raw = (flags & (LXK_RAW_BYTES | LXK_INSTR_RAW_BYTES)) != 0;
-  const bool bounded =
-      units.unit() == Unit::kUtf16 ||
-      (!raw && charset.kind() <= EncodingKind::kGb18030 && charset.kind() != EncodingKind::kUtf8);
-  const size_t end = bounded ? scan.offset_from_end(distance - needed).value_or(0) : text.size();
-  const auto test = anchored_test(units, collator, query.search);
-  const auto match_start = [&](Stretch rest) {
-    return test(rest.first(end - std::min(end, text.distance_to(rest))));
-  };
-  return scan.position_of(scan.nth_last_place(*last, query.occurrence, match_start), scan.start());
-}
-
 ByteSpan without_ignorable_ends(ByteSpan search, const lxhnd& handle, lxcollid collation,
                                 lxglo& glo) {
   ub4 first = 0;
@@ -217,19 +162,12 @@ ByteSpan without_ignorable_ends(ByteSpan search, const lxhnd& handle, lxcollid c
   return text::prefix(search.subspan(std::min<size_t>(first, search.size())), length);
 }
 
-sb8 instr_linguistic(const Scan& given, const Charset& charset, const Collator& collator, ub4 flags,
-                     const Query& query, lxglo& glo) {
-  // Whatever unit the caller's position is in, UTF-8 goes on from there by code points.
-  const Unit unit = given.units().unit();
-  const bool by_code_points = given.units().kind() == EncodingKind::kUtf8 && unit != Unit::kUtf16;
-  const Units units = by_code_points ? Units(charset, Unit::kCodePoint, glo) : given.units();
-  if (by_code_points && unit != Unit::kCharacter &&
-      units.whole_within(query.search.bytes, SIZE_MAX) != query.search.size()) {
-    return locale::fail<sb8>(glo, LX_STATUS_CUT_CHARACTER);
-  }
-  const Scan scan = given.by(units);
-  if (query.backwards) return instr_linguistic_backwards(scan, charset, collator, flags, query);
-  return instr_linguistic_forwards(scan, collator, given.place_from(query.distance), query);
+// Only where UTF-8 is counted in code points or complete characters.
+bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
+  const bool checks = charset.kind() == EncodingKind::kUtf8 &&
+                      (unit == Unit::kCodePoint || unit == Unit::kComplete);
+  return checks && Units(charset, Unit::kCodePoint, glo).whole_within(search.bytes, SIZE_MAX) !=
+                       search.size();
 }
 
 [[gnu::noinline]] sb8 instr(ByteSpan text, Query query, ub4 flags, const lxhnd& handle,
@@ -243,12 +181,16 @@ sb8 instr_linguistic(const Scan& given, const Charset& charset, const Collator& 
 
   const Scan scan(units, flags, text);
   if (collation != 0) {
-    return instr_linguistic(scan, charset, {units, handle, collation, glo}, flags, query, glo);
+    if (is_cut(charset, units.unit(), query.search, glo)) {
+      return locale::fail<sb8>(glo, LX_STATUS_CUT_CHARACTER);
+    }
+    const Collator collator(units, handle, collation, glo);
+    return instr_by(scan, SameWeights(charset, units, collator, glo), query);
   }
   if (SameUnits::is_needed_for(units)) {
-    return instr_binary(scan, SameUnits(charset, units, glo), query);
+    return instr_by(scan, SameUnits(charset, units, glo), query);
   }
-  return instr_binary(scan, SameBytes(units), query);
+  return instr_by(scan, SameBytes(units), query);
 }
 
 // Whether an offset is enough to tell a position.

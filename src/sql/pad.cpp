@@ -44,7 +44,7 @@ class Padder {
   // Writes the first characters of a text, within `most` columns and leaving `reserved` bytes for
   // what follows. Returns whether that was all of them.
   bool put_columns(ByteSpan text, size_t most, size_t reserved) {
-    Stretch rest = units_.open(text);
+    Slice rest = units_.open(text);
     for (ByteSpan character; !(character = units_.take(rest)).empty();) {
       const size_t columns = charset_.columns(character);
       if (columns > most || !leaves_room(character, reserved) || !writer_.put(character))

@@ -9,14 +9,14 @@ using namespace tessel::sql;
 namespace {
 
 // The units before `position`; nothing when it lies before the text.
-std::optional<size_t> units_before(const Units& units, Stretch text, sb4 position) {
+std::optional<size_t> units_before(const Units& units, Slice text, sb4 position) {
   if (position >= 0) return position == 0 ? 0 : position - 1;
   const size_t from_end = -sb8{position};
   const size_t total = units.count(text);
   return from_end <= total ? std::optional(total - from_end) : std::nullopt;
 }
 
-std::optional<Stretch> select(const Units& units, Stretch text, sb4 position, size_t count) {
+std::optional<Slice> select(const Units& units, Slice text, sb4 position, size_t count) {
   const std::optional<size_t> before = units_before(units, text, position);
   if (!before) return std::nullopt;
   // Only where a supplementary character counts as two can the position fall inside a unit.
@@ -25,7 +25,7 @@ std::optional<Stretch> select(const Units& units, Stretch text, sb4 position, si
     --count;
   }
   if (units.width(text) == 0) return std::nullopt;
-  Stretch rest = text;
+  Slice rest = text;
   if (count >= text.size() && units.unit() == Unit::kCharacter && !units.has_shifts()) {
     return text.first(units.whole_within(text.bytes, SIZE_MAX));
   }
@@ -96,7 +96,7 @@ ub1* lxkSubstr(size_t* result_length, void* out, size_t capacity, const void* te
     return nothing;
   }
   const ByteSpan whole = byte_span(text, length);
-  const std::optional<Stretch> part = select(units, units.open(whole), position, count);
+  const std::optional<Slice> part = select(units, units.open(whole), position, count);
   if (!part) return nothing;
 
   const MutableByteSpan buffer = text::output_span(out, capacity);

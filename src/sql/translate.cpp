@@ -59,25 +59,25 @@ bool translate_bytes(TextWriter& writer, ByteSpan text, Sets sets) {
 // The counterpart of the first character of the from-set that `matches`; empty if it has none.
 template <typename Matches>
 std::optional<ByteSpan> look_up(const Units& units, Sets sets, Matches matches) {
-  Stretch from = units.open(sets.from);
+  Slice from = units.open(sets.from);
   for (size_t index = 0; units.width(from) != 0; ++index, units.take(from)) {
     if (!matches(from.first(units.width(from)))) continue;
-    Stretch to = units.open(sets.to);
+    Slice to = units.open(sets.to);
     units.pass(to, index);
     return units.take(to);
   }
   return std::nullopt;
 }
 
-bool translate_characters(TextWriter& writer, const Units& units, Stretch text, Sets sets) {
+bool translate_characters(TextWriter& writer, const Units& units, Slice text, Sets sets) {
   // Most characters can be told to be no member by their last byte.
   std::array<bool, 256> ends_a_member{};
-  Stretch from = units.open(sets.from);
+  Slice from = units.open(sets.from);
   for (ByteSpan member; !(member = units.take(from)).empty();) ends_a_member[member.back()] = true;
 
   for (ByteSpan character; !(character = units.take(text)).empty();) {
     if (ends_a_member[character.back()]) {
-      const auto is_same = [&](Stretch member) { return same_unit(member.bytes, character); };
+      const auto is_same = [&](Slice member) { return same_unit(member.bytes, character); };
       character = look_up(units, sets, is_same).value_or(character);
     }
     if (!character.empty() && !writer.put(character)) return false;
@@ -86,12 +86,12 @@ bool translate_characters(TextWriter& writer, const Units& units, Stretch text, 
 }
 
 bool translate_linguistic(TextWriter& writer, const Units& units, const Collator& collator,
-                          Stretch text, Sets sets) {
+                          Slice text, Sets sets) {
   for (size_t width; (width = units.width(text)) != 0;) {
     if (units.unit() == Unit::kByte && writer.room() == 0) return false;
     size_t taken = width;
-    const auto begins_text = [&](Stretch member) {
-      const std::optional<Match> match = collator.at_edge(text, member, LX_MATCH_PREFIX);
+    const auto begins_text = [&](Slice member) {
+      const std::optional<Match> match = collator.prefix(text, member);
       if (match) taken = std::max(match->end, width);
       return match.has_value();
     };
@@ -127,7 +127,7 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
 
   const Charset charset(*handle, *glo);
   const Units units(charset, unsplit_unit(charset), *glo);
-  const Stretch input = units.open(byte_span(text, length));
+  const Slice input = units.open(byte_span(text, length));
   const Sets sets{byte_span(from, from_length), byte_span(to, to == nullptr ? 0 : to_length)};
   TextWriter writer(out, out == nullptr ? 0 : capacity, charset.shift_bytes());
   writer.keep_room_to_close();

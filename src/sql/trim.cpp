@@ -13,15 +13,15 @@ namespace {
 class BinaryTrimmer {
  public:
   // `also` is one more member, or empty.
-  BinaryTrimmer(const Units& units, Stretch set, ByteSpan also)
+  BinaryTrimmer(const Units& units, Slice set, ByteSpan also)
       : units_(units), first_(units.take(set)), others_(set), also_(also) {}
 
-  Stretch without_leading(Stretch text) const {
-    for (Stretch rest = text; contains(units_.take(rest));) text = rest;
+  Slice without_leading(Slice text) const {
+    for (Slice rest = text; contains(units_.take(rest));) text = rest;
     return text;
   }
 
-  Stretch without_trailing(Stretch text) const {
+  Slice without_trailing(Slice text) const {
     if (ends_can_be_trusted(text.bytes)) {
       for (size_t last; contains(text.bytes.last(last = units_.last_width(text.bytes)));) {
         text = text.first(text.size() - last);
@@ -29,7 +29,7 @@ class BinaryTrimmer {
       return text;
     }
     // A trail byte may look like a member, so the final run has to be found from the start.
-    Stretch rest = text;
+    Slice rest = text;
     size_t kept = 0;
     bool in_run = false;
     for (ByteSpan character; !(character = units_.take(rest)).empty();) {
@@ -46,7 +46,7 @@ class BinaryTrimmer {
 
   bool contains(ByteSpan character) const {
     if (same_unit(character, first_)) return true;
-    Stretch rest = others_;
+    Slice rest = others_;
     for (ByteSpan member; !(member = units_.take(rest)).empty();) {
       if (same_unit(character, member)) return true;
     }
@@ -55,40 +55,42 @@ class BinaryTrimmer {
 
   const Units& units_;
   ByteSpan first_;
-  Stretch others_;
+  Slice others_;
   ByteSpan also_;
 };
 
 // Removes whatever equals a character of the set under a collation.
 class LinguisticTrimmer {
  public:
-  LinguisticTrimmer(const Units& units, Stretch set, const Collator& collator)
+  LinguisticTrimmer(const Units& units, Slice set, const Collator& collator)
       : units_(units), set_(set), collator_(collator) {}
 
-  Stretch without_leading(Stretch text) const {
-    while (const std::optional<Match> match = member_at(text, LX_MATCH_PREFIX)) {
+  Slice without_leading(Slice text) const {
+    while (const std::optional<Match> match = member_at(text, &Collator::prefix)) {
       text = units_.after(text, match->end);
     }
     return text;
   }
 
-  Stretch without_trailing(Stretch text) const { return without_trailing(text, 0); }
+  Slice without_trailing(Slice text) const { return without_trailing(text, 0); }
 
  private:
+  using Edge = std::optional<Match> (Collator::*)(Slice text, Slice run) const;
+
   // More bytes than the end of a text needs to be matched with one character.
   static constexpr size_t kMargin = 64;
 
   // Stops once no more than `margin` bytes are left. In most multibyte sets each match has to walk
   // the text from its start, so the latter half of a long one is trimmed by itself.
-  Stretch without_trailing(Stretch text, size_t margin) const {
+  Slice without_trailing(Slice text, size_t margin) const {
     while (text.size() > margin) {
-      const Stretch half =
-          text.size() > 4 * kMargin ? units_.at_or_after(text, text.size() / 2) : Stretch();
+      const Slice half =
+          text.size() > 4 * kMargin ? units_.at_or_after(text, text.size() / 2) : Slice();
       if (half.size() > kMargin) {
         const size_t kept = without_trailing(half, kMargin).size();
         text = text.first(text.distance_to(half) + kept);
         if (kept > kMargin) break;
-      } else if (const std::optional<Match> match = member_at(text, LX_MATCH_SUFFIX)) {
+      } else if (const std::optional<Match> match = member_at(text, &Collator::suffix)) {
         text = text.first(match->start);
       } else {
         break;
@@ -97,23 +99,21 @@ class LinguisticTrimmer {
     return text;
   }
 
-  // Never an empty match, which would be found for ever.
-  std::optional<Match> member_at(Stretch text, ub4 edge) const {
-    for (Stretch rest = set_; units_.width(rest) != 0; units_.take(rest)) {
-      const std::optional<Match> match =
-          collator_.at_edge(text, rest.first(units_.width(rest)), edge);
-      if (match && match->start < match->end) return match;
+  std::optional<Match> member_at(Slice text, Edge edge) const {
+    for (Slice rest = set_; units_.width(rest) != 0; units_.take(rest)) {
+      const Slice member = rest.first(units_.width(rest));
+      if (const std::optional<Match> match = (collator_.*edge)(text, member)) return match;
     }
     return std::nullopt;
   }
 
   const Units& units_;
-  Stretch set_;
-  Collator collator_;
+  Slice set_;
+  const Collator& collator_;
 };
 
 template <typename Trimmer>
-Stretch trimmed(const Trimmer& trimmer, Stretch text, ub4 flags) {
+Slice trimmed(const Trimmer& trimmer, Slice text, ub4 flags) {
   const bool both = (flags & ~LXK_TRIM_WIDE_BLANKS) == LXK_TRIM_ONE_CHARACTER;
   if (both || (flags & LXK_TRIM_LEADING) != 0) text = trimmer.without_leading(text);
   if (both || (flags & LXK_TRIM_TRAILING) != 0) text = trimmer.without_trailing(text);
@@ -150,7 +150,7 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
   const Units units(charset, Unit::kCharacter, *glo);
   const text::Character blank = charset.pad_character();
   const ByteSpan given = set == nullptr || set_length == 0 ? blank : byte_span(set, set_length);
-  const Stretch members = units.open(given);
+  const Slice members = units.open(given);
   if ((flags & LXK_TRIM_ONE_CHARACTER) != 0 && units.count(members) > 1) {
     report(status, LXK_STATUS_BAD_TRIM_SET);
     return nullptr;
@@ -160,13 +160,13 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
   if (!collation) return nullptr;
 
   const ByteSpan whole = byte_span(text, length);
-  Stretch kept = units.open(whole);
+  Slice kept = units.open(whole);
   if (*collation == 0) {
     kept = trimmed(BinaryTrimmer(units, members, wide_blank(charset, given, flags)), kept, flags);
   } else {
     const locale::ShortfallWatch watch(*glo);
-    kept =
-        trimmed(LinguisticTrimmer(units, members, {units, *handle, *collation, *glo}), kept, flags);
+    const Collator collator(units, *handle, *collation, *glo);
+    kept = trimmed(LinguisticTrimmer(units, members, collator), kept, flags);
     if (watch.report()) {
       report(status, LXK_STATUS_BAD_COLLATION);
       return nullptr;

@@ -58,7 +58,7 @@ class Unescaper {
 
   // The bytes before the first backslash.
   size_t length_of_run(ByteSpan text) const {
-    Stretch rest = units_.open(text);
+    Slice rest = units_.open(text);
     for (ByteSpan unit; !(unit = units_.take(rest)).empty();) {
       if (is_backslash(unit)) return unit.data() - text.data();
     }

@@ -63,12 +63,12 @@ size_t Units::complete_width(ByteSpan text) const {
   return complete.pass(reader, 1) == 1 ? reader.offset() : text.size() + 1;
 }
 
-size_t Units::pass(Stretch& text, size_t most) const {
+size_t Units::pass(Slice& text, size_t most) const {
   Extent passed;
   if (unit_ == Unit::kByte || (unit_ == Unit::kCharacter && in_utf16())) {
     passed.characters = std::min(most, text.size() / nul_width());
     passed.bytes = passed.characters * nul_width();
-  } else if (unit_ <= Unit::kUtf16 && kind() == EncodingKind::kUtf8) {
+  } else if (steps_by_characters() && kind() == EncodingKind::kUtf8) {
     passed = text::measure_utf8(*charset_, text.bytes, text::Ending::kLength,
                                 /*utf16_units=*/unit_ == Unit::kUtf16, most);
   } else if (unit_ == Unit::kUtf16) {
@@ -82,12 +82,12 @@ size_t Units::pass(Stretch& text, size_t most) const {
   return passed.characters;
 }
 
-Stretch Units::at_or_after(Stretch text, size_t offset) const {
+Slice Units::at_or_after(Slice text, size_t offset) const {
   offset = std::min(offset, text.size());
   if (!has_shifts() && unit_ != Unit::kComplete) {
     return {text.bytes.subspan(boundary_from(text.bytes, 0, offset))};
   }
-  Stretch rest = past_shifts(text);
+  Slice rest = past_shifts(text);
   while (text.distance_to(rest) < offset) take_even_if_cut(rest);
   return rest;
 }
@@ -100,8 +100,9 @@ size_t Units::boundary_from(ByteSpan text, size_t known, size_t offset) const {
 
 size_t Units::whole_within(ByteSpan text, size_t room) const {
   if (unit_ == Unit::kByte) return std::min(text.size(), room);
-  if (unit_ <= Unit::kUtf16)
+  if (steps_by_characters()) {
     return text::whole_characters(*charset_, text::prefix(text, room)).bytes;
+  }
   size_t end = 0;
   for (size_t next; (next = width({text.subspan(end)})) != 0 && next <= room - end;) end += next;
   return end;
@@ -125,7 +126,7 @@ size_t Units::last_width(ByteSpan text) const {
   return text.size() - start;
 }
 
-bool put_text(text::TextWriter& writer, const Units& units, Stretch text) {
+bool put_text(text::TextWriter& writer, const Units& units, Slice text) {
   if (!units.has_shifts()) {
     if (writer.append(text.bytes)) return true;
     writer.append(text.bytes.first(units.whole_within(text.bytes, writer.room())));

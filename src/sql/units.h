@@ -1,7 +1,7 @@
 // Length semantics: walking a text in the units that a SQL function counts.
 //
 //   const Units units(charset, Unit::kCodePoint, glo);
-//   Stretch rest = units.open(text);
+//   Slice rest = units.open(text);
 //   units.pass(rest, 2);                      // over two code points
 //   const ByteSpan third = units.take(rest);
 #pragma once
@@ -36,15 +36,15 @@ inline Unit unsplit_unit(const Charset& charset) {
 }
 
 // Part of a text, from a character on, and the mode of that character.
-struct Stretch {
+struct Slice {
   ByteSpan bytes;
   bool shifted = false;
 
   bool empty() const { return bytes.empty(); }
   size_t size() const { return bytes.size(); }
-  Stretch first(size_t length) const { return {text::prefix(bytes, length), shifted}; }
-  // The bytes from here to the start of a later stretch of the same text.
-  size_t distance_to(const Stretch& later) const { return later.bytes.data() - bytes.data(); }
+  Slice first(size_t length) const { return {text::prefix(bytes, length), shifted}; }
+  // The bytes from here to the start of a later slice of the same text.
+  size_t distance_to(const Slice& later) const { return later.bytes.data() - bytes.data(); }
 };
 
 class Units {
@@ -71,22 +71,22 @@ class Units {
 
   // Forwards. Shift bytes are passed as soon as they come next.
 
-  Stretch open(ByteSpan text) const { return past_shifts({text}); }
+  Slice open(ByteSpan text) const { return past_shifts({text}); }
 
   // Of the first unit; 0 at the end and for one that is cut.
-  size_t width(Stretch text) const {
+  size_t width(Slice text) const {
     if (text.empty()) return 0;
     const size_t width = text.shifted ? shift_bytes().width : announced_width(text.bytes);
     return width <= text.size() ? width : 0;
   }
   // Passes the first unit and returns it; empty where width() is 0.
-  ByteSpan take(Stretch& text) const {
+  ByteSpan take(Slice& text) const {
     const ByteSpan unit = text.bytes.first(width(text));
     text = past_shifts({text.bytes.subspan(unit.size()), text.shifted});
     return unit;
   }
   // The same, but the bytes of a cut unit count as one.
-  ByteSpan take_even_if_cut(Stretch& text) const {
+  ByteSpan take_even_if_cut(Slice& text) const {
     const ByteSpan unit = take(text);
     if (!unit.empty()) return unit;
     const ByteSpan rest = text.bytes;
@@ -94,14 +94,14 @@ class Units {
     return rest;
   }
   // Passes at most `most` units, and returns how many.
-  size_t pass(Stretch& text, size_t most) const;
-  size_t count(Stretch text) const { return pass(text, SIZE_MAX); }
+  size_t pass(Slice& text, size_t most) const;
+  size_t count(Slice text) const { return pass(text, SIZE_MAX); }
   // What follows the first `length` bytes, which are whole characters.
-  Stretch after(Stretch text, size_t length) const {
-    return has_shifts() ? at_or_after(text, length) : Stretch{text.bytes.subspan(length)};
+  Slice after(Slice text, size_t length) const {
+    return has_shifts() ? at_or_after(text, length) : Slice{text.bytes.subspan(length)};
   }
   // From the first unit that starts at or after `offset`.
-  Stretch at_or_after(Stretch text, size_t offset) const;
+  Slice at_or_after(Slice text, size_t offset) const;
 
   // In a text without shift bytes.
 
@@ -129,7 +129,8 @@ class Units {
  private:
   Units(EncodingKind kind, Unit unit) : encoding_(kind, nullptr), unit_(unit) {}
 
-  Stretch past_shifts(Stretch text) const {
+  bool steps_by_characters() const { return unit_ == Unit::kCharacter || unit_ == Unit::kUtf16; }
+  Slice past_shifts(Slice text) const {
     if (!has_shifts()) return text;
     text::ShiftEncoding shifts(shift_bytes(), text.shifted);
     const size_t count = shifts.pass_shifts(text.bytes);
@@ -152,6 +153,6 @@ inline bool same_unit(ByteSpan a, ByteSpan b) {
 }
 
 // Writes the whole units of `text` that fit, and returns whether there was room for all.
-bool put_text(text::TextWriter& writer, const Units& units, Stretch text);
+bool put_text(text::TextWriter& writer, const Units& units, Slice text);
 
 }  // namespace tessel::sql

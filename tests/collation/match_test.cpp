@@ -44,6 +44,7 @@ TEST(Search, FindsTheFirstEqualStretch) {
                              {"BINARY_CI", "xAB[ABC]", "abc"},
                              {"BINARY_CI", "Die [Straße]!", "STRASSE"},
                              {"BINARY_CI", "ß [s]", "S"},
+                             {"BINARY_CI", "µ[?]", "?"},
                              {"BINARY_AI", "caf[É]s", "e"},
                              {"CODED_CANADIAN_FRENCH", "a[A]", "A"},
                              {"GERMAN", "a[ä]", "ä"},
@@ -119,6 +120,9 @@ TEST(Search, AtOneEnd) {
       {"SPANISH_TRADITIONAL", "chico", "c"},
       {"CODED_CANADIAN_FRENCH_CI", "Abc", "a"},
       {"MULTILINGUAL_AI", "[É-t]é", "et"},
+      {"MULTILINGUAL_AI", " É", "e"},
+      {"MULTILINGUAL_AI", "[É]  ", "e"},
+      {"MULTILINGUAL_AI", "a  [É]", "e", LX_MATCH_SUFFIX},
       {"MULTILINGUAL_AI", "x[É...]", "e", LX_MATCH_SUFFIX | LX_MATCH_PIECE},
       {"MULTILINGUAL_AI", "xÉ.....", "e", LX_MATCH_SUFFIX},  // beyond the window
       {"UCA1400_ROOT_AI", "[É]té", "e"},
@@ -127,6 +131,16 @@ TEST(Search, AtOneEnd) {
   for (const char* charset : {"ISO-8859-1", "AL32UTF8", "UTF8", "AL16UTF16"}) {
     for (const MatchCase& test : cases) expect_match(lxpLinDirMatch, test, charset);
   }
+}
+
+TEST(Search, AFoldedPrefixTestClearsTheStatus) {
+  const Sorting sorting("BINARY_CI");
+  sorting.glo()->lxgloloc.lxlocerr = LX_STATUS_OUTPUT_TOO_SMALL;
+  ub4 offset = 0;
+  ub4 length = 0;
+  EXPECT_TRUE(lxpLinDirMatch("ABC", 3, "a", 1, &offset, &length, LX_MATCH_PREFIX, sorting.handle(),
+                             sorting.collation(), sorting.glo()));
+  EXPECT_EQ(sorting.status(), LX_STATUS_OK);
 }
 
 TEST(Search, ReadsNoFurtherThanTheLengthGiven) {

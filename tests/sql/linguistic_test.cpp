@@ -56,6 +56,19 @@ TEST(Linguistic, TheDefaultCollationDependsOnTheFunction) {
   EXPECT_FALSE(sql.like("A", "a"));
 }
 
+TEST(Linguistic, InitcapGoesByTheHandlesOwnSort) {
+  for (const auto& [sort, expected] :
+       {std::pair("BINARY", "Izmir Ili"), {"TURKISH", "İzmir İli"}}) {
+    Sql sql("AL32UTF8");
+    sql.set(LX_ITEM_SORT, sort);
+    const ExactBuffer text(std::string_view("izmir ili"));
+    const ExactBuffer out(std::strlen(expected));
+    EXPECT_EQ(out.text(lxkInitcap(out.data(), out.size(), text.data(), text.size(), nullptr,
+                                  sql.handle(), sql.glo())),
+              expected);
+  }
+}
+
 TEST(Linguistic, AMatchMayHaveAnotherLength) {
   for (const char* set : {"ISO-8859-1", "AL32UTF8", "AL16UTF16"}) {
     SCOPED_TRACE(set);
@@ -64,9 +77,83 @@ TEST(Linguistic, AMatchMayHaveAnotherLength) {
     EXPECT_TRUE(sql.like("xMaßy", "%ASS_"));
     EXPECT_TRUE(sql.like("xMassyz", "%aß_Z%"));
     EXPECT_EQ(sql.instr("ß", "ss"), 1);
+    EXPECT_EQ(sql.instr("Maß", "ss", -1), 3);
     EXPECT_EQ(sql.instr("éßxßy", "ss", 1, 2, LXK_BYTES), sql.bytes("éßx").size() + 1);
     EXPECT_EQ(sql.translate("Masse", "ß", "z"), sql.bytes("Maze"));
     EXPECT_EQ(sql.trim("ssxß", "ß", LXK_TRIM_ONE_CHARACTER), sql.bytes("x"));
+  }
+}
+
+TEST(Linguistic, AMatchLeavesTheBlanksAroundIt) {
+  under_every_caseless_sort([](Sql& sql) {
+    const std::pair<std::string, const char*> cases[] = {
+        {sql.translate("john smith", "s", "X"), "john Xmith"},
+        {sql.translate("a - s  ", "S", "X"), "a - X  "},
+        {sql.replace("a \x01s\x01 b", "S", "X"), "a \x01X\x01 b"},
+        {sql.trim(" sa s", "S", LXK_TRIM_LEADING | LXK_TRIM_TRAILING), " sa "},
+        {sql.trim("s as ", "S", LXK_TRIM_LEADING | LXK_TRIM_TRAILING), " as "},
+    };
+    for (const auto& [result, expected] : cases) EXPECT_EQ(result, sql.bytes(expected)) << expected;
+    EXPECT_TRUE(sql.like("john smith", "%N_Smith"));
+  });
+}
+
+TEST(Linguistic, LikeTakesWhatIsIgnorableAtTheEndsOfARun) {
+  const std::tuple<const char*, const char*, bool> cases[] = {
+      {"Lehrer(in)", "lehrer(in", true},
+      {"  ab                    ", "%AB", true},
+      {"a - b", "a_b", true},
+      {"ab ", "a_", false},
+      {"ab", "a_b", false},
+      {"ab", "%-%", false},
+      {"a b", "%-%", true},
+      {"ab", "%a!%b%", false}};
+  for (const char* sort : {"MULTILINGUAL_CI", "UCA1400_ROOT_AI"}) {
+    in_every_set(
+        [&](Sql& sql) {
+          for (const auto& [text, pattern, expected] : cases) {
+            EXPECT_EQ(sql.like(text, pattern, "!"), expected) << text << " like " << pattern;
+          }
+        },
+        sort);
+  }
+}
+
+TEST(Linguistic, AMatchDoesNotEndInsideALetter) {
+  const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+      {"UCA1400_ROOT", "한국 구", "구", "한국 #"},
+      {"UCA1400_ROOT_AI", "Maße mas", "mas", "Maße #"},
+      {"BINARY_CI", "Maße se", "se", "Maße #"},
+      {"UCA1400_ROOT_CI", "e\u0301 a\u0302\u0301 a\u0302", "â", "e\u0301 a\u0302\u0301 #"},
+      {"UCA1400_ROOT_CI", "e\u0301 q\u0301 e", "e", "e\u0301 q\u0301 #"},
+      {"UCA1400_ROOT_CI", "กุ่ ก่", "ก", "#ุ่ #่"},  // these marks compose with nothing
+      {"UCA1400_ROOT_AI", "e\u0301 e x", "é", "# # x"},
+      {"UCA1400_ROOT_AI", "⑴ 1", "⑴", "# #"},
+      {"MULTILINGUAL_CI", "q\u0301 q", "q", "q\u0301 #"},
+      {"UCA1400_TSPANISH", "chic", "c", "chi#"}};
+  for (const char* set : {"AL32UTF8", "UTFE", "GB18030", "AL16UTF16"}) {
+    for (const auto& [sort, text, search, expected] : cases) {
+      Sql sql(set, sort);
+      EXPECT_EQ(sql.decode(sql.replace(text, search, "#")), expected) << set << " " << sort;
+    }
+  }
+}
+
+TEST(Linguistic, InstrCountsInTheUnitAskedFor) {
+  const std::string text = "😀e\u0301xe\u0301x";
+  for (const char* set : {"AL32UTF8", "UTF8", "AL16UTF16"}) {
+    Sql binary(set, "BINARY");
+    for (const char* sort : kCaselessSorts) {
+      Sql sql(set, sort);
+      for (const ub4 unit : {0U, LXK_BYTES, LX_UNIT_UTF16, LX_UNIT_CODE_POINT, LX_UNIT_COMPLETE}) {
+        for (const sb4 from : {1, 4, -1, -2}) {
+          EXPECT_EQ(sql.instr(text, "X", from, 1, unit), binary.instr(text, "x", from, 1, unit))
+              << set << " " << sort << " " << unit << " " << from;
+        }
+      }
+      EXPECT_EQ(sql.instr(text, "X", 1, 2, LX_UNIT_COMPLETE), 5);
+      EXPECT_EQ(sql.instr(text, "é", 1, 1, LX_UNIT_COMPLETE), 2);
+    }
   }
 }
 

@@ -1,80 +1,194 @@
-// The searches for a pattern anywhere in a text: each place is tested in turn, and a test stops at
-// its first difference. A short pattern is weighed only once.
+// One search for every kind of sort. A pattern is a core, from its first weight to its last, with
+// ignorable characters before and after it. The core is sought where the text has a weight, and a
+// test stops at its first difference; so a run of ignorable characters is passed at most once for
+// each weight of the pattern. Most places are ruled out by their initial, without being weighed.
 #include "collation/match/search.h"
 
-#include "collation/monolingual/monolingual.h"
-#include "collation/multilingual/multilingual.h"
-#include "collation/uca/uca.h"
+#include "collation/match/matchers.h"
+#include "text/string/pattern.h"
 
 namespace tessel::collation {
 namespace {
 
-constexpr size_t kShortPattern = 20;  // bytes, exclusive
+constexpr size_t kAll = SIZE_MAX;
 
-using Search = std::optional<Match> (*)(const Collator&, const Source& text, const Source& pattern,
-                                        ub4 flags);
-
-std::optional<Match> find_monolingual(const Collator& collator, const Source& text,
-                                      const Source& pattern, ub4 flags) {
-  const monolingual::Weights weights(collator.sort);
-  const Folder folder(collator, Folder::kind_for(flags));
-  const auto scan_for = [&](const auto& keys) {
-    return scan(text, flags, [&](const Source& rest) {
-      return monolingual::match_start({weights, folder, rest}, keys);
-    });
-  };
-  const monolingual::Stream whole(weights, folder, pattern);
-  monolingual::Stream unlisted = whole;
-  monolingual::Key room[4 * kShortPattern];
-  const std::span keys = monolingual::list_keys(unlisted, room);
-  return keys.size() < std::size(room) ? scan_for(monolingual::KeyList(keys)) : scan_for(whole);
-}
-
-std::optional<Match> scan_multilingual(const Collator& collator, const Source& text,
-                                       const Source& pattern, ub4 flags) {
-  const multilingual::Rules rules(collator, flags);
-  const auto scan_for = [&](const auto& values) {
-    return scan(text, flags,
-                [&](const Source& rest) { return multilingual::match_start(rules, rest, values); });
-  };
-  ub4 room[256];
+// Returns the characters passed.
+size_t pass_to(Source& text, size_t offset, size_t most = kAll) {
   size_t count = 0;
-  multilingual::Stream stream(rules.sort, pattern, rules.composes, collator.glo);
-  for (; stream.head() != 0 && count < std::size(room); stream.pop()) room[count++] = stream.head();
-  return stream.head() == 0 ? scan_for(multilingual::ValueList({room, count})) : scan_for(pattern);
-}
-
-// In a plain sort, a short pattern is always sought as a piece.
-std::optional<Match> find_multilingual(const Collator& collator, const Source& text,
-                                       const Source& pattern, ub4 flags) {
-  const bool plain =
-      (collator.sort->kind & (locale::kMultilingualContractions | locale::kMultilingualJamo)) == 0;
-  if (plain && pattern.size() < kShortPattern && !collator.charset.is_shift_sensitive())
-    flags |= LX_MATCH_PIECE;
-  return scan_multilingual(collator, text, pattern, flags);
-}
-
-std::optional<Match> find_uca(const Collator& collator, const Source& text, const Source& pattern,
-                              ub4 flags) {
-  const uca::Rules rules(collator, flags);
-  return scan(text, flags, [&](const Source& rest) -> std::optional<size_t> {
-    const Comparison result = uca::match_start(rules, rest, pattern);
-    return result.is_match() ? result.consumed1 : 0;
-  });
-}
-
-std::optional<Match> find(const Collator& collator, const Source& text, const Source& pattern,
-                          ub4 flags) {
-  flags |= flags_of_strength(collator.collation);
-  switch ((flags & LX_COMPARE_BINARY) != 0 ? SortKind::kBinary : collator.kind()) {
-    case SortKind::kMultilingual: return find_multilingual(collator, text, pattern, flags);
-    case SortKind::kUca: return find_uca(collator, text, pattern, flags);
-    case SortKind::kMonolingual:
-      if (matches_by_monolingual_weights(collator.charset))
-        return find_monolingual(collator, text, pattern, flags);
-      [[fallthrough]];
-    default: return find_binary(collator, text, pattern, flags);
+  for (Decoded next; count < most && text.offset() < offset && (next = text.peek()).width != 0;) {
+    text.advance(next);
+    ++count;
   }
+  return count;
+}
+
+template <typename Matcher>
+Initial initial_of(const Matcher& matcher, Source text) {
+  const Decoded first = text.peek();
+  if (first.width == 0) return kUnknownInitial;
+  text.advance(first);
+  return matcher.initial(first, text.peek());
+}
+
+// Passes at most `most` characters, and weighs no more than one beyond them. Returns how many.
+template <typename Matcher>
+size_t pass_ignorables(const Matcher& matcher, Source& text, size_t most) {
+  if (most == 0 || has_weight(initial_of(matcher, text))) return 0;
+  Source window = text.remainder();
+  if (most != kAll) {
+    Source ahead = window;
+    pass_to(ahead, window.size(), most + 1);
+    window = window.up_to(ahead.offset());
+  }
+  return pass_to(text, text.offset() + matcher.ignorable_start(window), most);
+}
+
+template <typename Matcher>
+class Search {
+ public:
+  Search(const Matcher& matcher, const Source& pattern, ub4 flags)
+      : matcher_(matcher),
+        core_(pattern),
+        leading_(pass_ignorables(matcher, core_, kAll)),
+        may_lead_((flags & LX_MATCH_MAY_START_IGNORABLE) != 0 ? kAll : leading_) {
+    core_ = core_.remainder();
+  }
+
+  std::optional<Match> at_start(Source text) const {
+    if (core_.at_end()) return take_ignorables(text);
+    if (pass_ignorables(matcher_, text, may_lead_ == kAll ? kAll : may_lead_ + 1) > may_lead_) {
+      return std::nullopt;
+    }
+    const size_t end = end_of_match(text);
+    return end != 0 ? std::optional(Match{0, end}) : std::nullopt;
+  }
+
+  std::optional<Match> anywhere(const Source& whole) const {
+    if (core_.at_end()) return first_ignorables(whole);
+    const Initial wanted = initial_of(matcher_, core_);
+    for (Source text = whole; find_initial(text, wanted);) {
+      if (pass_ignorables(matcher_, text, 1) != 0) continue;
+      if (const size_t end = end_of_match(text)) {
+        const size_t start = start_of_match(whole, text.offset());
+        return Match{start, end - start};
+      }
+      text.advance(text.peek());
+    }
+    return std::nullopt;
+  }
+
+ private:
+  // Moves on to the first character whose initial may be the wanted one, if there is any.
+  bool find_initial(Source& text, Initial wanted) const {
+    if (wanted == kUnknownInitial) return !text.at_end();
+    Source ahead = text;
+    for (Decoded character = ahead.peek(); character.width != 0;) {
+      const size_t offset = ahead.offset();
+      const bool shifted = ahead.shifted();
+      ahead.advance(character);
+      const Decoded next = ahead.peek();
+      const Initial initial = matcher_.initial(character, next);
+      if (initial == wanted || initial == kUnknownInitial) {
+        text.seek(offset, shifted);
+        return true;
+      }
+      character = next;
+    }
+    return false;
+  }
+
+  // For a pattern without a core.
+  std::optional<Match> take_ignorables(Source text) const {
+    const size_t start = text.offset();
+    if (pass_ignorables(matcher_, text, leading_) == 0) return std::nullopt;
+    return Match{start, text.offset() - start};
+  }
+  std::optional<Match> first_ignorables(Source text) const {
+    for (Decoded next; (next = text.peek()).width != 0; text.advance(next)) {
+      if (const std::optional<Match> match = take_ignorables(text)) return match;
+    }
+    return std::nullopt;
+  }
+
+  // 0 if the core does not match at the text's position.
+  size_t end_of_match(Source text) const {
+    const size_t length = matcher_.match(text.remainder(), core_);
+    if (length == 0) return 0;
+    pass_to(text, text.offset() + length);
+    if (!text.at_end()) pass_ignorables(matcher_, text, count_trailing());
+    return text.offset();
+  }
+
+  // The ignorable characters after the core: those that it leaves when it is matched with itself.
+  size_t count_trailing() const {
+    Source last = core_;
+    for (Source rest = core_; !rest.at_end(); rest.advance(rest.peek())) last = rest;
+    if (has_weight(initial_of(matcher_, last))) return 0;
+    Source rest = core_;
+    pass_to(rest, matcher_.match(core_, core_));
+    return pass_to(rest, rest.size());
+  }
+
+  // Given where the core starts.
+  size_t start_of_match(Source text, size_t core) const {
+    while (may_lead_ != 0 && text.offset() < core) {
+      Source after = text;
+      const size_t count = pass_ignorables(matcher_, after, kAll);
+      if (after.offset() != core) {
+        text = after;
+        text.advance(text.peek());
+      } else if (count > may_lead_) {
+        pass_to(text, core, count - may_lead_);
+      } else {
+        return text.offset();
+      }
+    }
+    return core;
+  }
+
+  const Matcher& matcher_;
+  Source core_;
+  size_t leading_;   // ignorable characters before the core
+  size_t may_lead_;  // how many of the text's a match may begin with
+};
+
+template <typename Use>
+auto with_matcher(const Collator& collator, SortKind kind, ub4 flags, Use use) {
+  switch (kind) {
+    case SortKind::kMonolingual: return use(MonolingualMatcher(collator, flags));
+    case SortKind::kMultilingual: return use(MultilingualMatcher(collator, flags));
+    case SortKind::kUca: return use(UcaMatcher(collator, flags));
+    default: return use(FoldingMatcher(collator, flags));
+  }
+}
+
+std::optional<Match> find_same_characters(const text::Charset& charset, Source text,
+                                          const Source& pattern, ub4 flags) {
+  if (pattern.at_end()) return std::nullopt;
+  const bool anchored = (flags & LX_MATCH_ANCHORED) != 0;
+  if (anchored) {
+    Source ahead = text;
+    Source wanted = pattern;
+    pass_to(ahead, ahead.size(), pass_to(wanted, wanted.size()));
+    text = text.up_to(ahead.offset());
+  }
+  const std::optional found =
+      text::Pattern(charset, pattern.rest(), pattern.shifted(), /*ignore_case=*/false)
+          .find(text.rest(), text.shifted());
+  if (!found || (anchored && found->start != 0)) return std::nullopt;
+  return Match{text.offset() + found->start, found->end - found->start};
+}
+
+// The flags alone give the strength.
+std::optional<Match> find_by(SortKind kind, const Collator& collator, const Source& text,
+                             const Source& pattern, ub4 flags) {
+  if (kind == SortKind::kBinary && (flags & kFoldingFlags) == 0) {
+    return find_same_characters(collator.charset, text, pattern, flags);
+  }
+  return with_matcher(collator, kind, flags, [&](const auto& matcher) {
+    const Search search(matcher, pattern, flags);
+    return (flags & LX_MATCH_ANCHORED) != 0 ? search.at_start(text) : search.anywhere(text);
+  });
 }
 
 // The arguments that all the entry points take.
@@ -85,14 +199,35 @@ struct Request {
   size_t pattern_length;
   ub4 flags;
 
-  std::optional<Match> run(Search search, const Collator& collator) const {
+  // Without a kind, the collation decides.
+  std::optional<Match> run(const Collator& collator, std::optional<SortKind> kind) const {
+    const Source source = collator.source(*text, length, flags);
     const Source wanted = collator.source(*pattern, pattern_length, flags);
-    if (wanted.size() == 0) return std::nullopt;
-    return search(collator, collator.source(*text, length, flags), wanted, flags);
+    return kind ? find_by(*kind, collator, source, wanted, flags)
+                : find(collator, source, wanted, flags);
   }
 };
 
 }  // namespace
+
+std::optional<Match> find(const Collator& collator, const Source& text, const Source& pattern,
+                          ub4 flags) {
+  const bool binary = (flags & LX_COMPARE_BINARY) != 0;
+  return find_by(binary ? SortKind::kBinary : matching_kind(collator), collator, text, pattern,
+                 flags | flags_of_strength(collator.collation));
+}
+
+size_t ignorable_start(const Collator& collator, const Source& text) {
+  const SortKind kind = collator.kind();
+  if (kind != SortKind::kMultilingual && kind != SortKind::kUca) return 0;
+  return with_matcher(collator, kind, flags_of_strength(collator.collation),
+                      [&](const auto& matcher) {
+                        Source rest = text;
+                        pass_ignorables(matcher, rest, kAll);
+                        return rest.offset();
+                      });
+}
+
 }  // namespace tessel::collation
 
 using namespace tessel;
@@ -104,7 +239,7 @@ boolean lxpoLinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t patter
   locale::set_status(*glo, LX_STATUS_OK);
   if (length == 0 || pattern_length == 0) *match_offset = 0;
   const Request request{text, length, pattern, pattern_length, flags};
-  return report(request.run(find, {*handle, collation, *glo}), match_offset, match_length);
+  return report(request.run({*handle, collation, *glo}, std::nullopt), match_offset, match_length);
 }
 
 boolean lxpLinMatch(const void* text, size_t length, const void* pattern, size_t pattern_length,
@@ -122,14 +257,15 @@ boolean lxpBinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pattern
                     ub4* match_offset, ub4* match_length, ub4 flags, const lxhnd* handle,
                     lxcollid collation, lxglo* glo) {
   const Request request{text, length, pattern, pattern_length, flags};
-  return report(request.run(find_binary, {*handle, collation, *glo}), match_offset, match_length);
+  return report(request.run({*handle, collation, *glo}, SortKind::kBinary), match_offset,
+                match_length);
 }
 
 boolean lxpMonoLinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pattern_length,
                         ub4* match_offset, ub4* match_length, ub4 flags, const lxhnd* handle,
                         lxcollid collation, lxglo* glo) {
   const Request request{text, length, pattern, pattern_length, flags};
-  return report(request.run(find_monolingual, {*handle, collation, *glo}), match_offset,
+  return report(request.run({*handle, collation, *glo}, SortKind::kMonolingual), match_offset,
                 match_length);
 }
 
@@ -137,7 +273,7 @@ boolean lxpMulLinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t patt
                        ub4* match_offset, ub4* match_length, ub4 flags, const lxhnd* handle,
                        lxcollid collation, lxglo* glo) {
   const Request request{text, length, pattern, pattern_length, flags};
-  return report(request.run(scan_multilingual, {*handle, collation, *glo}), match_offset,
+  return report(request.run({*handle, collation, *glo}, SortKind::kMultilingual), match_offset,
                 match_length);
 }
 
@@ -145,5 +281,6 @@ boolean lxpUCALinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t patt
                        ub4* match_offset, ub4* match_length, ub4 flags, const lxhnd* handle,
                        lxcollid collation, lxglo* glo) {
   const Request request{text, length, pattern, pattern_length, flags};
-  return report(request.run(find_uca, {*handle, collation, *glo}), match_offset, match_length);
+  return report(request.run({*handle, collation, *glo}, SortKind::kUca), match_offset,
+                match_length);
 }

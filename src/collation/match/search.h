@@ -1,4 +1,4 @@
-// What the searches share.
+// Finding a pattern in a text by equality under a collation. collation_match.h has the rules.
 #pragma once
 
 #include <optional>
@@ -7,6 +7,7 @@
 
 namespace tessel::collation {
 
+// In bytes from the start of the text; never empty.
 struct Match {
   size_t offset;
   size_t length;
@@ -18,25 +19,26 @@ inline boolean report(std::optional<Match> match, ub4* offset, ub4* length) {
   return match.has_value();
 }
 
-// The first place at which `length_at(the rest of the text)` finds a stretch that is not empty.
-template <typename Test>
-std::optional<Match> scan(Source text, ub4 flags, Test length_at) {
-  for (Decoded next; (next = text.peek()).width != 0; text.advance(next)) {
-    const size_t length = length_at(text.remainder()).value_or(0);
-    if (length != 0) return Match{text.offset(), length};
-    if ((flags & LX_MATCH_ANCHORED) != 0) break;
-  }
-  return std::nullopt;
+// The kind of sort that matching goes by: binary where the collator's own has no weights to offer.
+inline SortKind matching_kind(const Collator& collator) {
+  const SortKind kind = collator.kind();
+  const bool weighs = kind == SortKind::kMonolingual ? collator.has_monolingual_weights()
+                                                     : kind != SortKind::kCoded;
+  return weighs ? kind : SortKind::kBinary;
 }
 
-// A monolingual sort has weights for UTFE too, but is not used to match it.
-inline bool matches_by_monolingual_weights(const text::Charset& charset) {
-  return charset.is_single_byte() || charset.in_units() ||
-         charset.kind() == text::EncodingKind::kUtf8;
-}
+// As lxpLinMatch, with its flags.
+std::optional<Match> find(const Collator& collator, const Source& text, const Source& pattern,
+                          ub4 flags);
 
-// Byte for byte, after folding as the flags ask.
-std::optional<Match> find_binary(const Collator& collator, const Source& text,
-                                 const Source& pattern, ub4 flags);
+// The bytes of the ignorable characters that a text begins with.
+size_t ignorable_start(const Collator& collator, const Source& text);
+
+// As lxpLinDirMatch; but a suffix may be followed by ignorable characters only if that is asked.
+enum class Padding : bool { kCounts, kJoinsSuffix };
+std::optional<Match> find_prefix(const Collator& collator, const Source& text,
+                                 const Source& pattern, ub4 flags = 0);
+std::optional<Match> find_suffix(const Collator& collator, const Source& text,
+                                 const Source& pattern, Padding padding = Padding::kCounts);
 
 }  // namespace tessel::collation

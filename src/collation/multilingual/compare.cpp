@@ -137,14 +137,6 @@ size_t safe_start(MultilingualView sort, const Source& text1, const Source& text
   return offset;
 }
 
-template <typename Pattern>
-std::optional<size_t> match(const Rules& rules, const Source& text, Pattern& pattern) {
-  Stream stream(rules.sort, text, rules.composes, rules.glo);
-  const Comparison result = Walk(rules, stream, pattern, Aim::kMatch).run();
-  return result.is_match() && result.consumed1 != 0 ? std::optional(result.consumed1)
-                                                    : std::nullopt;
-}
-
 }  // namespace
 
 Comparison compare(const Rules& rules, const Source& text1, const Source& text2) {
@@ -164,13 +156,11 @@ Comparison compare(const Rules& rules, const Source& text1, const Source& text2)
   return result;
 }
 
-std::optional<size_t> match_start(const Rules& rules, const Source& text, const Source& pattern) {
-  Stream values(rules.sort, pattern, rules.composes, rules.glo);
-  return match(rules, text, values);
-}
-
 std::optional<size_t> match_start(const Rules& rules, const Source& text, ValueList pattern) {
-  return match(rules, text, pattern);
+  Stream stream(rules.sort, text, rules.composes, rules.glo);
+  const Comparison result = Walk(rules, stream, pattern, Aim::kMatch).run();
+  return result.is_match() && result.consumed1 != 0 ? std::optional(result.consumed1)
+                                                    : std::nullopt;
 }
 
 }  // namespace tessel::collation::multilingual

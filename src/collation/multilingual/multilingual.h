@@ -40,7 +40,6 @@ Comparison compare(const Rules& rules, const Source& text1, const Source& text2)
 sb4 compare_lesser_levels(const Rules& rules, const Source& text1, const Source& text2);
 
 // Where the characters end that the text begins with and that equal the pattern.
-std::optional<size_t> match_start(const Rules& rules, const Source& text, const Source& pattern);
 std::optional<size_t> match_start(const Rules& rules, const Source& text, ValueList pattern);
 
 // Where in the output the secondary and the tertiary section start.

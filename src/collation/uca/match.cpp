@@ -68,7 +68,7 @@ class Matcher {
     return pattern_.fetch() ? found(-1, Comparison::kLength) : found(0, Comparison::kEqual);
   }
 
-  // The match must not end between a letter and an accent that counts and belongs to it.
+  // The match must not end inside a character, nor before an accent that counts and belongs to it.
   Comparison after_pattern() {
     lxucastate& state = text_.state();
     const Comparison goes_on = found(
@@ -80,8 +80,8 @@ class Matcher {
       } else if (is_ignorable(state, levels_)) {
         drop_element(state);
       } else {
-        const bool accent = weight_of(state, kPrimary) == 0 && *state.elements != 0;
-        return accent && (joined || state.available == 0) ? found(1, Comparison::kLesser) : goes_on;
+        const bool accent = *state.elements != 0 && (joined || state.available == 0);
+        return accent || weight_of(state, kPrimary) != 0 ? found(1, Comparison::kLesser) : goes_on;
       }
     }
     return text_.exhausted() ? found(0, Comparison::kEqual) : goes_on;
@@ -111,8 +111,9 @@ Stretch weighty_part(const Rules& rules, const Source& text, bool trim_end) {
     bool weighty = false;
     do {
       walker.step();
-      const lxucastate& state = walker.state();
-      weighty |= state.element_count != 0 && !is_ignorable(state, level_of(rules.parameters));
+      for (lxucastate& state = walker.state(); state.element_count != 0; drop_element(state)) {
+        weighty |= !is_ignorable(state, level_of(rules.parameters));
+      }
     } while (walker.state().available != 0);
     if (weighty && !trim_end) break;
     found |= weighty;

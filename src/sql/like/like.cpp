@@ -116,7 +116,7 @@ bool like_bytes(const Request& request, const sb4* skip_table) {
 bool like_with_byte_escape(const Request& request, const Language& language, Unit unit) {
   const Units units(language.charset, unit, language.glo);
   const PatternSyntax syntax(units, kAsciiWildcards, one_byte_escape(request));
-  return !request.is_empty() && match(request, syntax, language, {Escaped::kAlone});
+  return !request.is_empty() && match(request, syntax, language);
 }
 
 bool like_multibyte(const Request& request, const Language& language) {
@@ -133,7 +133,7 @@ bool like_multibyte(const Request& request, const Language& language) {
     passes_escape_check(request, syntax);
     return false;
   }
-  return match(request, syntax, language, {Escaped::kAlone});
+  return match(request, syntax, language);
 }
 
 // Whether the text and the pattern are made of complete characters, where those are the units.
@@ -187,7 +187,6 @@ bool like_utf16(const Request& request, const Language& language, Unit unit) {
   if (lacks_utf16_unit(request)) return false;
   const Units units(language.charset, unit, language.glo);
   ByteSpan escape = request.escape;
-  MatcherOptions options;
   if (unit == Unit::kCharacter) {
     if (language.collation != 0 && request.checks_escape && escape.size() != 2) {
       return request.refuse(LXK_STATUS_BAD_ESCAPE);
@@ -198,9 +197,8 @@ bool like_utf16(const Request& request, const Language& language, Unit unit) {
   } else {
     if (!can_be_stepped(request, units, language.glo)) return false;
     if (escape.size() > 4) escape = {};
-    options.after_prefix = Escaped::kAlone;
   }
-  return match(request, PatternSyntax(units, kAsciiWildcards, escape), language, options);
+  return match(request, PatternSyntax(units, kAsciiWildcards, escape), language);
 }
 
 Unit unit_of_like(ub4 flags) {

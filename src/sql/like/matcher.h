@@ -1,10 +1,11 @@
 // The one LIKE matcher, over units (units.h) and an equality (equality.h).
 //
 // Percent signs cut a pattern into a prefix, pieces and a suffix. The prefix is matched at the
-// start of the text and, where units can be stepped backwards, the suffix at its end. Each piece is
-// then put at its leftmost place after the one before. That leaves the most room for the others, so
-// no piece is ever moved again, and the time is at worst the product of the two lengths. Where
-// there is no stepping back, the suffix is one more piece, which has to end with the text.
+// start of the text and, where bytes can be compared backwards, the suffix at its end. Each piece
+// is then put at its leftmost place after the one before. That leaves the most room for the others,
+// so no piece is ever moved again, and the time is at worst the product of the two lengths.
+// Elsewhere the suffix is one more piece, which has to end with the text: weights are read only
+// forwards.
 #pragma once
 
 #include "sql/equality.h"
@@ -13,9 +14,7 @@
 namespace tessel::sql {
 
 struct MatcherOptions {
-  // Matters only under a collation. In the prefix an escaped character always stands alone.
-  Escaped after_prefix = Escaped::kBeginsRun;
-  bool escaped_by_bytes = false;    // ...and is compared by its bytes
+  bool escaped_by_bytes = false;    // also under a collation
   const sb4* skip_table = nullptr;  // for the only piece, which is then taken literally
 };
 
@@ -36,9 +35,9 @@ class Matcher {
   Matcher(const PatternSyntax& syntax, const Equality& equality, MatcherOptions options)
       : syntax_(syntax), units_(syntax.units()), equality_(equality), options_(options) {}
 
-  bool matches(Stretch text, Stretch pattern) const {
-    const Outcome prefix = match_piece(text, pattern, Escaped::kAlone);
-    if (prefix != Outcome::kAtPercent) return prefix == Outcome::kAtEnd && text.empty();
+  bool matches(Slice text, Slice pattern) const {
+    const Outcome prefix = match_piece(text, pattern, Element::kUnderscore);
+    if (prefix != Outcome::kAtPercent) return prefix == Outcome::kAtEnd;
     if constexpr (kMatchesEnds) {
       if (units_.steps_back()) {
         if (!match_suffix(text, pattern)) return false;
@@ -55,67 +54,76 @@ class Matcher {
   }
 
  private:
-  static constexpr bool kMatchesEnds = requires(const Equality& equality, Stretch text) {
+  static constexpr bool kMatchesEnds = requires(const Equality& equality, Slice text) {
     equality.match_end(text, text);
   };
 
+  // In a run, a collation could pass over an escaped character as ignorable.
+  static constexpr Escaped kEscaped = Equality::kExact ? Escaped::kBeginsRun : Escaped::kAlone;
+
   enum class Outcome : uint8_t { kMismatch, kAtPercent, kAtEnd };
 
-  bool equals_escaped(Stretch unit, Stretch escaped) const {
+  bool equals_escaped(Slice unit, Slice escaped) const {
     if (unit.empty()) return false;
     return options_.escaped_by_bytes ? same_unit(unit.bytes, escaped.bytes)
                                      : equality_.equal(unit, escaped);
   }
 
   // Takes what matches an element other than a percent sign off the start of the text.
-  bool match_element(Stretch& text, const Element& element) const {
+  bool match_element(Slice& text, const Element& element) const {
     if (element.kind == Element::kRun) {
       const std::optional<size_t> length = equality_.match_start(text, element.literal);
       if (length) text = units_.after(text, *length);
       return length.has_value();
     }
-    const Stretch unit = text.first(units_.width(text));
+    const Slice unit = text.first(units_.width(text));
     units_.take(text);
     return element.kind == Element::kUnderscore ? !unit.empty()
                                                 : equals_escaped(unit, element.literal);
   }
 
-  // Moves both on in step, up to and over the pattern's next percent sign.
-  Outcome match_piece(Stretch& text, Stretch& pattern, Escaped escaped) const {
+  // Whether nothing is left of the text but what the pattern's `last` element may end with.
+  bool is_used_up(Slice text, Element::Kind last) const {
+    if constexpr (!Equality::kExact) {
+      if (!text.empty() && last != Element::kUnderscore) return equality_.is_ignorable(text);
+    }
+    return text.empty();
+  }
+
+  // Moves both on in step from the element `last`, over the next percent sign or to their ends.
+  Outcome match_piece(Slice& text, Slice& pattern, Element::Kind last) const {
     while (!pattern.empty()) {
-      const Element element = syntax_.take_first(pattern, escaped);
+      const Element element = syntax_.take_first(pattern, kEscaped);
       if (element.kind == Element::kPercent) return Outcome::kAtPercent;
       if (!match_element(text, element)) return Outcome::kMismatch;
+      last = element.kind;
     }
-    return Outcome::kAtEnd;
+    return is_used_up(text, last) ? Outcome::kAtEnd : Outcome::kMismatch;
   }
 
   // Takes the suffix off the end of both. What is left of the pattern is empty or ends in "%".
-  bool match_suffix(Stretch& text, Stretch& pattern) const {
-    for (Stretch before = pattern; !before.empty(); pattern = before) {
-      const Element element = syntax_.take_last(before, options_.after_prefix);
+  bool match_suffix(Slice& text, Slice& pattern) const {
+    for (Slice before = pattern; !before.empty(); pattern = before) {
+      const Element element = syntax_.take_last(before);
       if (element.kind == Element::kPercent) break;
       if (text.empty()) return false;
       const std::optional<size_t> length = element.kind == Element::kRun
                                                ? equality_.match_end(text, element.literal)
                                                : units_.last_width(text.bytes);
       if (!length) return false;
-      const Stretch taken{text.bytes.last(*length)};
-      if (element.kind == Element::kEscaped && !equals_escaped(taken, element.literal))
-        return false;
       text = text.first(text.size() - *length);
     }
     return true;
   }
 
   // Moves both past the leftmost match of the pattern's first piece.
-  bool place_piece(Stretch& text, Stretch& pattern) const {
-    const Element first = syntax_.take_first(pattern, options_.after_prefix);
+  bool place_piece(Slice& text, Slice& pattern) const {
+    const Element first = syntax_.take_first(pattern, kEscaped);
     if (first.kind == Element::kPercent) return true;
     // "%_" is "_%", which lets the run after it be searched for.
-    if (Equality::kExact && first.kind == Element::kUnderscore) return match_element(text, first);
+    if (first.kind == Element::kUnderscore) return match_element(text, first);
 
-    for (Stretch start = text; !start.empty(); units_.take_even_if_cut(start)) {
+    for (Slice start = text; !start.empty(); units_.take_even_if_cut(start)) {
       text = start;
       if (first.kind == Element::kRun) {
         const std::optional<Match> found = equality_.find(text, first.literal);
@@ -125,9 +133,8 @@ class Matcher {
       } else if (!match_element(text, first)) {
         continue;
       }
-      Stretch rest = pattern;
-      const Outcome outcome = match_piece(text, rest, options_.after_prefix);
-      if (outcome == Outcome::kAtPercent || (outcome == Outcome::kAtEnd && text.empty())) {
+      Slice rest = pattern;
+      if (match_piece(text, rest, first.kind) != Outcome::kMismatch) {
         pattern = rest;
         return true;
       }

@@ -2,7 +2,7 @@
 
 namespace tessel::sql {
 
-bool PatternSyntax::has_valid_escapes(Stretch pattern) const {
+bool PatternSyntax::has_valid_escapes(Slice pattern) const {
   while (!escape_.empty() && !pattern.empty()) {
     if (is_escape(units_.take_even_if_cut(pattern)) && !is_special(units_.take(pattern))) {
       return false;
@@ -11,8 +11,8 @@ bool PatternSyntax::has_valid_escapes(Stretch pattern) const {
   return true;
 }
 
-Element PatternSyntax::take_first(Stretch& pattern, Escaped escaped) const {
-  Stretch start = pattern;
+Element PatternSyntax::take_first(Slice& pattern, Escaped escaped) const {
+  Slice start = pattern;
   ByteSpan last = units_.take_even_if_cut(pattern);
   if (!is_escape(last)) {
     const Element::Kind kind = wildcard_kind(last);
@@ -22,7 +22,7 @@ Element PatternSyntax::take_first(Stretch& pattern, Escaped escaped) const {
     last = units_.take_even_if_cut(pattern);
     if (escaped == Escaped::kAlone) return {Element::kEscaped, start.first(last.size())};
   }
-  for (Stretch ahead = pattern; !ahead.empty(); pattern = ahead) {
+  for (Slice ahead = pattern; !ahead.empty(); pattern = ahead) {
     const ByteSpan next = units_.take_even_if_cut(ahead);
     if (is_special(next)) break;
     last = next;
@@ -40,17 +40,15 @@ bool PatternSyntax::ends_in_escaping(ByteSpan pattern) const {
   return odd;
 }
 
-Element PatternSyntax::take_last(Stretch& pattern, Escaped escaped) const {
+Element PatternSyntax::take_last(Slice& pattern) const {
   const ByteSpan whole = pattern.bytes;
   while (!pattern.empty()) {
     const bool is_last = pattern.size() == whole.size();
     const ByteSpan unit = pattern.bytes.last(units_.last_width(pattern.bytes));
-    const Stretch before = pattern.first(pattern.size() - unit.size());
+    const Slice before = pattern.first(pattern.size() - unit.size());
     if (ends_in_escaping(before.bytes)) {
-      if (escaped == Escaped::kAlone && !is_last) break;
       pattern = before.first(before.size() - escape_.size());
-      const Element::Kind kind = escaped == Escaped::kAlone ? Element::kEscaped : Element::kRun;
-      return {kind, {whole.subspan(before.size())}};
+      return {Element::kRun, {whole.subspan(before.size())}};
     }
     const Element::Kind kind = is_escape(unit) ? Element::kRun : wildcard_kind(unit);
     if (kind != Element::kRun && !is_last) break;

@@ -26,7 +26,7 @@ struct Element {
   };
 
   Kind kind;
-  Stretch literal;  // of the last two kinds, without the escape
+  Slice literal;  // of the last two kinds, without the escape
 };
 
 // Whether an escaped character is an element by itself, or begins a run.
@@ -41,12 +41,13 @@ class PatternSyntax {
   const Units& units() const { return units_; }
 
   // Whether every escape is followed by a wildcard or an escape.
-  bool has_valid_escapes(Stretch pattern) const;
+  bool has_valid_escapes(Slice pattern) const;
 
-  // These take an element off a pattern that is not empty; the second needs units that step back.
-  // An escape that ends the pattern is an ordinary character.
-  Element take_first(Stretch& pattern, Escaped escaped) const;
-  Element take_last(Stretch& pattern, Escaped escaped) const;
+  // These take an element off a pattern that is not empty; the second needs units that step back,
+  // and begins a run with an escaped character. An escape that ends the pattern is an ordinary
+  // character.
+  Element take_first(Slice& pattern, Escaped escaped) const;
+  Element take_last(Slice& pattern) const;
 
  private:
   bool is_escape(ByteSpan unit) const { return same_unit(unit, escape_); }

@@ -23,7 +23,7 @@ class PrefixSyntax {
   }
 
   // Takes a character off the pattern, with its escape if it has one; nothing if that is misused.
-  std::optional<Element> take(const Units& units, Stretch& pattern) const {
+  std::optional<Element> take(const Units& units, Slice& pattern) const {
     const ByteSpan character = units.take_even_if_cut(pattern);
     if (!same_unit(character, escape_)) return Element{kind_of(character), {character}};
     const ByteSpan escaped = units.take(pattern);
@@ -67,7 +67,7 @@ struct Prefix {
 };
 
 // Moves the pattern past the prefix and the wildcard that ends it.
-Prefix copy_prefix(const PrefixSyntax& syntax, const Units& units, Stretch& pattern,
+Prefix copy_prefix(const PrefixSyntax& syntax, const Units& units, Slice& pattern,
                    text::TextWriter writer) {
   const bool has_shifts = units.has_shifts();
   Prefix prefix;
@@ -91,7 +91,7 @@ Prefix copy_prefix(const PrefixSyntax& syntax, const Units& units, Stretch& patt
 
 // An LXK_PATTERN_* value; nothing when an escape is misused in the `rest` after the prefix.
 std::optional<ub1> classify(const PrefixSyntax& syntax, const Units& units, const Prefix& prefix,
-                            Stretch rest) {
+                            Slice rest) {
   if (prefix.ended_by == Element::kRun) return LXK_PATTERN_EXACT;
   const bool has_more = !rest.empty();
   bool only_wildcards = true;
@@ -135,7 +135,7 @@ ub8 lxkLikPatPref(const void* pattern, size_t pattern_length, const void* escape
   }
 
   const PrefixSyntax syntax(charset, *handle, escape_text);
-  Stretch rest = units.open(byte_span(pattern, pattern_length));
+  Slice rest = units.open(byte_span(pattern, pattern_length));
   // Only a closing shift-in byte that the pattern lacks can make the prefix longer than it.
   const Prefix found =
       copy_prefix(syntax, units, rest, {prefix, pattern_length + 1, charset.shift_bytes()});

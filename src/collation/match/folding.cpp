@@ -1,0 +1,79 @@
+// Matching folded texts, in which one character may have become several or none.
+#include <tesselcore/locale_names.h>
+
+#include "collation/match/matchers.h"
+
+namespace tessel::collation {
+namespace {
+
+class FoldedCharacters {
+ public:
+  FoldedCharacters(const Folder& folder, const text::Charset& charset, const Source& source)
+      : folder_(folder), charset_(charset), source_(source), folded_(charset, ByteSpan()) {}
+  FoldedCharacters(const FoldedCharacters&) = delete;  // `folded_` lies in `room_`
+
+  // Empty at the end of the text, and without the data to fold by.
+  ByteSpan next() {
+    while (at_boundary()) {
+      const Decoded character = source_.peek();
+      if (character.width == 0) return {};
+      folded_ = Source(charset_, folder_.fold(source_.rest().first(character.width), room_));
+      if (folder_.lacks_data()) return {};
+      source_.advance(character);
+    }
+    const Decoded letter = folded_.peek();
+    const ByteSpan bytes = folded_.rest().first(letter.width);
+    folded_.advance(letter);
+    return bytes;
+  }
+
+  // Whether what has been handed out is the folded form of whole characters; and where those end.
+  bool at_boundary() const { return folded_.at_end(); }
+  size_t offset() const { return source_.offset(); }
+
+ private:
+  const Folder& folder_;
+  const text::Charset& charset_;
+  Source source_;
+  Folder::Bytes room_;
+  Source folded_;
+};
+
+}  // namespace
+
+FoldingTable::FoldingTable(const Collator& collator, const Folder& folder, Folder::Kind kind)
+    : folds_(folder.folds()), has_every_letter_(collator.charset.is_unicode()) {
+  const bool by_case = kind == Folder::Kind::kCase;
+  if (!folds_ || folder.lacks_data() || (!by_case && locale::has_base_letters(collator.sort)))
+    return;
+  table_.emplace(lxhti2h(by_case ? LX_NAMED_CASE_FOLDING : LX_NAMED_BINARY_AI, &collator.glo));
+}
+
+size_t FoldingMatcher::match(Source text, Source pattern) const {
+  // Most tests are over before anything has to be folded: the texts are the same, then plainly not.
+  while (!folder_.lacks_data()) {
+    const Decoded ours = text.peek();
+    const Decoded theirs = pattern.peek();
+    if (theirs.width == 0) return text.offset();
+    if (!same_bytes(text.rest().first(ours.width), pattern.rest().first(theirs.width))) {
+      const Initial a = table_.initial_of(ours.value);
+      const Initial b = table_.initial_of(theirs.value);
+      if (a != b && has_weight(a) && has_weight(b)) return 0;
+      break;
+    }
+    text.advance(ours);
+    pattern.advance(theirs);
+  }
+  return match_folded(text, pattern);
+}
+
+size_t FoldingMatcher::match_folded(const Source& text, const Source& pattern) const {
+  FoldedCharacters found(folder_, charset_, text);
+  FoldedCharacters wanted(folder_, charset_, pattern);
+  for (ByteSpan letter; !(letter = wanted.next()).empty();) {
+    if (!same_bytes(letter, found.next())) return 0;
+  }
+  return found.at_boundary() ? found.offset() : 0;
+}
+
+}  // namespace tessel::collation

@@ -1,0 +1,149 @@
+// What the search needs of each kind of sort. A text is given from its start, and lengths are
+// bytes.
+//
+//   initial(character, next)   a cheap stand-in for the first weight of a text that begins so
+//   ignorable_start(text)      the length of the characters at its start that have no weight
+//   match(text, pattern)       the length of the whole characters at its start that have just the
+//                              pattern's weights, up to the last that has one; else 0
+#pragma once
+
+#include <optional>
+
+#include "base/hangul.h"
+#include "collation/monolingual/monolingual.h"
+#include "collation/multilingual/multilingual.h"
+#include "collation/uca/uca.h"
+#include "collation/uca/walker.h"
+#include "locale/format/folding.h"
+
+namespace tessel::collation {
+
+// Texts whose initials are known and differ do not match.
+using Initial = uint32_t;
+inline constexpr Initial kNoLetter = 0;
+inline constexpr Initial kUnknownInitial = UINT32_MAX;
+
+constexpr bool has_weight(Initial initial) {
+  return initial != kNoLetter && initial != kUnknownInitial;
+}
+
+// What the folding table tells of a character, without its being folded within the set.
+class FoldingTable {
+ public:
+  FoldingTable(const Collator& collator, const Folder& folder, Folder::Kind kind);
+
+  // The first Unicode value that it folds to.
+  Initial initial_of(uint32_t value) const {
+    if (!table_) return folds_ ? kUnknownInitial : value;
+    const locale::Folded folded = table_->fold(value);
+    if (folded.unchanged()) return value;
+    if (folded.size() == 0) return kNoLetter;
+    return has_every_letter_ || value < 0x80 ? folded[0] : kUnknownInitial;
+  }
+
+ private:
+  std::optional<locale::FoldingView> table_;
+  bool folds_;
+  bool has_every_letter_;
+};
+
+// Byte for byte, once both are folded.
+class FoldingMatcher {
+ public:
+  FoldingMatcher(const Collator& collator, ub4 flags)
+      : charset_(collator.charset),
+        folder_(collator, Folder::kind_for(flags)),
+        table_(collator, folder_, Folder::kind_for(flags)) {}
+
+  Initial initial(Decoded character, Decoded /*next*/) const {
+    return table_.initial_of(character.value);
+  }
+  static size_t ignorable_start(const Source& /*text*/) { return 0; }
+  size_t match(Source text, Source pattern) const;
+
+ private:
+  size_t match_folded(const Source& text, const Source& pattern) const;
+
+  const text::Charset& charset_;
+  Folder folder_;
+  FoldingTable table_;
+};
+
+class MonolingualMatcher {
+ public:
+  MonolingualMatcher(const Collator& collator, ub4 flags)
+      : weights_(collator.sort),
+        folder_(collator, Folder::kind_for(flags)),
+        table_(collator, folder_, Folder::kind_for(flags)) {}
+
+  Initial initial(Decoded character, Decoded /*next*/) const {
+    const Initial unit = table_.initial_of(character.value);
+    if (unit == kNoLetter || is_packed_pair(unit) || weights_.rows_of(unit) != 0) {
+      return kUnknownInitial;
+    }
+    const monolingual::Key key = weights_.key_of(unit);
+    return locale::tagged(key.major, key.minor);
+  }
+  static size_t ignorable_start(const Source& /*text*/) { return 0; }
+  size_t match(const Source& text, const Source& pattern) const {
+    const monolingual::Stream wanted(weights_, folder_, pattern);
+    return monolingual::match_start({weights_, folder_, text}, wanted).value_or(0);
+  }
+
+ private:
+  monolingual::Weights weights_;
+  Folder folder_;
+  FoldingTable table_;
+};
+
+class MultilingualMatcher {
+ public:
+  MultilingualMatcher(const Collator& collator, ub4 flags) : rules_(collator, flags) {}
+
+  Initial initial(Decoded character, Decoded next) const;
+  size_t ignorable_start(const Source& text) const;
+  size_t match(const Source& text, const Source& pattern) const;
+
+ private:
+  ub4 weight_of(ub4 value) const;
+
+  multilingual::Rules rules_;
+};
+
+class UcaMatcher {
+ public:
+  UcaMatcher(const Collator& collator, ub4 flags)
+      : rules_(collator, flags), sort_(rules_.sort), variables_(sort_, rules_.parameters) {}
+
+  Initial initial(Decoded character, Decoded next) const {
+    uint32_t value = character.value;
+    if (hangul::is_syllable(value) && !sort_.has(locale::kUcaKeepsHangul)) {
+      uint16_t jamo[3];
+      hangul::decompose(value, jamo);
+      value = jamo[0];
+      next = {jamo[1], 1};
+    }
+    const uint8_t hints = sort_.hints_of(value);
+    const bool is_tabled = (hints & locale::kHintAlone) != 0 ||
+                           ((hints & locale::kHintTabled) != 0 && uca::opens(sort_, next));
+    if (!is_tabled) return kUnknownInitial;
+    const ub4 entry = sort_.value_of(value);
+    return locale::is_uca_element(entry) ? initial_of(entry) : initial_of_several(entry, value);
+  }
+  size_t ignorable_start(const Source& text) const;
+  size_t match(const Source& text, const Source& pattern) const;
+
+ private:
+  Initial initial_of(ub4 element) const {
+    const uint16_t primary = uca::primary_of(element);
+    return variables_.contains(primary) ? kNoLetter : locale::tagged(primary, 0);
+  }
+  Initial initial_of_several(ub4 entry, uint32_t character) const;
+  size_t match_within_run(const Source& text, const Source& pattern, uca::Stretch run) const;
+
+  uca::Rules rules_;
+  locale::UcaView sort_;
+  uca::Variables variables_;
+};
+
+}  // namespace tessel::collation

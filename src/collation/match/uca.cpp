@@ -1,0 +1,114 @@
+// Matching under a UCA sort: the elements that count are the same, one for one.
+#include "collation/match/matchers.h"
+
+namespace tessel::collation {
+namespace {
+
+using namespace uca;
+
+// The elements of a text at the levels that count, run by run: a starter with its marks.
+class CountedElements {
+ public:
+  CountedElements(const Rules& rules, const Source& text)
+      : walker_(rules.sort, rules.parameters, text, rules.glo),
+        levels_(level_of(rules.parameters)) {
+    walker_.keep_runs_whole();
+  }
+
+  // The next that is not ignorable; 0 at the end of the text.
+  uint64_t next() {
+    while (true) {
+      if (run_is_over()) run_start_ = walker_.source().offset();
+      if (!walker_.fetch()) return 0;
+      if (const uint64_t weights = take()) return weights;
+    }
+  }
+
+  // Where the last one lies.
+  Stretch run() const { return {run_start_, walker_.source().offset()}; }
+
+  // Whether what is left of the run makes another letter of the part that has been read.
+  bool rest_of_run_joins() {
+    return walker_.state().available != 0 && (last_is_accent_ || walker_.is_composible());
+  }
+
+  // Passes the rest of the run, if that is ignorable.
+  bool finish_run() {
+    while (!run_is_over()) {
+      if (walker_.state().element_count == 0) {
+        walker_.step();
+      } else if (take() != 0) {
+        return false;
+      }
+    }
+    return true;
+  }
+
+ private:
+  bool run_is_over() const {
+    return walker_.state().element_count == 0 && walker_.state().available == 0;
+  }
+
+  uint64_t take() {
+    lxucastate& state = walker_.state();
+    uint64_t weights = 0;
+    for (unsigned level = kPrimary; level <= levels_; ++level) {
+      weights = weights << 16 | weight_of(state, static_cast<Level>(level));
+    }
+    last_is_accent_ = weight_of(state, kPrimary) == 0;
+    drop_element(state);
+    return weights;
+  }
+
+  TextWalker walker_;
+  Level levels_;
+  size_t run_start_ = 0;
+  bool last_is_accent_ = false;
+};
+
+}  // namespace
+
+Initial UcaMatcher::initial_of_several(ub4 entry, uint32_t character) const {
+  ub4 elements[locale::kLongestUcaExpansion];
+  const size_t count = elements_of(sort_, entry, character, elements);
+  if (count == 0) return kNoLetter;
+  const Initial first = initial_of(elements[0]);
+  if (count == 1) return first;
+  if (first == kNoLetter) return kUnknownInitial;
+  // Ideographs differ in their second primary weight.
+  return locale::is_uca_element(elements[0]) ? first : first | primary_of(elements[1]);
+}
+
+size_t UcaMatcher::ignorable_start(const Source& text) const {
+  const auto ignorable_runs = [&](const Source& part) {
+    return weighty_part(rules_, part, /*trim_end=*/false).start;
+  };
+  Source rest = text;
+  for (const size_t end = ignorable_runs(text); rest.offset() < end;) rest.advance(rest.peek());
+  // The run that follows may owe its weight to a mark alone, as a blank with a Thai vowel does.
+  while (ignorable_runs(rest.remainder().up_to(rest.peek().width)) != 0) rest.advance(rest.peek());
+  return rest.offset();
+}
+
+size_t UcaMatcher::match(const Source& text, const Source& pattern) const {
+  CountedElements found(rules_, text);
+  CountedElements wanted(rules_, pattern);
+  while (const uint64_t weights = wanted.next()) {
+    if (found.next() != weights) return 0;
+  }
+  const bool joins = found.rest_of_run_joins();
+  if (found.finish_run()) return found.run().end;
+  return joins ? 0 : match_within_run(text, pattern, found.run());
+}
+
+// A mark that composes with nothing, such as a Thai vowel below its consonant, is a character that
+// a match may leave out. The marks of a run are reordered, so only a comparison tells where.
+size_t UcaMatcher::match_within_run(const Source& text, const Source& pattern, Stretch run) const {
+  for (Source ahead = text; ahead.offset() < run.end; ahead.advance(ahead.peek())) {
+    const size_t end = ahead.offset();
+    if (end > run.start && compare(rules_, text.up_to(end), pattern).order == 0) return end;
+  }
+  return 0;
+}
+
+}  // namespace tessel::collation
