@@ -20,8 +20,8 @@
  * In line mode that error also loses the lines read ahead before it and what the call had copied.
  * Standard input delivers such a line in pieces.
  *
- * After a fork each process reads a regular file from a position of its own, except in block mode;
- * there, and in sequential writing, they share one.
+ * After a fork each process has a position of its own in a regular file, unless that is written
+ * sequentially or in block mode: then they share one.
  *
  * Threads may share a file until it is closed. Unless a comment says otherwise the result is 0, or
  * LFI_FAILED.

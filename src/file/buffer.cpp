@@ -5,7 +5,7 @@
 namespace tessel::file {
 namespace {
 
-// Block mode: the stream does the buffering.
+// Block mode: the channel does the buffering.
 class BlockBuffer final : public Buffer {
  public:
   explicit BlockBuffer(Channel& channel) : channel_(channel) {}

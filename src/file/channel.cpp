@@ -2,6 +2,7 @@
 
 #include <tesselcore/os_calls.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "platform/system/file_system.h"
@@ -54,7 +55,51 @@ sword Channel::seek_record(const Step& step, uint64_t record, uint64_t record_si
   return step.fail_system(kErrorSeek, "slfisk");
 }
 
+// The count, which is short only at the end or before a failure; or -1.
+int64_t Channel::read_through_window(MutableByteSpan buffer) {
+  for (size_t done = 0;;) {
+    const size_t taken = std::min(buffer.size() - done, unread_.size());
+    copy_bytes(buffer.data() + done, unread_.first(taken));
+    unread_ = unread_.subspan(taken);
+    done += taken;
+    const MutableByteSpan rest = buffer.subspan(done);
+    if (rest.empty()) return std::ssize(buffer);
+
+    const bool is_direct = rest.size() >= window_size_;
+    const int64_t count =
+        read_some(is_direct ? rest : MutableByteSpan(window_.get(), window_size_));
+    if (count <= 0) return done != 0 ? static_cast<int64_t>(done) : count;
+    if (is_direct) {
+      done += count;
+    } else {
+      unread_ = ByteSpan(window_.get(), count);
+    }
+  }
+}
+
+// False leaves errno.
+bool Channel::move_position(int origin, int64_t offset) {
+  int64_t target = origin == SEEK_CUR ? *position_ - std::ssize(unread_) : 0;
+  if (origin == SEEK_END) {
+    platform::FileStatus status;
+    if (!platform::get_status(descriptor_, status)) return false;
+    target = status.st_size;
+  }
+  if (__builtin_add_overflow(target, offset, &target) || target < 0) {
+    errno = EINVAL;
+    return false;
+  }
+  position_ = target;
+  unread_ = {};
+  return true;
+}
+
 int64_t Channel::read_stream(const Step& step, MutableByteSpan buffer) {
+  if (position_) {
+    const int64_t count = read_through_window(buffer);
+    if (count < 0) return step.fail_system(kErrorStreamRead, "slfirdb");
+    return count != 0 ? count : int64_t{LFI_END_OF_FILE};
+  }
   const size_t count = platform::read_stream(stream_, buffer);
   if (count != 0) return static_cast<int64_t>(count);
   return std::feof(stream_) ? LFI_END_OF_FILE : step.fail_system(kErrorStreamRead, "slfirdb");
@@ -72,17 +117,17 @@ sword Channel::write_stream(const Step& step, ByteSpan bytes, const char* routin
 }
 
 sword Channel::seek_stream(const Step& step, int origin, uint64_t distance, bool forward) {
-  const auto offset = static_cast<int64_t>(distance);
-  if (offset < 0) {
+  const auto offset = static_cast<int64_t>(forward ? distance : -distance);
+  if (distance > INT64_MAX) {
     errno = EOVERFLOW;
-  } else if (fseeko(stream_, forward ? offset : -offset, origin) == 0) {
+  } else if (position_ ? move_position(origin, offset) : fseeko(stream_, offset, origin) == 0) {
     return 0;
   }
   return step.fail_system(kErrorStreamSeek, "slfiskb");
 }
 
 sword Channel::tell_stream(const Step& step, uint64_t& position) {
-  const off_t offset = ftello(stream_);
+  const off_t offset = position_ ? *position_ - std::ssize(unread_) : ftello(stream_);
   if (offset < 0) return step.fail(kErrorStreamPosition, "slfipstl");
   position = offset;
   return 0;

@@ -1,12 +1,13 @@
-// The system's side of an open file: a descriptor, or for block mode and the standard streams a
-// stream of the C library. Its operations report the system's failures; a result that is not a
-// count is 0 or LFI_FAILED.
+// The system's side of an open file: a descriptor, or for the standard streams and most of block
+// mode a stream of the C library. Its operations report the system's failures; a result that is not
+// a count is 0 or LFI_FAILED.
 #pragma once
 
 #include <cstdio>
 #include <optional>
 
 #include "base/bytes.h"
+#include "base/owned_memory.h"
 #include "file/step.h"
 
 namespace tessel::file {
@@ -74,11 +75,18 @@ class Channel {
 
  private:
   sword prepare(const Step& step, const Options& options, uint32_t permissions);
+  int64_t read_through_window(MutableByteSpan buffer);
+  bool move_position(int origin, int64_t offset);
 
   int descriptor_ = -1;
   // Of a regular file that is read or has random access: one that a fork does not share.
   std::optional<int64_t> position_;
   FILE* stream_ = nullptr;
+  // Block input from a regular file has these in place of a stream, whose offset a forked process
+  // would move, even by its exit.
+  Owned<uint8_t> window_;
+  size_t window_size_ = 0;
+  ByteSpan unread_;  // of the window; they end at `position_`
   bool lost_data_ = false;
 };
 

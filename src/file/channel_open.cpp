@@ -13,6 +13,8 @@ namespace {
 
 using platform::FileStatus;
 
+constexpr size_t kWindowSize = 4096;
+
 struct Mode {
   const char* letters;
   int flags;
@@ -145,12 +147,18 @@ Channel::Opened Channel::open(const Step& step, const char* path, const Options&
 sword Channel::prepare(const Step& step, const Options& options, uint32_t permissions) {
   // A file system without permission bits may refuse; the file then has fewer rights, not more.
   if (options.has(LFIOPTY_PROT)) platform::set_permissions(descriptor_, permissions);
-  if (!options.has_format(LFIRF_BLOCK)) {
-    FileStatus status;
-    const bool is_positioned = (options.has(LFIOPTY_INPUT) || options.is_random()) &&
-                               platform::get_status(descriptor_, status) && S_ISREG(status.st_mode);
-    position_ = is_positioned ? std::optional<int64_t>(0) : std::nullopt;
-    return 0;
+  const bool is_block = options.has_format(LFIRF_BLOCK);
+  const bool wants_position =
+      options.direction() == LFIOPTY_INPUT || (!is_block && options.is_random());
+  FileStatus status;
+  const bool is_positioned =
+      wants_position && platform::get_status(descriptor_, status) && S_ISREG(status.st_mode);
+  position_ = is_positioned ? std::optional<int64_t>(0) : std::nullopt;
+  if (!is_block || (is_positioned && options.has(LFIOPTY_DIRECT))) return 0;
+  if (is_positioned) {
+    window_size_ = kWindowSize;
+    window_ = allocate_array<uint8_t>(window_size_);
+    return window_ ? 0 : step.fail(kErrorOutOfMemory, "slfiop");
   }
   // A device may have no position, and needs none.
   if (options.has(LFIOPTY_APPEND)) platform::seek(descriptor_, 0, SEEK_END);

@@ -100,6 +100,29 @@ TEST_F(BlockTest, SeeksAndTells) {
   EXPECT_EQ(read(file), "567xyz\0!"s);
 }
 
+TEST_F(BlockTest, InputIsTheSameInPiecesOfAnySize) {
+  std::string bytes;
+  for (int number = 0; bytes.size() < 20'000; ++number) bytes += std::to_string(number);
+  folder.write("f", bytes);
+  for (const ub4 direct : {0U, ub4{LFIOPTY_DIRECT}}) {
+    lfifile* file = open(name("f"), LFIOPTY_INPUT | direct, LFIRF_BLOCK, 0, LFIOPTY_RANDOM);
+    size_t expected = 0;
+    for (const size_t size : {5, 4090, 2, 9000, 4096, 7}) {
+      EXPECT_EQ(read(file, size), bytes.substr(expected, size));
+      expected += size;
+      if (size % 2 == 0) continue;
+      EXPECT_EQ(lfiskb(context, file, LFI_FROM_POSITION, 3, LFI_BACKWARD), 0);
+      expected -= 3;
+    }
+    EXPECT_EQ(read(file, 1), bytes.substr(expected, 1));
+    ub8 position = 0;
+    EXPECT_EQ(lfitell(context, file, &position), 0);
+    EXPECT_EQ(position, expected + 1);
+    EXPECT_EQ(lfiskb(context, file, LFI_FROM_END, 4, LFI_BACKWARD), 0);
+    EXPECT_THAT(read_all(file), testing::ElementsAre(bytes.substr(bytes.size() - 4)));
+  }
+}
+
 TEST_F(BlockTest, BadSeeksAreRefused) {
   lfifile* sequential = open_content("abc", LFIRF_BLOCK);
   lfifile* file = open(name("input"), LFIOPTY_INPUT, LFIRF_BLOCK, 0, LFIOPTY_RANDOM);

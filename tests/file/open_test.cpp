@@ -244,7 +244,7 @@ TEST_F(OpenTest, AWriteBeyondACutRecordKeepsItsBytes) {
 }
 
 TEST_F(OpenTest, AForkedReaderTakesNothingFromItsParent) {
-  for (const ub2 format : {LFIRF_TEXT, LFIRF_RECORD}) {
+  for (const ub2 format : {LFIRF_TEXT, LFIRF_RECORD, LFIRF_BLOCK}) {
     lfifile* file = open_content("abc\n", format, 4);
     const pid_t child = fork();
     if (child == 0) _exit(read(file).starts_with("abc") ? 0 : 1);
