@@ -172,8 +172,10 @@ void check_laws(const SetLocale& locale, const Sort& sort, const std::string& te
   const bool has_unmapped =
       sort.name.starts_with("MULTILINGUAL") &&
       (has("漢") || has("국") || has("구") || has("\u11A8") || has("𐐀") || has("𐐨"));
-  // Under a UCA sort a match may part an ignorable character from its accent.
-  const bool has_accent = sort.name.starts_with("UCA") && (has(" ") || has("-") || has("⑴")) &&
+  // An accent next to punctuation: a UCA match may part the two, and a multilingual key does not
+  // tell which comes first.
+  const bool has_accent = (sort.name.starts_with("UCA") || sort.name == "MULTILINGUAL") &&
+                          (has(" ") || has("-") || has("⑴")) &&
                           (has("\u0301") || has("\u0323") || has("\u0306") || has("\u0E48"));
   FUZZ_CHECK(!compares_alike || here.is_like() == equals ||
              (equals && (has_unmapped || has_accent)));

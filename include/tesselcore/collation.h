@@ -62,7 +62,7 @@
  * - BINARY_CI matches by Unicode's case folding, but compares in lower case: "Straße" is LIKE
  *   "STRASSE" and does not equal it.
  * - A multilingual key does not tell where punctuation and accents stand among characters that the
- *   sort does not map, such as ideographs. A match does.
+ *   sort does not map, such as ideographs, nor among each other. A match does.
  * - UTF8 and UTFE do not fold the case of supplementary letters, in comparisons either.
  * - Under a UCA sort an accent on an ignorable character has no weight, but it counts once a
  *   match has ended between the two: a blank is not LIKE a blank with an accent.
