@@ -3,6 +3,7 @@
 
 #include "binary_float/traits.h"
 
+using namespace tessel;
 using namespace tessel::binary_float;
 
 namespace {
@@ -41,8 +42,10 @@ uint32_t lfpcdbexp(lfpctx*, const lfpcd* value) {
   return Traits<double>::biased_exponent(decode<double>(value));
 }
 
-void lfpcf2cd(lfpctx*, lfpcd* out, const lfpcf* value) { encode(out, widen(decode<float>(value))); }
+void lfpcf2cd(lfpctx*, lfpcd* out, const lfpcf* value) {
+  encode(out, widen_float(decode<float>(value)));
+}
 
 void lfpcd2cf(lfpctx*, lfpcf* out, const lfpcd* value) {
-  encode(out, narrow(decode<double>(value)));
+  encode(out, narrow_double(decode<double>(value)));
 }

@@ -65,7 +65,7 @@ int slfpd2fs(lfpctx* context, void* out, int size, const lnxfmt* format, const l
 
 int slfpf2fs(lfpctx* context, void* out, int size, const lnxfmt* format, const lxhnd* handle,
              lxglo* glo, float x) {
-  return slfpd2fsl(context, out, size, format, Traits<float>::kDigits, handle, glo, widen(x));
+  return slfpd2fsl(context, out, size, format, Traits<float>::kDigits, handle, glo, widen_float(x));
 }
 
 size_t slfpfs2de(lfpctx* context, int* status, double* out, const void* text, size_t length,

@@ -6,6 +6,7 @@
 
 #include "binary_float/traits.h"
 
+using namespace tessel;
 using namespace tessel::binary_float;
 
 namespace {
@@ -63,8 +64,8 @@ int slfpfeq(lfpctx*, float a, float b) { return a == b; }
 int slfpdne(lfpctx*, double a, double b) { return a != b; }
 int slfpfne(lfpctx*, float a, float b) { return a != b; }
 
-double slfpf2d(lfpctx*, float x) { return widen(x); }
-float slfpd2f(lfpctx*, double x) { return narrow(x); }
+double slfpf2d(lfpctx*, float x) { return widen_float(x); }
+float slfpd2f(lfpctx*, double x) { return narrow_double(x); }
 int32_t slfpd2sb(lfpctx*, double x) { return nearest_integer<int32_t>(x); }
 int32_t slfpf2sb(lfpctx*, float x) { return nearest_integer<int32_t>(x); }
 int64_t slfpd2sb8(lfpctx*, double x) { return nearest_integer<int64_t>(x); }
@@ -72,7 +73,7 @@ double slfpsb2d(lfpctx*, int32_t value) { return value; }
 float slfpsb2f(lfpctx*, int32_t value) { return static_cast<float>(value); }
 
 float slfpd2fe(lfpctx*, int* status, double x) {
-  const float result = narrow(x);
+  const float result = narrow_double(x);
   if (status == nullptr) return result;
   *status = LFP_OK;
   if (std::isinf(result) && !std::isinf(x)) *status = LFP_OVERFLOW;

@@ -63,7 +63,7 @@ int slfpd2lnx(lfpctx* context, lnxnum* out, size_t* out_length, double x) {
 }
 
 int slfpf2lnx(lfpctx* context, lnxnum* out, size_t* out_length, float x) {
-  return slfpd2lnxl(context, Traits<float>::kDigits, out, out_length, widen(x));
+  return slfpd2lnxl(context, Traits<float>::kDigits, out, out_length, widen_float(x));
 }
 
 int lfpcd2lnx(lfpctx* context, const lfpcd* value, lnxnum* out, size_t* out_length) {
@@ -79,7 +79,7 @@ void slfplnx2d(lfpctx* context, const lnxnum* num, uint16_t length, double* out)
 }
 
 void slfplnx2f(lfpctx* context, const lnxnum* num, uint16_t length, float* out) {
-  *out = narrow(nearest_double(context, num, length));
+  *out = narrow_double(nearest_double(context, num, length));
 }
 
 void lfplnx2cd(lfpctx* context, const lnxnum* num, uint16_t length, lfpcd* out) {
@@ -87,7 +87,7 @@ void lfplnx2cd(lfpctx* context, const lnxnum* num, uint16_t length, lfpcd* out) 
 }
 
 void lfplnx2cf(lfpctx* context, const lnxnum* num, uint16_t length, lfpcf* out) {
-  encode(out, narrow(nearest_double(context, num, length)));
+  encode(out, narrow_double(nearest_double(context, num, length)));
 }
 
 int16_t lfpcf2lnxarr(lfpctx* context, const lfpcf* const* values, uint32_t count,

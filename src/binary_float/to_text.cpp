@@ -132,7 +132,7 @@ int slfpd2s(lfpctx* context, void* out, int width, int align, const lxhnd* handl
 
 int slfpf2s(lfpctx* context, void* out, int width, int align, const lxhnd* handle, lxglo* glo,
             float x) {
-  return slfpd2sl(context, out, width, align, Traits<float>::kDigits, handle, glo, widen(x));
+  return slfpd2sl(context, out, width, align, Traits<float>::kDigits, handle, glo, widen_float(x));
 }
 
 int lfpcd2s(lfpctx* context, const lfpcd* value, void* out, int width, int align,

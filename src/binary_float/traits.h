@@ -11,6 +11,7 @@
 #include <type_traits>
 
 #include "base/byte_order.h"
+#include "base/float_width.h"
 
 namespace tessel::binary_float {
 
@@ -56,22 +57,6 @@ bool is_normal(Real x) {
 template <typename Real>
 bool is_negative(Real x) {
   return std::signbit(x) && !is_zero(x);
-}
-
-// The smallest subnormal float, of which all others are multiples.
-inline constexpr double kFloatStep = 0x1p-149;
-
-inline double widen(float x) {
-  if (!is_subnormal(x)) return x;
-  const double magnitude = Traits<float>::fraction(x) * kFloatStep;
-  return std::signbit(x) ? -magnitude : magnitude;
-}
-
-// To the nearest float, with ties to even.
-inline float narrow(double x) {
-  if (!(std::abs(x) < double{std::numeric_limits<float>::min()})) return static_cast<float>(x);
-  const auto steps = static_cast<uint32_t>(roundeven(std::abs(x) / kFloatStep));
-  return std::bit_cast<float>(steps | (std::signbit(x) ? Traits<float>::kSign : 0));
 }
 
 // The one zero and the one NaN that stand for all. Returns whether `x` was another.

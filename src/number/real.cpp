@@ -9,6 +9,7 @@
 #include <cstring>
 #include <limits>
 
+#include "base/float_width.h"
 #include "number/view.h"
 #include "number/writer.h"
 
@@ -206,7 +207,7 @@ using namespace tessel::number;
 void lnxren_int(const void* value, size_t size, lnxnum* out, size_t* out_length) {
   const Output output(out, out_length);
   if (size == sizeof(float)) {
-    from_real<double>(load_real<float>(value), kSingle, output);
+    from_real(tessel::widen_float(load_real<float>(value)), kSingle, output);
   } else if (size == sizeof(double)) {
     from_real(load_real<double>(value), kDouble, output);
   } else if (size == sizeof(long double)) {

@@ -86,6 +86,10 @@ TEST(Canonical, SubnormalsSurviveAThreadThatFlushesThem) {
   EXPECT_EQ(result.bytes(), number("-4.20389539E-45"));
   lfplnx2cf(nullptr, result.data(), result.length, narrow.data());
   EXPECT_EQ(to_hex(narrow.text()), "7F FF FF FC");
+
+  const float smallest = -FLT_TRUE_MIN;
+  lnxren(&smallest, sizeof smallest, result.data(), &result.length);
+  EXPECT_EQ(result.bytes(), number("-1.4013E-45"));
   _mm_setcsr(mode);
 }
 
