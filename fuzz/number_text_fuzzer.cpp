@@ -75,17 +75,27 @@ void read_by_model(std::string_view bytes, const lnxfmt& format, const Locale& l
 
 // What a readable model has printed reads back, and is printed alike again. A zero may have been
 // printed without any digit, and a "5" position may print a zero that it sheds the next time.
+// An X model prints nothing but digits, whatever else it asks of a text.
 void check_reprinting(std::string_view bytes, const lnxfmt& format, const Locale& locale) {
   constexpr uint32_t kUnreadable = LNX_FORMAT_IMPLIED_DECIMAL | LNX_FORMAT_MINIMUM |
                                    LNX_FORMAT_ROMAN | LNX_FORMAT_DATE | LNX_FORMAT_FIVES;
+  constexpr uint32_t kPlainHex = LNX_FORMAT_HEX | LNX_FORMAT_LOWER_CASE | LNX_FORMAT_VALID |
+                                 LNX_FORMAT_FILL | LNX_FORMAT_NO_DECIMAL;
+  const bool is_plain = (format.flags & ~kPlainHex) == 0 && format.groups[0] == 0;
+  if ((format.flags & LNX_FORMAT_HEX) != 0 && !is_plain) return;
   const std::string decoded = locale.decode(bytes);
   const bool has_digits = decoded.find_first_of("123456789") != std::string::npos;
   if ((format.flags & kUnreadable) != 0 || !has_digits) return;
-  const ExactBuffer text(bytes);
+  const size_t unit = locale.encode("0").size();
+  const bool has_brackets =
+      (format.flags & (LNX_FORMAT_ANGLE_BRACKETS | LNX_FORMAT_PARENTHESES)) != 0;
+  const bool is_filled = (format.flags & LNX_FORMAT_FILL) != 0;
+  const size_t trimmed = has_brackets && is_filled && decoded.ends_with(' ') ? unit : 0;
+  const ExactBuffer text(bytes.substr(0, bytes.size() - trimmed));
   lnxnum value[LNX_PREFIXED_SIZE];
   FUZZ_CHECK(lnxfcn(text.data(), text.size(), &format, value, nullptr, locale.handle()) ==
              text.size());
-  const ExactBuffer field(format.width * locale.encode("0").size());
+  const ExactBuffer field(format.width * unit);
   FUZZ_CHECK(field.text(lnxnft(value, 0, &format, field.data(), locale.handle())) == bytes);
 }
 

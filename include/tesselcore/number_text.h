@@ -198,7 +198,12 @@ void lnxnftgarr(const lnxnum* const* values, const uint16_t* lengths, const lnxf
 
 /* Reads a text of at most 255 bytes that matches a compiled model from end to end, and returns its
  * length; else 0, and the output length is 0. A handle is required. Models with V, TM or RN and the
- * date models read nothing. */
+ * date models read nothing.
+ *
+ * What a model has written reads back, but for three cases: the blank that PR and PT write after a
+ * positive value must be trimmed first; a zero without a digit or a decimal character ("$" by $, or
+ * nothing by FMB9) is no number; and a sign, currency or separator in an X model is expected in the
+ * text, though it is never written. */
 size_t lnxfcn(const void* text, size_t length, const lnxfmt* format, lnxnum* out,
               size_t* out_length, const lxhnd* handle);
 size_t lnxfcng(const void* text, size_t length, const lnxfmt* format, lnxnum* out,

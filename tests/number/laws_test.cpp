@@ -9,9 +9,11 @@
 namespace tessel::test {
 namespace {
 
-constexpr const char* kModels[] = {"L9G999G990D99",   "FM9G999G990D99US",  "S0G000G000C99",
-                                   "9G999G990D99LMI", "FMC9,999,990.00PR", "9D99999999EEEE"};
-constexpr const char* kValues[] = {"0", "-0.25", "1234.5", "-1234567.75"};
+constexpr const char* kModels[] = {"L9G999G990D99",       "FM9G999G990D99US",  "S0G000G000C99",
+                                   "9G999G990D99LMI",     "FMC9,999,990.00PR", "9D99999999EEEE",
+                                   "99G999D99999999EEEE", "9,999,990",         "9G999G990MI",
+                                   "FM9G999G990L99"};
+constexpr std::string_view kValues[] = {"0", "-0.25", "1234.5", "-1234567.75", "1234567"};
 
 std::string print(const std::string& value, const lnxfmt& format, const Locale& locale) {
   const ExactBuffer field(format.width * locale.encode("0").size());
@@ -62,9 +64,10 @@ TEST(Laws, WhatAModelPrintsReadsBack) {
         SCOPED_TRACE(std::string(model) + " in " + territory + "." + set);
         lnxfmt format;
         ASSERT_EQ(lnxpfl(model.data(), model.size(), &format, nullptr), 0);
-        for (const char* value : kValues) {
-          expect_to_read_back(value, format, locale);
-          if (set == "AL16UTF16") expect_units_as_bytes(value, format, locale);
+        for (const std::string_view value : kValues) {
+          if (format.fraction_digits == 0 && value.find('.') != value.npos) continue;
+          expect_to_read_back(value.data(), format, locale);
+          if (set == "AL16UTF16") expect_units_as_bytes(value.data(), format, locale);
         }
       }
     }

@@ -196,6 +196,16 @@ TEST_P(Models, LayOutNumbersAndDoublesAlike) {
   }
 }
 
+TEST_P(Models, ReadTheirOwnCommasBesideADecimalCommaOnlyInPlace) {
+  locale.set(LX_ITEM_NUMERIC_CHARACTERS, locale.encode(",."));
+  EXPECT_EQ(read("1,234", "9,999"), "1234");
+  EXPECT_EQ(read("1.234", "9,999"), "1234");
+  EXPECT_EQ(read("12,", "9,999"), "12");
+  EXPECT_EQ(read("1,5", "9,999"), "refused");
+  EXPECT_EQ(read("1,23,4", "9,999"), "refused");
+  EXPECT_EQ(read("1,234", "9G999"), "refused");
+}
+
 TEST_P(Models, WhereNumbersAndDoublesDiffer) {
   EXPECT_EQ(write_number("-0.001", "9.99"), "  .00");
   EXPECT_EQ(write_double(-0.001, "9.99"), " -.00");

@@ -99,7 +99,9 @@ class Reader {
     const bool period = has(format_, LNX_FORMAT_PERIOD);
     const bool hex = has(format_, LNX_FORMAT_HEX);
     size_t digits = copy_digits(hex);
-    while (take_byte(period ? code_(',') : handle_.numeric_characters[1])) {
+    const bool foreign_commas = !period && at_foreign_comma();
+    const uint8_t separator = period || foreign_commas ? code_(',') : handle_.numeric_characters[1];
+    while (!at_blank_sign() && take_byte(separator)) {
       // No model has more separators to match; a NUMBER text may not have more either.
       if (separator_count_ < LNX_FORMAT_MAX_GROUPS) {
         separators_[separator_count_++] = digits;
@@ -117,7 +119,7 @@ class Reader {
       if (!has_point && !at_exponent()) return false;
       checks_groups = !has_point || type_ == ValueType::kBinaryFloat;
     }
-    if (checks_groups && !groups_match(digits)) return false;
+    if (checks_groups && !groups_match(digits, foreign_commas)) return false;
     if (has_point ? hex : digits == 0) return false;
     if (has_point) {
       if (digits == 0) body_.put('0');
@@ -127,17 +129,32 @@ class Reader {
     return places_ <= format_.fraction_digits && (!at_exponent() || read_exponent());
   }
 
-  // The model's separators that lie among the digits must have come first, each in its place.
-  bool groups_match(size_t digits) const {
+  // The blank that MI writes for a positive value is no separator, even where blanks separate.
+  bool at_blank_sign() const {
+    return rest_.size() == 1 && next() == ' ' && has(format_, LNX_FORMAT_TRAILING_MINUS) &&
+           has(format_, LNX_FORMAT_FILL);
+  }
+
+  // A model with "," but no "." is read with the handle's separator, yet it writes commas.
+  bool at_foreign_comma() const {
+    const bool has_commas =
+        group_position(format_, 0) != 0 && (format_.groups[0] & LNX_FORMAT_LOCAL_GROUP) == 0;
+    return has_commas && next() == ',' && handle_.numeric_characters[1] != code_(',');
+  }
+
+  // The model's separators that lie among the digits must have come first, each in its place. No
+  // further foreign comma may precede a digit: it may have been meant as the decimal character.
+  bool groups_match(size_t digits, bool foreign_commas) const {
     const int unused_positions = format_.integer_digits - static_cast<int>(digits);
     size_t seen = 0;
     for (size_t group = 0; group_position(format_, group) != 0; ++group) {
       const int after = group_position(format_, group) - unused_positions;
-      if (after <= 0) continue;
+      // EEEE leaves one integer position, and the separators of the others beyond it.
+      if (after <= 0 || after > static_cast<int>(digits)) continue;
       if (seen == separator_count_ || separators_[seen++] != static_cast<size_t>(after))
         return false;
     }
-    return true;
+    return !foreign_commas || seen == separator_count_ || separators_[seen] == digits;
   }
 
   bool at_exponent() const {
