@@ -12,6 +12,9 @@
  * fills its whole field with "#". The forms ending in "g" take the global area; the others use the
  * handle's own. NUMBERs are passed as <tesselcore/number.h> says.
  *
+ * In every EBCDIC set "$" and the letters of exponents and hexadecimal digits have the bytes that
+ * IBM037 gives them, even where the set (IBM930) has other characters there.
+ *
  * In UTF-16 a decimal character or group separator outside ASCII is neither written nor read. */
 #ifndef TESSELCORE_NUMBER_TEXT_H
 #define TESSELCORE_NUMBER_TEXT_H
