@@ -1,6 +1,8 @@
 // The operations on timers. Whatever looks at a signal-driven pool holds the alarm's handler back
 // meanwhile. The alarm is set for the head of the list or for earlier: a run that finds nothing due
 // only sets it again.
+#include <tesselcore/signals.h>
+
 #include <algorithm>
 
 #include "base/owned_memory.h"
@@ -123,8 +125,10 @@ class Run {
 
   ub4 perform(ub4* next_delay, ub4* count) {
     if (count != nullptr) *count = 0;
+    const auto work = [&] { return call_due_timers(count); };
+    // A polled pool has nothing to put right, so its callbacks may leave in any way at all.
     const ub4 status =
-        platform::watch_for_jumps([&] { return call_due_timers(count); }, [&] { give_up(); });
+        pool_.binding == nullptr ? work() : platform::watch_for_jumps(work, [&] { give_up(); });
     if (next_delay != nullptr) *next_delay = next_delay_;
     return status;
   }
@@ -166,6 +170,9 @@ class Run {
   void give_up() {
     if (!busy_ || context_->manager == nullptr) return;
     set_busy(false);
+    // The jump may cut the signal's dispatch short, before it has started the system's timer again.
+    // Setting our alarm does not do that when another handler's is due first.
+    sslssarm(1);
     set_alarm(pool_, 1);
   }
 

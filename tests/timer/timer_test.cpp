@@ -5,6 +5,7 @@
 #include <atomic>
 #include <chrono>
 #include <csetjmp>
+#include <csignal>
 #include <functional>
 #include <optional>
 #include <thread>
@@ -218,6 +219,48 @@ TEST_F(Timers, GoOnAfterACallbackHasJumpedOut) {
   if (sigsetjmp(landing, /*savemask=*/1) == 0) ltmstg(&context_, nullptr, 1, 2);
   wait_for(3);
   EXPECT_EQ(ran(), "abc");
+}
+
+TEST_F(Timers, AJumpDoesNotStopTheAlarmsOfAnotherManager) {
+  static sigjmp_buf landing;
+  then_ = [] { siglongjmp(landing, 1); };
+  ltmctx other = {this, nullptr};
+  ltmtimer* second = nullptr;
+  ltmntm(&other, note, reinterpret_cast<void*>(uintptr_t('b')), 0, &second);
+  if (sigsetjmp(landing, /*savemask=*/1) == 0) {
+    fixed_ticks = uint64_t{1} << 33;  // so that both come due at once
+    start('a', 2);
+    ltmstm(&other, second, 2);
+    *fixed_ticks += 2;
+  }
+  wait_for(2);
+  EXPECT_EQ(ran(), "ab");
+  ltmdei(&other);
+}
+
+TEST_F(Timers, MayEndWhileTheirAlarmIsPending) {
+  start('a', 5);
+  sigset_t signals;
+  sigemptyset(&signals);
+  sigaddset(&signals, SIGALRM);
+  pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+  std::this_thread::sleep_for(100ms);
+  EXPECT_EQ(ltmdei(&context_), 0);
+}
+
+[[gnu::noinline, gnu::no_sanitize_address]] void jump_over_used_stack(std::jmp_buf& landing) {
+  volatile char stack[1 << 14];
+  for (volatile char& byte : stack) byte = 'x';
+  std::longjmp(landing, 1);
+}
+
+TEST_F(PolledTimers, ACallbackMayThrow) {
+  then_ = [] { throw 1; };
+  start('a', 1);
+  ++*fixed_ticks;
+  EXPECT_THROW(ltmdrv(&context_, nullptr, nullptr), int);
+  std::jmp_buf landing;
+  if (setjmp(landing) == 0) jump_over_used_stack(landing);
 }
 
 TEST_F(Timers, RunsByTheCallerAndByTheAlarmShareTheList) {

@@ -56,11 +56,14 @@ int unlink_handler(SlosPayload* payload, int signal, ub4 id) {
   Slot* slot = slot_of(signal, id);
   Handler* handler = slot == nullptr ? nullptr : slot->find(id);
   if (handler == nullptr) return refuse(payload, SSLSS_NO_SUCH_HANDLER);
+  const bool had_alarm = signal == SIGALRM && !timer_chain().empty();
   retire_handler(*slot, *handler);
   const bool keeps_signal = (id & kProcessWide) != 0 ? count_handlers(signal) != 0
                                                      : is_threaded() || !slot->handlers.empty();
-  if (keeps_signal || give_back_signal(signal)) return 0;
-  return refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
+  if (keeps_signal) return 0;
+  // The alarm may have rung while it was blocked, and would end the process. Ignoring discards it.
+  if (had_alarm) sslsigreghndlr(SIGALRM, SIG_IGN, 0);
+  return give_back_signal(signal) ? 0 : refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
 }
 
 void forget_own_alarm(ub4 id) {

@@ -5,7 +5,8 @@
 //   busy = false;
 //
 // The C library keeps a list of such watches for each thread, and its longjmp() runs those that it
-// passes before it cuts the stack.
+// passes before it cuts the stack. Nothing else takes a watch off that list: the callback must not
+// throw, or switch stacks.
 #pragma once
 
 #include <pthread.h>
