@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "locale/loader/shortage.h"
 #include "platform/threads/ownership.h"
 
 namespace tessel::messages {
@@ -16,7 +17,10 @@ bool MessageFile::open(const char* path) const {
   slmserr error;
   slmsfile opened;
   slmsop(&error, &opened, path);
-  if (error.code != 0) return false;
+  if (error.code != 0) {
+    locale::note_failed_open(path, error.os_error);
+    return false;
+  }
   file() = opened;
   if (read_header()) return true;
   handle_.status = LMS_STATUS_BAD_FILE;

@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "locale/handle/texts.h"
+#include "locale/loader/shortage.h"
 #include "locale/objects.h"
 #include "messages/cache.h"
 #include "messages/names.h"
@@ -59,6 +60,17 @@ bool open_files(lmshnd& handle, const lxhnd& language, const Opening& opening) {
   return open_default(handle, opening.name);
 }
 
+// A handle keeps its files, so it takes no lesser choice for one that cannot be opened just now.
+bool open_best_files(lmshnd& handle, const lxhnd& language, const Opening& opening) {
+  const locale::ShortageWatch watch;
+  const bool opened = open_files(handle, language, opening);
+  if (watch.status() == LX_STATUS_OK) return opened;
+  MessageFile::primary(handle).close();
+  MessageFile::fallback(handle).close();
+  handle.no_fallback = 1;
+  return false;
+}
+
 void start(lmshnd& handle, const void* product, const void* facility, lxglo* glo) {
   handle = {.product = product,
             .facility = facility,
@@ -69,7 +81,7 @@ void start(lmshnd& handle, const void* product, const void* facility, lxglo* glo
 }
 
 void open(lmshnd& handle, const lxhnd& language, const Opening& opening) {
-  const bool opened = open_files(handle, language, opening);
+  const bool opened = open_best_files(handle, language, opening);
   handle.message_state = handle.class_state = opened ? LMS_PART_OPEN : LMS_PART_NO_FILE;
   if (!opened) {
     handle.status = LMS_STATUS_NO_FILE;

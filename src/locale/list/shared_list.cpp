@@ -4,7 +4,7 @@
 #include "locale/list/lock.h"
 #include "locale/list/object_list.h"
 #include "locale/loader/data_file.h"
-#include "platform/system/shortage.h"
+#include "locale/loader/shortage.h"
 
 namespace tessel::locale {
 namespace {
@@ -17,13 +17,16 @@ struct SharedList {
 
 SharedList& shared_list() { return state_of_run_mode<SharedList>(); }
 
-lxlobl* make_list(lxlfn& table, ub4& error) {
+lxlobl* make_list(lxlfn& table, bool libraries_were_sought, ub4& error) {
   if (lxlobl* list = make_file_list(table, error)) {
     slxdfsync(list[0]);
     return list;
   }
-  // Without a descriptor there is no telling whether a data library would have served.
-  if (error == LX_STATUS_OK && platform::descriptors_are_short()) error = LX_STATUS_LOAD_FAILED;
+  // The built-in data would be kept, though a data library might have served.
+  if (error == LX_STATUS_OK && !libraries_were_sought) {
+    error = LX_STATUS_LOAD_FAILED;
+    ShortageWatch::note(error);
+  }
   if (error != LX_STATUS_OK) return nullptr;
   lxlobl* list = make_built_in_list(table);
   error = list == nullptr ? LX_STATUS_OUT_OF_MEMORY : LX_STATUS_BUILT_IN_DATA;
@@ -38,7 +41,7 @@ void start_area(lxglo& glo, lxlfn* table) {
   glo.lxgloshr.lxshrrsv = nullptr;
 }
 
-lxlobl* open_list(lxlfn& table, bool share, ub4& error) {
+lxlobl* open_list(lxlfn& table, bool share, bool libraries_were_sought, ub4& error) {
   const GlobalLock lock;
   error = LX_STATUS_OK;
   SharedList& shared = shared_list();
@@ -46,7 +49,7 @@ lxlobl* open_list(lxlfn& table, bool share, ub4& error) {
     ++shared.references;
     return shared.list;
   }
-  lxlobl* list = make_list(table, error);
+  lxlobl* list = make_list(table, libraries_were_sought, error);
   if (share && list != nullptr) shared = {list, &table, 1};
   return list;
 }
@@ -57,12 +60,12 @@ lxlobl* open_list(lxlfn& table, bool share, ub4& error) {
 using namespace tessel::locale;
 
 lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error) {
-  register_packed_data();
-  return open_list(table != nullptr ? *table : lxldcbk, share != 0, *error);
+  const bool sought = register_packed_data();
+  return open_list(table != nullptr ? *table : lxldcbk, share != 0, sought, *error);
 }
 
 void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {
-  if (list == nullptr && !lxlsaved()) register_packed_data();
+  const bool sought = list != nullptr || lxlsaved() || register_packed_data();
   const GlobalLock lock;
   SharedList& shared = shared_list();
   if (table == nullptr) table = shared.table != nullptr ? shared.table : &lxldcbk;
@@ -73,7 +76,7 @@ void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {
     if (shared.references == 0) shared.references = 1;
   }
   if (list == nullptr) list = shared.list;
-  if (list == nullptr) list = open_list(*table, true, results(*glo).lxlocerr);
+  if (list == nullptr) list = open_list(*table, true, sought, results(*glo).lxlocerr);
   glo->lxgloshr.lxshrrsv = list;
 }
 

@@ -13,7 +13,6 @@
 #include "platform/files/path.h"
 #include "platform/memory/pages.h"
 #include "platform/system/descriptor.h"
-#include "platform/system/shortage.h"
 
 // A file is open either by its descriptor or as a packed file.
 struct slxcf {
@@ -84,10 +83,7 @@ bool open_for_reading(slxcf& file, Path path) {
     return error.code == SLOS_OTHER ? lacks_memory() : file.packed != nullptr;
   }
   file.descriptor = ssOswOpen(file.path.get(), O_RDONLY | O_CLOEXEC, 0);
-  if (file.descriptor < 0 && platform::is_shortage(errno) &&
-      platform::path_exists(file.path.get())) {
-    ShortageWatch::note(LX_STATUS_LOAD_FAILED);
-  }
+  if (file.descriptor < 0) note_failed_open(file.path.get(), errno);
   return file.descriptor >= 0;
 }
 
@@ -132,8 +128,9 @@ bool find_directory(std::span<char> out, Directory directory) {
 
 }  // namespace
 
-void register_packed_data() {
-  lfvini2(LFV_MODE_LIBRARY, kPackedArea, kFullPackage, nullptr, nullptr, LFV_USE_DEFAULT);
+bool register_packed_data() {
+  return lfvini2(LFV_MODE_LIBRARY, kPackedArea, kFullPackage, nullptr, nullptr, LFV_USE_DEFAULT) !=
+         LFV_ERROR_NO_MEMORY;
 }
 
 std::string_view read_variable(std::string_view name, std::span<char> buffer) {

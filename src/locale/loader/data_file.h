@@ -16,7 +16,8 @@ inline constexpr const char* kDataFileExtension = ".nlb";
 
 // Tells the packed-file layer where the language data may be packed. The first call starts the
 // core runtime, which has locks of its own, so it is not made under the global lock.
-void register_packed_data();
+// False when it lacked a descriptor or memory, so that a later try may find a data library.
+bool register_packed_data();
 
 // The value of an environment variable, unterminated; empty if it is not set or does not fit.
 std::string_view read_variable(std::string_view name, std::span<char> buffer);

@@ -8,6 +8,9 @@
 
 #include <tesselcore/locale_area.h>
 
+#include "platform/system/descriptor.h"
+#include "platform/system/shortage.h"
+
 namespace tessel::locale {
 
 // Kept by thread, since a loader's callbacks have no area to leave it in.
@@ -28,5 +31,12 @@ class ShortageWatch {
 
   ub4 count_at_start_ = count_;
 };
+
+// The system looks for a descriptor before it looks for the file.
+inline void note_failed_open(const char* path, int error_number) {
+  if (platform::is_shortage(error_number) && platform::path_exists(path)) {
+    ShortageWatch::note(LX_STATUS_LOAD_FAILED);
+  }
+}
 
 }  // namespace tessel::locale

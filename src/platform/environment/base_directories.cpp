@@ -181,6 +181,7 @@ int slzgetohvlmbase(SlosPayload* payload, const char* home, size_t home_length, 
     const bool answered = find_own_base_entry(*payload, entry) > 0 &&
                           deliver(*payload, entry.base, {output, size}, 1, SLZ_FAILED) > 0;
     if (answered) return static_cast<int>(std::strlen(output));
+    if (is_shortage(payload->os_error)) return SLZ_FAILED;
     return deliver_variable(*payload, "VELMAR_BASE", {output, size});
   }
   const std::string_view path = tessel::bounded_text(home, home_length);

@@ -2,7 +2,6 @@
 
 #include "base/byte_writer.h"
 #include "platform/environment/setting.h"
-#include "platform/system/shortage.h"
 
 namespace tessel::platform {
 namespace {
@@ -43,6 +42,7 @@ std::optional<Line> parse_line(std::string_view text) {
 
 bool open_table(SettingsFile& table, std::string_view home) {
   if (table.open(kTableName, "/etc")) return true;
+  if (table.shortage() != 0) return false;
   char folder[kSettingSize];
   ByteWriter path(folder);
   path.append(home);
@@ -55,7 +55,11 @@ bool open_table(SettingsFile& table, std::string_view home) {
 int find_base_entry(SlosPayload& payload, std::string_view home, BaseEntry& entry) {
   if (home.size() > kLongestHome) return report_at(payload, SLZ_CODE_TOO_LONG, 0, 4, SLZ_FAILED);
   SettingsFile table;
-  if (!open_table(table, home)) return report_at(payload, SLZ_CODE_TOO_LONG, 0, 6, SLZ_NOT_FOUND);
+  if (!open_table(table, home)) {
+    report_at(payload, SLZ_CODE_TOO_LONG, 0, 6, SLZ_NOT_FOUND);
+    payload.os_error = table.shortage();
+    return table.shortage() != 0 ? SLZ_FAILED : SLZ_NOT_FOUND;
+  }
 
   size_t base_length = 0;
   char buffer[kLineSize];
@@ -88,7 +92,7 @@ int find_own_base_entry(SlosPayload& payload, BaseEntry& entry) {
 
   const int result = find_base_entry(payload, std::string_view(home, length), entry);
   if (result > 0) own_entry.keep(entry);
-  if (result == SLZ_NOT_FOUND && !descriptors_are_short()) own_entry_is_absent = true;
+  if (result == SLZ_NOT_FOUND) own_entry_is_absent = true;
   return result;
 }
 

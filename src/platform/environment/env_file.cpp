@@ -7,7 +7,6 @@
 
 #include "base/bytes.h"
 #include "platform/environment/settings_file.h"
-#include "platform/system/shortage.h"
 #include "platform/threads/guards.h"
 
 const char* const slzgetevarf_wlist[] = {"PXR_ADMIN", "DISABLE_LARCH_FEATURES"};
@@ -36,7 +35,7 @@ std::optional<size_t> key_index(std::string_view key) {
 template <typename Visit>
 bool for_each_setting(const char* home, Visit visit) {
   SettingsFile file;
-  if (!file.open("env.vlm", home)) return !descriptors_are_short();
+  if (!file.open("env.vlm", home)) return file.shortage() == 0;
   char buffer[kLineSize];
   while (const std::optional<std::string_view> line = file.next_line(buffer)) {
     const size_t equals = line->find('=');

@@ -7,7 +7,9 @@
 #include <optional>
 #include <span>
 #include <string_view>
+
 #include "platform/environment/setting.h"
+#include "platform/system/shortage.h"
 
 namespace tessel::platform {
 
@@ -32,9 +34,14 @@ class SettingsFile {
   }
 
   bool open(const char* name, const char* directory) {
-    stream_ = SlfFopen(name, directory, SLF_READ, 0, SLF_NAMED_FILE, nullptr, 0);
+    SlosError error = {};
+    stream_ = SlfFopen(name, directory, SLF_READ, 0, SLF_NAMED_FILE, &error, 0);
+    shortage_ = stream_ == nullptr && is_shortage(error.os_error) ? error.os_error : 0;
     return stream_ != nullptr;
   }
+
+  // The error number of an open() that failed and says nothing about the file, or 0.
+  int shortage() const { return shortage_; }
 
   // The next line, without its comment and outer white space; nothing at the end of the file. A
   // line longer than `buffer` comes in pieces.
@@ -46,6 +53,7 @@ class SettingsFile {
 
  private:
   SlfStream* stream_ = nullptr;
+  int shortage_ = 0;
 };
 
 }  // namespace tessel::platform

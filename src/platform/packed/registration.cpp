@@ -81,9 +81,9 @@ int load_package(PackedLayer& layer, const char* name, const LfvRecord*& package
 
   // Asked for each time: the host may have ended the runtime since the last package.
   lpmctx* program = lpminit();
-  if (program == nullptr || descriptors_are_short() || !describe_package(program, name)) {
-    return LFV_ERROR_REFUSED;
-  }
+  if (program == nullptr) return LFV_ERROR_REFUSED;
+  if (descriptors_are_short()) return LFV_ERROR_NO_MEMORY;
+  if (!describe_package(program, name)) return LFV_ERROR_REFUSED;
   record->package = load_quietly(program, name);
   if (record->package != nullptr && record->package->count != 0) {
     record->mode = LFV_MODE_LIBRARY;

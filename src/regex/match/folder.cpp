@@ -5,10 +5,23 @@
 
 #include "base/byte_writer.h"
 #include "locale/format/sort.h"
+#include "locale/loader/shortage.h"
 #include "locale/shortfall.h"
 #include "text/reader.h"
 
 namespace tessel::regex {
+namespace {
+
+// Data without the table can do with the set's own. A table that is there must not be passed over.
+const void* case_folding(lxglo& glo) {
+  const locale::ShortageWatch watch;
+  const void* object =
+      locale::load_if_possible(glo, [&] { return lxhti2h(LX_NAMED_CASE_FOLDING, &glo); });
+  if (object == nullptr && watch.status() != LX_STATUS_OK) locale::fall_short(glo, watch.status());
+  return object;
+}
+
+}  // namespace
 
 Folder::Folder(ub4 operation, const Charset& charset, const lxhnd& handle, lxcollid collation,
                lxglo& glo)
@@ -17,9 +30,7 @@ Folder::Folder(ub4 operation, const Charset& charset, const lxhnd& handle, lxcol
   const lxsortobj* sort = locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo);
   by_sort_ = !folds_case && locale::has_base_letters(sort);
   if (by_sort_) return;
-  const auto case_folding = [&] { return lxhti2h(LX_NAMED_CASE_FOLDING, &glo); };
-  const void* object =
-      folds_case ? locale::load_if_possible(glo, case_folding) : lxhti2h(LX_NAMED_BINARY_AI, &glo);
+  const void* object = folds_case ? case_folding(glo) : lxhti2h(LX_NAMED_BINARY_AI, &glo);
   if (object != nullptr) folding_.emplace(object);
   lowers_ascii_ = folds_case && folding_ && !charset.in_units() &&
                   charset.object().has(locale::kCharsetAsciiBased);

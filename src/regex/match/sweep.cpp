@@ -90,6 +90,7 @@ class Sweep {
 
   const Folder& folder() {
     if (!folder_) folder_.emplace(LX_CASE_FOLD, charset_, handle_, /*collation=*/0, glo_);
+    if (!folder_->lowers_ascii()) give_up();  // it lacks its table; the matcher can report that
     return *folder_;
   }
 

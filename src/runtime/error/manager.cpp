@@ -1,7 +1,7 @@
 // Recording through an error context, and the operations that it passes on to its environment.
 #include "runtime/error/manager.h"
 
-#include "platform/system/shortage.h"
+#include "locale/loader/shortage.h"
 
 namespace tessel::runtime {
 namespace {
@@ -22,8 +22,9 @@ void report_manager_error(lemctx& context, ub4* marked, uint32_t number, const c
 Recorded record_in_context(lemctx& context, const ErrorReport& report, va_list arguments) {
   lwsfdbinding binding;
   const ErrorWatch watch(context.state->environment);
+  const locale::ShortageWatch shortage;
   if (lempsll(&context, &binding, nullptr) != 0) {
-    if (!platform::descriptors_are_short()) return Recorded::kUnusableArguments;
+    if (shortage.status() != LX_STATUS_LOAD_FAILED) return Recorded::kUnusableArguments;
     // That may be the very error to record. Its texts are taken as bytes.
     watch.drop();
     return record_error(context.state->environment, report, nullptr, arguments);

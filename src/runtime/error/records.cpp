@@ -1,5 +1,5 @@
 // Adding error records, and reading them back.
-#include "platform/system/shortage.h"
+#include "locale/loader/shortage.h"
 #include "runtime/error/environment.h"
 #include "runtime/error/mark_rule.h"
 
@@ -88,23 +88,23 @@ sword lwemade(lwemenv* environment, lemfacility* facility, ub4 number, const Slo
     lwsfdrm(nullptr, nullptr, arguments, nullptr);
     return -1;
   }
-  if (lwemilx(environment) != 0 && !tessel::platform::descriptors_are_short()) return -1;
+  const tessel::locale::ShortageWatch shortage;
+  if (lwemilx(environment) != 0 && shortage.status() != LX_STATUS_LOAD_FAILED) return -1;
   return add_record(*environment, report, arguments) ? 0 : -1;
 }
 
 sword lwemrev(lwemenv* environment, lemfacility* facility, ub4 number, const SlosPayload* payload,
               ub4 internal_code, ub4 severity, va_list arguments) {
   lwsfdbinding binding;
+  const tessel::locale::ShortageWatch shortage;
   const bool has_language = lwemsll(environment, &binding) == 0;
   if (environment == nullptr) return -1;
   // An error is not lost because language data cannot be opened now: its texts are taken as bytes.
-  if (!has_language && !tessel::platform::descriptors_are_short()) return -1;
+  if (!has_language && shortage.status() != LX_STATUS_LOAD_FAILED) return -1;
   const OwnerLock lock(environment->mutex);  // for the global area of the binding
   const ErrorReport report{facility, number, internal_code, payload, severity};
-  return record_error(environment, report, has_language ? &binding : nullptr, arguments) ==
-                 Recorded::kYes
-             ? 0
-             : -1;
+  const lwsfdbinding* language = has_language ? &binding : nullptr;
+  return record_error(environment, report, language, arguments) == Recorded::kYes ? 0 : -1;
 }
 
 sword lwemrec(lwemenv* environment, lemfacility* facility, ub4 number, const SlosPayload* payload,
