@@ -63,7 +63,8 @@ boolean slzubsetevar(ub4* error, const char* name, size_t name_length, const cha
                      size_t value_length, char* buffer, size_t size);
 
 /* Three directories of a home, or of VELMAR_HOME when `home` is NULL. Each writes a terminated text
- * and returns its length, or a negative result with the payload filled.
+ * and returns its length, or a negative result with the payload filled. While no descriptor is free
+ * to look for the table, that is SLZ_FAILED with the system's error number.
  *
  * The base: the table's; for VELMAR_HOME, when there is none or it does not fit, the variable
  * VELMAR_BASE. */

@@ -112,7 +112,8 @@ TESSEL_STATIC_ASSERT(offsetof(lmshnd, status) == 44);
 /* Opens the messages of a facility, in `directory` or for NULL below the install root. The primary
  * file is the first usable one of: `path`, or for NULL the file of the language; the file of the
  * language that lms_fblang names for it; the English file. Beside either of the first two, the
- * English file is opened as the fallback. The status is LMS_STATUS_NO_FILE when there is none.
+ * English file is opened as the fallback. The status is LMS_STATUS_NO_FILE when there is none,
+ * and when one of these files is there but lacks a descriptor or memory to be opened now.
  *
  * Texts are delivered in the character set of `language`. The two names and `glo` must outlive the
  * handle. Stores the sizes of the caches that would hold all messages and all classes, or 0; either

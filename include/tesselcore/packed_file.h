@@ -34,8 +34,8 @@ enum {
 
 enum {
   LFV_ERROR_NO_THREAD_CONTEXT = 24311,
-  LFV_ERROR_NO_MEMORY = 24319,
-  LFV_ERROR_REFUSED = 24440 /* a name too long or taken; the package manager failed */
+  LFV_ERROR_NO_MEMORY = 24319, /* or no descriptor: a later try may succeed */
+  LFV_ERROR_REFUSED = 24440    /* a name too long or taken; the package manager failed */
 };
 
 enum { LFV_END_OF_FILE = -2 };

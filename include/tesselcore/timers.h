@@ -43,7 +43,8 @@ typedef struct ltmctx {
 
 /* `now` is the running thread's sltrgcs(). The timer is no longer armed. A callback may do anything
  * with timers and pools, its own too, and may leave by longjmp(), but must not end the manager. The
- * alarm starts no callback inside another: timers that come due meanwhile run after it. */
+ * alarm starts no callback inside another: timers that come due meanwhile run after it. In the
+ * alarm's pool a callback must not throw a C++ exception or switch stacks. */
 typedef void (*ltmcallback)(ltmctx* context, void* argument, ltmtimer* timer, ub4 now, ub4 group);
 
 /* A manager's tie to the alarm signal. */
