@@ -132,6 +132,19 @@ void compare_growth_of(const HardSearch& hard) {
   compare_growth(std::string("replace, ") + hard.name, kTextBytes / 4, step_for(true));
 }
 
+// A caller with a small buffer passes the rest of its text again and again.
+void compare_growth_of_resuming(const char* locale, ub4 flags) {
+  compare_growth(std::string("resume replacing in ") + locale, kTextBytes, [=](size_t bytes) {
+    return [=, set = std::make_shared<test::Locale>(locale), text = std::string(bytes, 'a')] {
+      char out[64];
+      for (size_t at = 0; at < bytes; at += set->glo()->lxgloloc.lxlocbrd) {
+        lxsRepStr(out, sizeof out, &text[at], bytes - at, "b", 1, "c", 1, flags, set->handle(),
+                  set->glo());
+      }
+    };
+  });
+}
+
 void compare_growth_of_walk() {
   static const test::Locale locale(".AL32UTF8");
   compare_growth("find each blank of a NUL-ended text", kTextBytes, [](size_t bytes) {
@@ -162,6 +175,8 @@ void add_comparisons() {
       {"near misses in any case", ".AL32UTF8", "a", "A", "B", LX_TEXT_RAW | LX_MATCH_IGNORE_CASE});
   compare_growth_of({"near misses in IBM930", ".IBM930", "\xC1", "\xC1", "\xC2", LX_TEXT_RAW});
   compare_growth_of_walk();
+  compare_growth_of_resuming(".AL32UTF8", LX_TEXT_NUL_ENDED);
+  compare_growth_of_resuming(".IBM930", LX_TEXT_RAW);
 }
 
 }  // namespace tessel::bench

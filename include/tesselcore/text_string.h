@@ -44,7 +44,8 @@ ub4 lxsCntDisp(const void* text, size_t length, ub4 flags, const struct lxhnd* h
 /* The bytes of a text without its trailing blanks (LX_BLANK_*). It ends at a NUL unless LX_TEXT_RAW
  * is set. lxsCntExc leaves the characters before the blanks in the characters written. lxsCntXExc
  * scans at most `*count` characters (all when null) and stores its results in `*length` and
- * `*count`. UTF16 (id 1000) text at an odd address gives status 500. */
+ * `*count`. UTF16 (id 1000) text has no NUL within a length, and at an odd address gives status
+ * 500. */
 size_t lxsCntExc(const void* text, size_t length, ub4 flags, const struct lxhnd* handle,
                  struct lxglo* glo);
 size_t lxsCntXExc(const void* text, size_t* length, size_t* count, ub4 flags,
@@ -126,8 +127,9 @@ size_t lxoSchPat(lxmcur* text, size_t length, const lxmcur* pattern, size_t patt
  * written. A replacement is written whole or not at all; the bytes read tell how far the text was
  * handled. Flags: how the text ends, and LX_MATCH_*. Linguistic matching uses the handle's
  * collation, that of `collation_id` (0 is returned when it is unusable), or an already resolved
- * `collation`. Within a length, LX_TEXT_NUL_ENDED ends the text and `search` only for a binary
- * search in a set that is neither single-byte nor UTF-16; elsewhere all the lengths are read. */
+ * `collation`. LX_TEXT_NUL_ENDED ends the text and `search`, but `replacement` only for a binary
+ * search in a shift-sensitive set. Linguistic matching may search all the text whatever the room,
+ * so resuming it through a small output is slow. */
 size_t lxsRepStr(void* out, size_t size, const void* text, size_t length, const void* search,
                  size_t search_length, const void* replacement, size_t replacement_length,
                  ub4 flags, const struct lxhnd* handle, struct lxglo* glo);

@@ -67,11 +67,10 @@ using CursorForm = size_t (*)(lxmcur* out, size_t room, lxmcur* in, size_t lengt
                               lxglo* glo);
 
 enum Traits : unsigned {
-  kCopies = 1,         // changes nothing
-  kReportsRoom = 2,    // has a status for an output that is too small
-  kEndsAtNul = 4,      // always, and adds one
-  kCannotResume = 8,   // tells no bytes read, or depends on where it starts
-  kTrustsLength = 16,  // in a set of fixed width
+  kCopies = 1,        // changes nothing
+  kReportsRoom = 2,   // has a status for an output that is too small
+  kEndsAtNul = 4,     // always, and adds one
+  kCannotResume = 8,  // tells no bytes read, or depends on where it starts
 };
 
 struct Operation {
@@ -146,8 +145,8 @@ const Operation kWriters[] = {
     {"lxoCpDisp", 0, kCopies, nullptr, copy_columns},
     {"to multibyte forms", LX_FORM_MULTIBYTE, kEndsAtNul, plain_form<lxsCnvEqui>},
     {"to single bytes", LX_FORM_SINGLE_BYTE, kEndsAtNul, plain_form<lxsCnvEqui>},
-    {"replacing", 0, kTrustsLength, replace_letters},
-    {"replacing in any case", LX_MATCH_IGNORE_CASE, kTrustsLength, replace_letters},
+    {"replacing", 0, 0, replace_letters},
+    {"replacing in any case", LX_MATCH_IGNORE_CASE, 0, replace_letters},
     {"upper case", LX_CASE_UPPER, kReportsRoom, plain_form<lxsCnvCase>},
     {"German upper case", LX_CASE_UPPER, kReportsRoom, in_german},
     {"German upper case at a cursor", LX_CASE_UPPER, kReportsRoom, nullptr, in_german_at_cursor},
@@ -311,7 +310,6 @@ void check_bounds(const SetLocale& set, std::string_view text, ub4 other_flags, 
   const ExactBuffer raw(text);
   const ExactBuffer ended(std::string(before_nul(set, text)).append(set.nul_width(), '\0'));
   const std::vector<Way> ways = ways_to_end(ended.size());
-  const bool fixed_width = set.single_byte() || set.nul_width() == 2;
   const auto input = [&](Way way, ub4 more = 0) {
     return Input{set, ended.data(), way.length, way.flags | more};
   };
@@ -321,7 +319,6 @@ void check_bounds(const SetLocale& set, std::string_view text, ub4 other_flags, 
     const std::string expected = written_exactly(operation, input(ways[0]), ample_room(text));
     const size_t read = bytes_read(set);
     for (const Way way : ways) {
-      if (operation.is(kTrustsLength) && fixed_width && way.length != LX_UNBOUNDED) continue;
       require(written_exactly(operation, input(way), ample_room(text)) == expected &&
                   bytes_read(set) == read,
               operation.name, "depends on how the terminator is announced");

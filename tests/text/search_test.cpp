@@ -73,6 +73,35 @@ TEST_P(Search, ReplacesFromTheLeft) {
   }
 }
 
+TEST_P(Search, NoKindOfMatchingReadsPastTheNul) {
+  set.set(LX_ITEM_SORT, "MULTILINGUAL_CI");
+  const ExactBuffer source(text("a*@a~"));
+  const ExactBuffer search(text("a~"));
+  const ExactBuffer replacement(text("x"));
+  for (const ub4 matching : {0U, LX_MATCH_IGNORE_CASE, LX_MATCH_LINGUISTIC | LX_MATCH_PIECE}) {
+    const ExactBuffer out(source.size());
+    const size_t written = lxsRepStr(out.data(), LX_UNBOUNDED, source.data(), 100, search.data(),
+                                     100, replacement.data(), replacement.size(),
+                                     matching | kNulEnded, set.handle(), set.glo());
+    EXPECT_EQ(hex(out.text(written)), hex(text("x*@x~"))) << matching;
+    EXPECT_EQ(bytes_read(set), source.size());
+  }
+}
+
+// The text is searched in stretches, the first of a few hundred bytes.
+TEST_P(Search, FindsWhatTheRoomJustReaches) {
+  for (size_t before = 60; before < 300; ++before) {
+    const std::string start = repeated("*", before);
+    const std::string source = text(start + "a*a*" + repeated("b", 1000));
+    for (const ub4 flags : {kRaw, kNulEnded}) {
+      const std::string expected = text(start + "x");
+      EXPECT_TRUE(replaced(set, source, text("a*a*"), text("x"), flags, expected.size()) ==
+                  expected)
+          << before;
+    }
+  }
+}
+
 TEST_P(Search, WritesAReplacementWholeOrNotAtAll) {
   const std::string source = text("@*-*b");
   for (size_t size = 0; size <= text("@*x*y*b").size(); ++size) {

@@ -34,18 +34,27 @@ class CharacterSymbols {
 
 }  // namespace
 
-std::optional<Match> Pattern::find(ByteSpan text, bool shifted) const {
-  if (ignore_case_ || charset_.is_shift_sensitive()) return find_characters(text, shifted);
-  return find_bytes(text);
-}
+std::optional<Match> Pattern::find(ByteSpan text, bool shifted, Ending ending, size_t room) const {
+  // A letter's other case may be longer. Shift bytes leave no bound but a count of characters.
+  const bool needs_count = charset_.is_shift_sensitive() && text.size() > room;
+  if (!needs_count) text = prefix(text, room + pattern_.size() * LX_MAX_CHARACTER_BYTES);
+  if (!needs_count && ending == Ending::kLength) return find_in_all(text, shifted);
 
-std::optional<Match> Pattern::find_before_nul(ByteSpan text, bool shifted) const {
   for (size_t reach = kFreeBytes + 2 * pattern_.size();; reach *= 2) {
-    const ByteSpan searched = before_nul(prefix(text, reach), charset_.nul_width());
-    const std::optional<Match> match = find(searched, shifted);
+    const ByteSpan searched = before_end(prefix(text, reach), charset_.nul_width(), ending);
+    const std::optional<Match> match = find_in_all(searched, shifted);
     // More shift bytes may follow a match that ends with the stretch.
     if (searched.size() < reach || (match && match->end < reach)) return match;
+    if (!match && needs_count &&
+        measure(charset_.encoding(shifted), searched).characters > room + pattern_.size()) {
+      return std::nullopt;
+    }
   }
+}
+
+std::optional<Match> Pattern::find_in_all(ByteSpan text, bool shifted) const {
+  if (ignore_case_ || charset_.is_shift_sensitive()) return find_characters(text, shifted);
+  return find_bytes(text);
 }
 
 std::optional<Match> Pattern::find_bytes(ByteSpan text) const {
@@ -122,8 +131,7 @@ size_t lxoSchPat(lxmcur* text, size_t length, const lxmcur* pattern, size_t patt
   if (!wants_nul) {
     const Pattern sought(charset, given.first(wanted.bytes), pattern->shifted != 0,
                          (flags & LX_MATCH_IGNORE_CASE) != 0);
-    match =
-        ending == Ending::kNul ? sought.find_before_nul(all, shifted) : sought.find(all, shifted);
+    match = sought.find(all, shifted, ending);
   }
   if (!match) {
     const size_t end = whole_length(charset, before_end(all, nul_width, ending), shifted);

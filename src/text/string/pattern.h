@@ -23,12 +23,13 @@ class Pattern {
   Pattern(const Charset& charset, ByteSpan pattern, bool shifted, bool ignore_case)
       : charset_(charset), pattern_(pattern), shifted_(shifted), ignore_case_(ignore_case) {}
 
-  // The first match in a text that begins in the mode `shifted`. Zero bytes are data.
-  std::optional<Match> find(ByteSpan text, bool shifted) const;
-  // The same before the text's first NUL, which is not looked for far beyond the match.
-  std::optional<Match> find_before_nul(ByteSpan text, bool shifted) const;
+  // The first match in a text that begins in the mode `shifted`. It may be missed if the characters
+  // before it take more than `room` bytes. Nothing far beyond the match or that room is looked at.
+  std::optional<Match> find(ByteSpan text, bool shifted, Ending ending = Ending::kLength,
+                            size_t room = kUnbounded) const;
 
  private:
+  std::optional<Match> find_in_all(ByteSpan text, bool shifted) const;
   std::optional<Match> find_bytes(ByteSpan text) const;
   std::optional<Match> find_characters(ByteSpan text, bool shifted) const;
 

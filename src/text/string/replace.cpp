@@ -20,7 +20,11 @@ class LinguisticPattern {
  public:
   LinguisticPattern(const Charset& charset, ByteSpan search, ub4 flags, const lxhnd& handle,
                     lxcollid collation, lxglo& glo)
-      : handle_(handle), collation_(collation), mode_(mode_of(collation, flags)), glo_(glo) {
+      : charset_(charset),
+        handle_(handle),
+        collation_(collation),
+        mode_(mode_of(collation, flags)),
+        glo_(glo) {
     ub4 first = 0;
     ub4 last = search.size() - 1;
     if ((collation & LX_COLL_SORT_MASK) != 0) {
@@ -34,7 +38,13 @@ class LinguisticPattern {
     search_shifted_ = reader.shifted();
   }
 
-  std::optional<Match> find(ByteSpan text, bool shifted) const {
+  // The text was measured once, so a NUL that ends it is its last character. The room sets no
+  // bound: with what the collation ignores, a match can be of any length.
+  std::optional<Match> find(ByteSpan text, bool shifted, Ending ending, size_t /*room*/) const {
+    const ByteSpan last = text.last(std::min(text.size(), charset_.nul_width()));
+    if (ending == Ending::kNul && charset_.encoding().at_nul(last)) {
+      text = text.first(text.size() - last.size());
+    }
     lxmcur text_cursor = cursor_on(text, shifted, handle_, glo_);
     lxmcur search_cursor = cursor_on(search_, search_shifted_, handle_, glo_);
     ub4 start = 0;
@@ -54,6 +64,7 @@ class LinguisticPattern {
     return ignore_case ? LX_MATCH_PIECE | LX_COMPARE_IGNORE_CASE : 0;
   }
 
+  const Charset& charset_;
   const lxhnd& handle_;
   lxcollid collation_;
   ub4 mode_;
@@ -65,24 +76,23 @@ class LinguisticPattern {
 class Replacer {
  public:
   // Unless `keeps_pairs`, a short output of 16-bit text may end between the halves of a pair.
-  Replacer(const Charset& charset, MutableByteSpan out, ByteSpan text, ByteSpan replacement,
-           bool keeps_pairs)
+  Replacer(const Charset& charset, MutableByteSpan out, ByteSpan text, Ending ending,
+           ByteSpan replacement, bool keeps_pairs)
       : charset_(charset),
-        reader_(charset.encoding(), text),
+        ending_(ending),
+        reader_(charset.encoding(), text, ending),
         writer_(out.data(), out.size(), charset.shift_bytes()),
         replacement_(replacement),
         keeps_pairs_(keeps_pairs && charset.in_units()) {
     writer_.keep_room_to_close();
   }
 
-  // No match takes more than `longest_match` bytes, so text far beyond the room need not be
-  // searched.
   template <typename Finder>
-  void replace_all(const Finder& finder, size_t longest_match = kUnbounded) {
-    while (!reader_.at_end() && writer_.room() != 0) {
+  void replace_all(const Finder& finder) {
+    while (!reader_.at_end() && !reader_.at_terminator() && writer_.room() != 0) {
       const size_t base = reader_.offset();
-      const ByteSpan searched = prefix(reader_.rest(), writer_.room() + longest_match);
-      const std::optional<Match> match = finder.find(searched, reader_.shifted());
+      const std::optional<Match> match =
+          finder.find(reader_.rest(), reader_.shifted(), ending_, writer_.room());
       if (!match) return copy_rest();
       if (!copy_text(match->start) || !put_replacement()) return;
       advance_to(charset_, reader_, base + match->end);
@@ -95,18 +105,18 @@ class Replacer {
       copy_characters(reader_, writer_);
       return;
     }
-    const ByteSpan fitting = prefix(reader_.rest(), writer_.room());
-    const bool may_cut_pair = keeps_pairs_ && fitting.size() < reader_.rest().size();
+    const ByteSpan fitting =
+        before_end(prefix(reader_.rest(), writer_.room()), charset_.nul_width(), ending_);
+    const bool may_cut_pair = keeps_pairs_ && writer_.room() < reader_.rest().size();
     copy_block(may_cut_pair ? measure(charset_.encoding(), fitting).bytes
                             : whole_characters(charset_, fitting).bytes);
   }
 
   // Adds the terminator of a text that has been handled to its end.
-  size_t finish(bool terminated, lxglo& glo) {
+  size_t finish(lxglo& glo) {
     writer_.close();
-    const bool copied_nul =
-        terminated && reader_.at_end() && writer_.terminate(charset_.nul_width());
-    note_bytes_read(glo, reader_.offset() + (copied_nul ? charset_.nul_width() : 0));
+    copy_terminator(reader_, writer_, charset_.nul_width());
+    note_bytes_read(glo, reader_.offset());
     return writer_.size();
   }
 
@@ -142,17 +152,20 @@ class Replacer {
   }
 
   const Charset& charset_;
+  Ending ending_;
   AnyReader reader_;
   TextWriter writer_;
   ByteSpan replacement_;
   bool keeps_pairs_;
 };
 
+ByteSpan whole_units(const Charset& charset, ByteSpan text) {
+  return text.first(text.size() & -charset.nul_width());
+}
+
 // Whole units, and no further than the NUL where that ends the text.
-ByteSpan text_proper(const Charset& charset, const void* text, size_t length, Ending asked) {
-  const ByteSpan all = input_span(text, length);
-  if (ending_of(all, 0, asked) == Ending::kNul) return before_nul(all, charset.nul_width());
-  return all.first(all.size() & -charset.nul_width());
+ByteSpan text_proper(const Charset& charset, ByteSpan text, Ending ending) {
+  return whole_units(charset, before_end(text, charset.nul_width(), ending));
 }
 
 }  // namespace
@@ -163,24 +176,22 @@ size_t lxpsRepStr(void* out, size_t size, const void* text, size_t length, const
   give_up(*glo, LX_STATUS_OK);
   if (size == 0 || length == 0) return 0;
   const Charset charset(*handle, *glo);
-  const bool nul_ended = nul_if_flagged(flags, input_span(search, search_length)) == Ending::kNul;
-  if (search_length < charset.nul_width() ||
-      (nul_ended && charset.encoding().at_nul(input_span(search, search_length)))) {
+  const ByteSpan sought = input_span(search, search_length);
+  const ByteSpan wanted = text_proper(charset, sought, nul_if_flagged(flags, sought));
+  if (wanted.empty()) {
     const ub4 mode = flags & (LX_TEXT_NUL_ENDED | LX_TEXT_RAW);
     return lxsCpStr(out, std::min(size, length), text, length, mode, handle, glo);
   }
 
-  // Only the binary search of a variable-width set looks for a NUL within the lengths.
   const bool linguistic = (flags & LX_MATCH_LINGUISTIC) != 0 && collation != 0;
-  const bool stops_at_nul = !linguistic && !charset.is_single_byte() && !charset.in_units();
-  const Ending ending = stops_at_nul ? nul_if_flagged(flags) : Ending::kLength;
-  const ByteSpan input = text_proper(charset, text, length, ending);
-  const ByteSpan wanted = text_proper(charset, search, search_length, ending);
+  ByteSpan input = whole_units(charset, input_span(text, length));
+  const Ending ending = nul_if_flagged(flags, input);
+  if (linguistic && ending == Ending::kNul) input = through_nul(input, charset.nul_width());
+  const ByteSpan given = input_span(replacement, replacement_length);
   const Ending replacement_ending =
-      charset.is_shift_sensitive() && !linguistic ? nul_unless_raw(flags) : Ending::kLength;
-  Replacer replacer(charset, output_span(out, size), input,
-                    text_proper(charset, replacement, replacement_length, replacement_ending),
-                    /*keeps_pairs=*/linguistic);
+      charset.is_shift_sensitive() && !linguistic ? nul_unless_raw(flags, given) : ending_of(given);
+  Replacer replacer(charset, output_span(out, size), input, ending,
+                    text_proper(charset, given, replacement_ending), /*keeps_pairs=*/linguistic);
 
   const Extent whole = measure(charset.encoding(), wanted);
   if (whole.characters == 0 || whole.bytes != wanted.size()) {
@@ -190,13 +201,9 @@ size_t lxpsRepStr(void* out, size_t size, const void* text, size_t length, const
     replacer.replace_all(LinguisticPattern(charset, wanted, flags, *handle, collation, *glo));
     watch.report();
   } else {
-    // Any number of shift bytes may stand within a match, and a letter's other case may be longer.
-    const size_t longest_match =
-        charset.is_shift_sensitive() ? kUnbounded : whole.characters * LX_MAX_CHARACTER_BYTES;
-    replacer.replace_all(Pattern(charset, wanted, false, (flags & LX_MATCH_IGNORE_CASE) != 0),
-                         longest_match);
+    replacer.replace_all(Pattern(charset, wanted, false, (flags & LX_MATCH_IGNORE_CASE) != 0));
   }
-  return replacer.finish(length - input.size() >= charset.nul_width(), *glo);
+  return replacer.finish(*glo);
 }
 
 size_t lxsRepStr(void* out, size_t size, const void* text, size_t length, const void* search,
