@@ -16,7 +16,8 @@
  * The NUL character is one zero byte, or a zero unit in text of 16-bit units. Where it ends a text,
  * a character that would take it in counts as cut, so nothing after the terminator is ever read.
  *
- * Text in a set that escape sequences switch is taken as bytes; lxsCnvCase leaves it as it is.
+ * Text in a set that escape sequences switch is taken as bytes, and has no case. In the sets 9994
+ * and 9995 a whole text's ASCII has; a run up to the return to ASCII is copied whole or not at all.
  *
  * One bit means different things to different families, so flags are named by family.
  */

@@ -115,6 +115,23 @@ TEST(CaseFolding, ReportsEveryLoss) {
   }
 }
 
+TEST(CaseOfSwitchedText, ChangesOnlyWhatIsAscii) {
+  const SetLocale set("X-JIS-FULLWIDTH-KANA");
+  const std::string run = "\x1B$B4a0A\x1B(B";
+  const std::string source = "aB" + run + "cD";
+  const std::pair<ub4, std::string> cases[] = {{LX_CASE_UPPER, "AB" + run + "CD"},
+                                               {LX_CASE_INITIAL_CAPITALS, "Ab" + run + "Cd"},
+                                               {LX_CASE_FOLD, "ab" + run + "cd"}};
+  for (const auto& [operation, expected] : cases) {
+    EXPECT_EQ(output_of(lxsCnvCase, set, source, operation | kRaw), expected);
+    EXPECT_EQ(output_of(lxsCnvCase, set, source, operation | kRaw, 11), expected.substr(0, 2));
+    EXPECT_EQ(set.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+  }
+  const ExactBuffer out(source.size() + 1);
+  lxsbcpl(out.data(), source.c_str(), set.handle(), set.glo());
+  EXPECT_EQ(out.text(source.size()), "ab" + run + "cd");
+}
+
 TEST(CaseOfDamagedText, KeepsWhatFollows) {
   const SetLocale utf16("AL16UTF16");
   EXPECT_EQ(

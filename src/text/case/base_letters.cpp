@@ -46,18 +46,22 @@ size_t lxlibbletter(const void* letters, lxmcur* out, size_t room, lxmcur* in, s
 size_t lxilibl(lxmcur* out, size_t room, lxmcur* in, size_t length, lxglo* glo) {
   const lxsortobj* sort = base_letter_sort(*glo);
   clear_status(*glo);
-  const Charset charset = charset_for_case(*in->handle, *glo);
+  const Charset charset(*in->handle, *glo);
   AnyReader reader = reader_at(*in, charset, length, Ending::kNul);
   TextWriter writer = writer_at(*out, room);
   writer.keep_room_to_close();
 
-  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+  const SwitchedRuns switched_runs(charset);
+  for (ByteSpan character; !(character = reader.peek()).empty();) {
+    const ByteSpan run = switched_runs.at(reader);
     const Character base = sort != nullptr ? base_letter(*sort, charset, character)
                                            : charset.change_case(LetterCase::kLower, character);
-    if (!base.empty() && !writer.put(base)) {
+    const bool fitted = run.empty() ? base.empty() || writer.put(base) : writer.append(run);
+    if (!fitted) {
       set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
       break;
     }
+    reader.advance(run.empty() ? character : run);
   }
   reader.pass_terminator();
   writer.close();

@@ -98,6 +98,10 @@ class CaseConverter {
   }
 
   Step convert_one(ByteSpan character) {
+    if (const ByteSpan run = switched_runs_.at(reader_); !run.empty()) {
+      words_.pass(charset_.class_of(character));
+      return tally_.copy(run, reader_, writer_) ? Step::kDone : Step::kNoRoom;
+    }
     const bool by_words = operation_ == LX_CASE_INITIAL_CAPITALS;
     const LetterCase to = by_words ? words_.current() : letter_case(operation_);
     const bool changes = !by_words || words_.pass(charset_.class_of(character));
@@ -158,6 +162,7 @@ class CaseConverter {
   TextWriter& writer_;
   WordCase words_;
   Tally tally_;
+  SwitchedRuns switched_runs_{charset_};
 };
 
 // Returns the bytes converted.
@@ -208,7 +213,7 @@ size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
     return folding == nullptr ? 0 : lxpCaseFold(folding, out, room, in, length, flags, glo);
   }
 
-  const Charset charset = charset_for_case(*in->handle, *glo);
+  const Charset charset(*in->handle, *glo);
   const Ending ending = nul_unless_raw(flags, rest_of(*in, length));
   AnyReader reader = reader_at(*in, charset, length, ending);
   TextWriter writer = writer_at(*out, room);

@@ -14,7 +14,12 @@ namespace {
 // Returns false when a character does not fit.
 bool fold(locale::FoldingView folding, const Charset& charset, AnyReader& reader,
           TextWriter& writer, Tally& tally) {
+  const SwitchedRuns switched_runs(charset);
   for (ByteSpan character; !(character = peek_mappable(charset, reader)).empty();) {
+    if (const ByteSpan run = switched_runs.at(reader); !run.empty()) {
+      if (!tally.copy(run, reader, writer)) return false;
+      continue;
+    }
     const locale::Folded folded = folding.fold(charset.to_unicode(character));
     const bool changes = !folded.unchanged() && has_letters(charset, folded);
     if (!(changes ? tally.put_letters(charset, writer, folded) : tally.put(writer, character))) {
@@ -36,7 +41,7 @@ const void* folding_object(ub2 id, lxglo& glo) {
 
 size_t fold_text(locale::FoldingView folding, lxmcur& out, size_t room, lxmcur& in, size_t length,
                  ub4 flags, lxglo& glo) {
-  const Charset charset = charset_for_case(*in.handle, glo);
+  const Charset charset(*in.handle, glo);
   AnyReader reader = reader_at(in, charset, length, nul_unless_raw(flags, rest_of(in, length)));
   TextWriter writer = writer_at(out, room);
   Tally tally(charset);

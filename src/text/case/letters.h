@@ -3,15 +3,27 @@
 
 #include "locale/format/escape_charset.h"
 #include "text/charset.h"
+#include "text/reader.h"
 
 namespace tessel::text {
 
-// In text that escape sequences switch, a byte that looks like a letter may belong to a sequence or
-// to a double-byte character. Such text has no letters, even if its set has tables.
-inline Charset charset_for_case(const lxhnd& handle, lxglo& glo) {
-  const Charset charset(handle, glo);
-  return locale::is_switched_by_escapes(charset.object()) ? Charset(&kTablelessCharset) : charset;
-}
+// Two sets that escape sequences switch have tables of case. A byte that looks like a letter may
+// there belong to a sequence or to a double-byte character, so what lies between a sequence and the
+// next return to ASCII is copied, and in one piece: a call that resumed within it could not tell.
+class SwitchedRuns {
+ public:
+  explicit SwitchedRuns(const Charset& charset)
+      : occur_(!charset.object().has(locale::kCharsetEscapeSwitched) &&
+               locale::is_switched_by_escapes(charset.object())) {}
+
+  // The run that the reader stands on; empty if there is none.
+  ByteSpan at(const AnyReader& reader) const { return occur_ ? find(reader) : ByteSpan(); }
+
+ private:
+  static ByteSpan find(const AnyReader& reader);
+
+  bool occur_;
+};
 
 // `letters` are the Unicode values that are to take a character's place. Where the set lacks one
 // the character stays: a replacement character would lose it, and would match others.

@@ -40,6 +40,13 @@ class Tally {
     }
     return true;
   }
+  // Bytes that stay as they are, all or none.
+  bool copy(ByteSpan bytes, AnyReader& reader, TextWriter& writer) {
+    if (!writer.append(bytes)) return false;
+    reader.advance(bytes);
+    converted(bytes.size());
+    return true;
+  }
   void converted(size_t characters) {
     read_ += characters;
     written_ += characters;

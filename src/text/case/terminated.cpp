@@ -13,13 +13,19 @@ using namespace tessel::text;
 namespace {
 
 size_t copy_in_case(LetterCase to, void* out, const void* text, const lxhnd& handle, lxglo& glo) {
-  const Charset charset = charset_for_case(handle, glo);
+  const Charset charset(handle, glo);
   // Byte strings only: whatever the set, the first zero byte is the end.
   const ByteSpan input = before_nul(input_span(text, kUnbounded), 1);
   Reader reader(charset.encoding(), input);
   TextWriter writer(out, kUnbounded, charset.shift_bytes());
-  for (ByteSpan character; !(character = reader.next()).empty();) {
-    writer.put(charset.change_case(to, character));
+  const SwitchedRuns switched_runs(charset);
+  while (!reader.peek().empty()) {
+    if (const ByteSpan run = switched_runs.at(reader); !run.empty()) {
+      writer.append(run);
+      reader.advance(run);
+    } else {
+      writer.put(charset.change_case(to, reader.next()));
+    }
   }
   writer.terminate(1);
   clear_status(glo);
