@@ -215,6 +215,7 @@ TEST(Truncate, EndsATextAtItsNul) {
       {"IBM930", "0E 45 41 0F 00 C1", "0E 45 41 0F 00", 5},
       {"IBM930", "0E 45 41 45 42", "0E 45 41 0F 00", 3},
       {"IBM930", "C1 0E", "C1 00", 2},
+      {"IBM930", "0E 45 41 45 42 00 C1", "0E 45 41 0F 00", 3},
   };
   for (const auto& each : cases) {
     const SetLocale set(each.set);

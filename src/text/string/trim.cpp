@@ -40,13 +40,15 @@ Extent without_blank_units(ByteSpan text, size_t most, ub4 flags, lxglo& glo) {
   return {note_bytes_read(glo, 2 * count), count};
 }
 
-// Keeps the characters that leave room for the closing shift-in byte.
+// Keeps the characters that leave room for the closing shift-in byte. A text that has a NUL, which
+// is then its last byte, keeps that as well.
 size_t truncate_shifted(const Charset& charset, MutableByteSpan text, Ending ending, lxglo& glo) {
   AnyReader reader(charset.encoding(), text, ending);
+  const size_t closing = ending == Ending::kNul && !text.empty() && text.back() == 0 ? 2 : 1;
   size_t end = 0;  // of the last character kept, without the shift bytes after it
   bool shifted = false;
   for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
-    if (reader.shifted() && character.size() == reader.rest().size()) break;
+    if (reader.shifted() && character.size() + closing > reader.rest().size()) break;
     end = reader.offset() + character.size();
     shifted = reader.shifted();
   }
