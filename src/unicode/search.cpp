@@ -98,7 +98,7 @@ using namespace tessel::unicode;
 lxuchar* lxu4SchChar(const lxuctx* context, const lxuchar* text, ub4 code_point, ub4 occurrence,
                      ub4 flags) {
   const uint32_t scalar = scalar_of(code_point);
-  if (text == nullptr || scalar > kLastCodePoint) return nullptr;
+  if (text == nullptr || scalar == 0 || scalar > kLastCodePoint) return nullptr;
   lxuchar units[2];
   const Units pattern(units, put_code_point(units, scalar));
   return found_at(Search(context, text, LXU_TERMINATED, flags).find_pattern(pattern, occurrence));

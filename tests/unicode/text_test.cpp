@@ -123,6 +123,7 @@ TEST(Search, FindsTheRequestedOccurrence) {
   EXPECT_EQ(pattern(u"a𐐨", 1, LXU_IGNORE_CASE), 3);
   EXPECT_EQ(place(text, lxu4SchChar(context, units_of(text), U'𐐨', 2, LXU_IGNORE_CASE)), 7);
   EXPECT_EQ(place(text, lxu4SchChar(context, units_of(text), 'a', 1, LXU_BACKWARDS)), 2);
+  EXPECT_EQ(place(text, lxu4SchChar(context, units_of(text), 0, 1, 0)), -1);
   EXPECT_EQ(place(text, lxuSchSet(context, units_of(text), 9, units_of(u"z𐐨"), 3, 0)), 6);
   EXPECT_EQ(place(text, lxuSchSet(context, units_of(text), 9, units_of(u"a𐐀"), 3, LXU_BACKWARDS)),
             4);
