@@ -17,6 +17,8 @@ TESSEL_BEGIN_DECLS
 #define LX_HANDLE_SINGLE_BYTE 0x10u
 #define LX_HANDLE_BIDIRECTIONAL 0x80u /* a single-byte or display set with form tables */
 #define LX_HANDLE_PLAIN_BYTES 0x400u  /* single-byte, or a multibyte set that says so */
+/* ISO-2022-KR and -CN have it too, with 0 for both shift bytes. To walk a text, go by the
+ * `shift_sensitive` of an open cursor, which is 0 for them. */
 #define LX_HANDLE_SHIFT_SENSITIVE 0x40000u
 #define LX_HANDLE_FIXED_WIDTH 0x800000u /* also every single-byte set */
 #define LX_HANDLE_ASCII_BASED 0x2000000u

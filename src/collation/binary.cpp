@@ -206,14 +206,15 @@ sb4 lxoBinCmpMutl(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t lengt
   const text::Charset& charset = collator.charset;
   const ByteSpan text1 = text::input_span(cursor1->position, length1);
   const ByteSpan text2 = text::input_span(cursor2->position, length2);
-  const text::Ending ending = text::nul_if_flagged(flags);
+  const text::Ending ending1 = text::nul_if_flagged(flags, text1);
+  const text::Ending ending2 = text::nul_if_flagged(flags, text2);
   const bool bytes_are_in_order = locale::has_flag(handle, LX_HANDLE_FIXED_WIDTH) ||
                                   charset.object().has(locale::kCharsetUtf8Bytes);
   if (bytes_are_in_order && (flags & collation::kFoldingFlags) == 0 &&
-      ending == text::Ending::kLength) {
+      ending1 == text::Ending::kLength && ending2 == text::Ending::kLength) {
     return collation::compare_bytes(text1, text2);
   }
   return collation::Walk(collator, flags, *consumed1, *consumed2)
-      .run({charset.encoding(cursor1->shifted != 0), text1, ending},
-           {charset.encoding(cursor2->shifted != 0), text2, ending});
+      .run({charset.encoding(cursor1->shifted != 0), text1, ending1},
+           {charset.encoding(cursor2->shifted != 0), text2, ending2});
 }

@@ -31,8 +31,8 @@ using namespace tessel::collation;
 size_t lxucom2u(lxuchar* out, size_t room, lxmcur* cursor, size_t* consumed, size_t characters,
                 ub4 flags, lxcollid collation, lxglo* glo) {
   const Collator collator(*cursor->handle, collation, *glo);
-  text::AnyReader reader =
-      text::reader_at(*cursor, collator.charset, text::kUnbounded, text::nul_if_flagged(flags));
+  const text::Ending ending = text::nul_if_flagged(flags, text::rest_of(*cursor));
+  text::AnyReader reader = text::reader_at(*cursor, collator.charset, text::kUnbounded, ending);
   size_t written = 0;
   for (ByteSpan bytes; characters != 0 && !(bytes = reader.peek()).empty(); --characters) {
     const Source source(collator.charset, bytes, reader.shifted());
