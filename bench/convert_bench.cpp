@@ -8,6 +8,7 @@
 
 #include "support/compare.h"
 #include "support/conversion.h"
+#include "support/growth.h"
 #include "support/real_text.h"
 
 namespace tessel::bench {
@@ -140,7 +141,7 @@ void compare_short(const std::string& name, Set from, Set to, const std::string&
 }
 
 // A caller with a small buffer converts the rest of its text again and again.
-void compare_growth(const std::string& name, ub2 to) {
+void compare_resuming(const std::string& name, ub2 to) {
   const auto resume = [to](size_t size) {
     const auto sets = std::make_shared<test::Conversion>(kUtf8.id, to);
     return [sets, text = test::real_text("ja", size)] {
@@ -151,7 +152,7 @@ void compare_growth(const std::string& name, ub2 to) {
       }
     };
   };
-  compare(name + ", 4 times the text", "the text once", 5, resume(128 << 10), resume(32 << 10));
+  compare_growth(name, 32 << 10, resume);
 }
 
 }  // namespace
@@ -172,7 +173,7 @@ void add_comparisons() {
   compare_short("French to UTF-8", kWestern, kUtf8, "visage tr\xE8s \xE9mu.");
   compare_short("Japanese to Shift_JIS", kUtf8, kShiftJis, "にっこり顔.");
 
-  compare_growth("resuming into X-JIS-FULLWIDTH-KANA", LX_CHARSET_JAPANESE_ESCAPED_1);
+  compare_resuming("resuming into X-JIS-FULLWIDTH-KANA", LX_CHARSET_JAPANESE_ESCAPED_1);
 }
 
 }  // namespace tessel::bench
