@@ -9,7 +9,7 @@
 #include <cstring>
 #include <random>
 
-#include "support/compare.h"
+#include "support/growth.h"
 #include "support/locale.h"
 #include "support/prose.h"
 #include "support/real_text.h"
@@ -122,16 +122,16 @@ void compare_collations(const std::string& language, const std::string& word) {
   }
 }
 
-// Four times the text in no more than five times the time.
+// Of a text that repeats one character.
 template <typename Operation>
-void compare_growth(const std::string& what, const std::string& collation,
-                    const std::string& character, Operation operation) {
+void compare_growth_under(const std::string& what, const std::string& collation,
+                          const std::string& character, Operation operation) {
   const auto on = [&](size_t count) {
     std::string text;
     while (count-- != 0) text += character;
     return [=, id = id_of(collation)] { return operation(text, id); };
   };
-  compare(what + ", " + collation, "a quarter of the text", 5, on(8000), on(2000));
+  compare_growth(what + ", " + collation, 2000, on);
 }
 
 void compare_growths() {
@@ -139,29 +139,31 @@ void compare_growths() {
   lxglo* glo = utf8().glo();
   for (const char* collation : {"MULTILINGUAL_CI", "UCA1400_ROOT_CI"}) {
     for (const std::string pattern : {"%a%", "%_a", "%-_a"}) {
-      compare_growth("LIKE '" + pattern + "' on 8,000 blanks", collation, " ",
-                     [=](const std::string& text, lxcollid id) { return like(text, pattern, id); });
+      compare_growth_under(
+          "LIKE '" + pattern + "' on 8,000 blanks", collation, " ",
+          [=](const std::string& text, lxcollid id) { return like(text, pattern, id); });
     }
-    compare_growth("INSTR on 8,000 control characters", collation, "\x01",
-                   [=](const std::string& text, lxcollid id) {
-                     return lxkInstr2(text.data(), text.size(), "a", 1, 1, 1, 0, handle, id, glo);
-                   });
-    compare_growth("lxpLinMatch on 8,000 blanks", collation, " ",
-                   [=](const std::string& text, lxcollid id) {
-                     ub4 offset = 0;
-                     ub4 length = 0;
-                     return lxpLinMatch(text.data(), text.size(), " a", 2, &offset, &length,
-                                        LX_MATCH_MAY_START_IGNORABLE, handle,
-                                        lxpGetInternalCollationID(handle, id, glo), glo);
-                   });
+    compare_growth_under("INSTR on 8,000 control characters", collation, "\x01",
+                         [=](const std::string& text, lxcollid id) {
+                           return lxkInstr2(text.data(), text.size(), "a", 1, 1, 1, 0, handle, id,
+                                            glo);
+                         });
+    compare_growth_under("lxpLinMatch on 8,000 blanks", collation, " ",
+                         [=](const std::string& text, lxcollid id) {
+                           ub4 offset = 0;
+                           ub4 length = 0;
+                           return lxpLinMatch(text.data(), text.size(), " a", 2, &offset, &length,
+                                              LX_MATCH_MAY_START_IGNORABLE, handle,
+                                              lxpGetInternalCollationID(handle, id, glo), glo);
+                         });
   }
   const auto translate = [=](const std::string& text, lxcollid id) {
     static char out[3 * 8000];
     return lxkTranslate2(out, sizeof out, text.data(), text.size(), "a", 1, "b", 1, handle, id,
                          glo);
   };
-  compare_growth("TRANSLATE of 8,000 ideographs", "GERMAN", "漢", translate);
-  compare_growth("TRANSLATE of 8,000 blanks", "MULTILINGUAL_CI", " ", translate);
+  compare_growth_under("TRANSLATE of 8,000 ideographs", "GERMAN", "漢", translate);
+  compare_growth_under("TRANSLATE of 8,000 blanks", "MULTILINGUAL_CI", " ", translate);
 }
 
 }  // namespace
