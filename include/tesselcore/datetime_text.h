@@ -77,14 +77,14 @@ sb4 ldiisy(const LdiDate* value);
  * may be missing, a month may be a number or either name, and a text that fails is tried once more
  * with YY or RR as four digits, or YYYY as two. The error is then that of the second try. DDD
  * counts from 1 January in every calendar; where a calendar's year has such a day twice, it is the
- * first unless the text has the month or the day. The suffixes SP and TH are not read. Of
- * adjacent separators only the last is matched, so punctuation before a quoted text belongs inside
- * its quotes.
+ * first unless the text has the month or the day. The suffixes SP and TH are not read, nor under FX
+ * the blanks that fill a name. Nor does HH25 read back the first hour of a day, which it prints as
+ * 24: "24:00" is read as the end of the day, and "24:30" gives 1879.
  *
  * Beware of a minus sign where the model has a separator before a signed element: unless blanks
  * stand for that separator, the sign is taken for it. So "10:00-07" by "HH24:MI TZH" is seven hours
  * east. The model "HH24:MITZH" reads the sign rightly, with or without a blank before it. An offset
- * has one sign, before its hours: "+05:-30" gives 1875.
+ * has one sign, before its hours: "+05:-30" gives 1875. TZH alone takes the minutes of `session`.
  *
  * A local time that its region skips gives 1878. One that occurs twice is the later one; with TZD
  * it is the first that has the abbreviation, so the earlier where both have (Moscow in October

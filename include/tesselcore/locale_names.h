@@ -106,7 +106,7 @@ const char* lxpname(const void* text, size_t length, ub4 item, size_t* part_leng
 
 /* Put an object into a handle, with the defaults that follow from it; 0, changing nothing, if it
  * cannot be loaded. The set comes before the territory, whose separators replace those that are not
- * one unit of a new set. Language slot 0 is the first language. */
+ * one unit of a new set; texts that grow in it are cut to fit. Slot 0 is the first language. */
 boolean lxplset(ub2 slot, lxhnd* handle, lxglo* glo);
 boolean lxptset(ub2 slot, lxhnd* handle, lxglo* glo);
 boolean lxpcset(ub2 slot, lxhnd* handle, lxglo* glo);

@@ -130,8 +130,8 @@ ub4 ltzGetLocalByIndex(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub
                        ub1* daylight, ub1* ambiguous, sb4* overlap, ub4 hint);
 
 /* The same, but `abbreviation`, unless NULL or empty, chooses in an overlap and must be that of the
- * rules; "03" also stands for "+03" and "-03", and "CHST" for "ChST". It is converted in place as
- * by ltzID(). */
+ * rules; "03" also stands for "+03" and "-03", and after a capital the case does not matter. It is
+ * converted in place as by ltzID(). */
 ub4 ltzGetLocalA(const lxhnd* handle, lxglo* glo, const ltzfile* zones, ub2 id,
                  const LdiDate* reading, char* abbreviation, sb4* offset, ub1* daylight,
                  ub1* ambiguous);

@@ -106,15 +106,14 @@ ub4 report_placement(const Placement& placement, ub1* ambiguous) {
   return LTZ_OK;
 }
 
-// A parser may have taken the sign of a numeric abbreviation for a separator, and TZD prints "ChST"
-// in capitals.
+// A parser may have taken the sign of a numeric abbreviation for a separator, and "ChST" is
+// printed as "CHST" by TZD and as "Chst" by Tzd.
 bool is_abbreviation(std::string_view given, std::string_view stored) {
   if (stored.starts_with('+') || stored.starts_with('-')) {
     return given == stored || given == stored.substr(1);
   }
   return given == stored ||
-         std::equal(given.begin(), given.end(), stored.begin(), stored.end(),
-                    [](char capital, char letter) { return capital == ascii::to_upper(letter); });
+         (ascii::equal_ignoring_case(given, stored) && given[0] == ascii::to_upper(stored[0]));
 }
 
 }  // namespace

@@ -39,6 +39,7 @@ TEST(Languages, EveryTerritorysFormatsCompileAndParseBack) {
       DateContext dates("AMERICAN_" + territory + set);
       for (const char* model : {"", "DL", "DS"}) expect_round_trip(dates, date, model);
       expect_round_trip(dates, date_of("2031-06-01 15:04:00"), "TS");
+      expect_round_trip(dates, date_of("2024-11-23 15:04:00"), "DL TS");
     }
   }
 }

@@ -61,6 +61,7 @@ std::vector<Element> numbers() {
                            {"DD", "/SSSSS"},
                            {"DDD", "/SSSSS"},
                            {"J", "/SSSSS"},
+                           {"J", "/YYYY/MM/DD/SSSSS"},
                            {"HH24", "/DD/MI/SS"},
                            {"HH", "/AM/DD/MI/SS"},
                            {"MI", "/DD/HH24/SS"},

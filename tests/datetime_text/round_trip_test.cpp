@@ -40,7 +40,24 @@ TEST(RoundTrip, EveryTerritorysDefaultFormats) {
     for (const char* model : {"DL TS", "DS TS"}) {
       expect_round_trip(texts, stored(LDI_TIMESTAMP, "2024-11-23 15:04:00"), model);
     }
+    texts.precision = 0;
+    expect_round_trip(texts, stored(LDI_TIME, "15:04:05"), "");
+    expect_round_trip(texts, stored(LDI_TIMESTAMP, "2024-11-23 15:04:05"), "");
   }
+}
+
+TEST(RoundTrip, EveryRunOfSeparators) {
+  const std::string parts[] = {"", " ", ",", "-", ".)", "\"x\"", "\"x.\""};
+  in_every_kind_of_set([&](DateTimeTexts& texts) {
+    for (const std::string& first : parts) {
+      for (const std::string& second : parts) {
+        for (const std::string& third : parts) {
+          expect_round_trip(texts, stored(LDI_TIME, "15:04:00"),
+                            "HH24" + first + second + third + "MI");
+        }
+      }
+    }
+  });
 }
 
 TEST(RoundTrip, EveryLanguagesNames) {
@@ -108,6 +125,7 @@ TEST(RoundTrip, EveryZoneAroundItsTransitionsAgreesWithCctz) {
       ASSERT_EQ(texts.print(value, " YYYY-MM-DD HH24:MI:SS tzr tzd"), literal);
       ASSERT_EQ(texts.from_literal(literal, LDI_TIMESTAMP), "5: " + stored_fields(value));
       expect_round_trip(texts, value, model);
+      if (step == 0) expect_round_trip(texts, value, "YYYY-MM-DD HH24:MI:SS Tzr Tzd");
       if (step % 2 == 1) {
         time += std::chrono::hours(1);
       } else if (zone.next_transition(time, &change)) {

@@ -43,9 +43,24 @@ void Fields::supply(ElementValues::Field& field, int32_t fallback, ub4 defaulted
   defaulted_ |= defaulted_bit;
 }
 
+// A day number is printed beside the year, month and day of the handle's calendar. Where those
+// agree with it they add nothing; any others are held against its Gregorian date.
+void Fields::drop_calendar_date_of(CivilDate counted) {
+  ldxdate local = make_date(counted);
+  sb4 era;
+  if (!lxeg2u(&handle_, &local, &local, &era, &glo_)) return;
+  ElementValues compared = values_;
+  if (compared.settle_year(civil_date_of(local)) != kOk ||
+      compared.settle_month_and_day(civil_date_of(local)) != kOk) {
+    return;
+  }
+  values_.year = values_.month = values_.day = std::nullopt;
+}
+
 Error Fields::resolve_date() {
   std::optional<CivilDate> counted;
   if (values_.day_number) counted = civil_date(*values_.day_number);
+  if (counted && handle_.calendar != LX_CALENDAR_GREGORIAN) drop_calendar_date_of(*counted);
   if (const Error error = values_.settle_year(counted)) return error;
   supply(values_.year, reference_.year(), LDX_DEFAULTED_YEAR);
   if (!is_valid_year(*values_.year)) return LDX_ERROR_YEAR;

@@ -52,6 +52,7 @@ class Fields {
 
  private:
   Error store_partial_year(int code, int32_t value);
+  void drop_calendar_date_of(CivilDate counted);
   Error resolve_date();
   Error resolve_time();
   Error convert_to_gregorian();

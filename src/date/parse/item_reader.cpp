@@ -1,5 +1,7 @@
 #include "date/parse/item_reader.h"
 
+#include "date/parse/literal_run.h"
+
 namespace tessel::date {
 namespace {
 
@@ -58,7 +60,10 @@ Error ItemReader::read_any_literal(Item item) {
     input_.skip(characters);
     return kOk;
   }
-  if (next.is_literal()) return kOk;  // of a run of literals only the last is matched
+  if (next.is_literal()) {
+    pass_literal_of_whole_run(input_, item);
+    return kOk;
+  }
   if (item.kind() == LDX_LITERAL_QUOTED) {
     TextInput unmatched = literal();
     return unmatched.skip(blanks_) < blanks_ ? Error{LDX_ERROR_LITERAL_MISMATCH}

@@ -3,6 +3,8 @@
 #include <tesselcore/datetime.h>
 #include <tesselcore/datetime_text.h>
 
+#include <cstdlib>
+
 #include "date/context.h"
 #include "locale/area.h"
 
@@ -126,10 +128,14 @@ Status Fields::build_zone(LdiDate& value) {
   if (zone_.region[0] == 0) {
     LdiTZInter zone = session_zone();
     if (zone_.has_offset()) zone.region = 0;
-    // An offset has one sign, before its hours.
-    if (zone_.hours && zone_.minutes.value_or(0) < 0) return LDI_ERROR_ZONE_MINUTE;
+    // An offset has one sign, before its hours, also where the session gives one of its fields.
+    if (zone_.minutes.value_or(0) < 0 && (zone_.hours || zone.hours > 0)) {
+      return LDI_ERROR_ZONE_MINUTE;
+    }
     zone.hours = zone_.hours.value_or(zone.hours);
-    if (zone_.minutes) zone.minutes = zone_.is_west ? -*zone_.minutes : *zone_.minutes;
+    zone.minutes = zone_.minutes.value_or(zone.minutes);
+    const bool is_west = zone_.hours ? zone_.is_west : zone.hours < 0 || zone.minutes < 0;
+    zone.minutes = is_west ? -std::abs(zone.minutes) : std::abs(zone.minutes);
     set_zone(value, zone);
   } else if (std::strcmp(zone_.region, "Z") != 0) {
     const ub4 status = ltzID(nullptr, nullptr, request_.zones, zone_.region, &value.region);

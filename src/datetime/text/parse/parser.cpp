@@ -222,7 +222,7 @@ Status Pass::read_fraction(int code, uint8_t modifier) {
     return status;
   }
   NumberReading number;
-  if (reader_.has(LDI_PARSE_NO_FRACTION)) {
+  if (reader_.lacks_fraction()) {
     reader_.give_back_blanks();
     state_ &= ~LDI_PARSE_NO_FRACTION;
   } else if (const Status status = read_number(code, modifier, number)) {

@@ -3,8 +3,12 @@
 #include <tesselcore/calendar.h>
 
 #include "date/parse/item_reader.h"
+#include "date/parse/literal_run.h"
 
 namespace tessel::datetime {
+
+static_assert(int{LDI_LITERAL_BLANKS} == LDX_LITERAL_BLANKS &&
+              int{LDI_LITERAL_PUNCTUATION} == LDX_LITERAL_PUNCTUATION);
 
 void TokenReader::begin() {
   blanks_ = 0;
@@ -42,6 +46,7 @@ TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
   if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 && (first == '%' || first == '_')) {
     return Match::kWildcard;
   }
+  if (next.is_literal()) date::pass_literal_of_whole_run(input_, token);
   if (next.is_literal() || next.code() == LDI_ELEMENT_X) return Match::kYes;
   if (length == 1 && separator.basic() == '.' && first != '.' && kFractions.contains(next.code())) {
     state_ |= LDI_PARSE_NO_FRACTION;

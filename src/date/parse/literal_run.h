@@ -1,0 +1,32 @@
+// Literals that follow each other in a model, of DATE or of the date-time types.
+#pragma once
+
+#include <tesselcore/date_format.h>
+
+#include "date/parse/element_reader.h"
+
+namespace tessel::date {
+
+// For a literal that another follows. As a rule it reads nothing, and the last of the run stands
+// for all of it. But a text that has the whole run as it is printed must read back, so there the
+// literal is passed.
+template <typename Literal>
+void pass_literal_of_whole_run(TextInput& input, Literal first) {
+  const Literal second = first.next();
+  // The blank of the usual ", " takes the sign before it.
+  const bool is_sign_and_blanks = first.kind() == LDX_LITERAL_PUNCTUATION &&
+                                  first.text().size() == 1 && second.kind() == LDX_LITERAL_BLANKS &&
+                                  !second.next().is_literal();
+  if (first.kind() == LDX_LITERAL_BLANKS || is_sign_and_blanks) return;
+
+  TextInput ahead = input;
+  ElementReader reader(ahead, nullptr);
+  if (!reader.literal({input.alphabet(), first.text()})) return;
+  const TextInput after_first = ahead;
+  for (Literal literal = second; literal.is_literal(); literal = literal.next()) {
+    if (!reader.literal({input.alphabet(), literal.text()})) return;
+  }
+  input = after_first;
+}
+
+}  // namespace tessel::date
