@@ -68,7 +68,7 @@ TESSEL_BEGIN_DECLS
 
 /* Returns the fault bits of an LDI_FORM_DATE, LDI_FORM_DAYS or LDI_FORM_STORED_DATE value, 0 when
  * it is valid, and exactly 1 for an unknown type. Only the stored form needs `type`. The fraction
- * is not checked. Array flags: 2 one form, 4 one type. */
+ * is not checked. Array flags: LDI_CHECK_ONE_FORM and _TYPE. */
 ub4 LdiDateCheck(const void* value, ub1 form, LdiDateType type);
 ub4 LdiDateCheckarr(const void* const* values, const ub1* forms, ub4 count,
                     const LdiDateType* types, LdiArrStatus* statuses, ub4 statuses_size,
@@ -88,7 +88,7 @@ ub4 LdiDateConstructN(const lxhnd* handle, lxglo* glo, LdiDate* out, sb2 year, u
                       const ltzfile* zones);
 
 /* Both copy a value with its fraction rounded half up. They know no zone rules, so the offset
- * stays. Array flags: 2 one precision. */
+ * stays. Array flags: LDI_ROUND_ONE_PRECISION. */
 ub4 LdiDateCopy(const LdiDate* value, LdiDate* out, ub1 precision);
 ub4 LdiDateRoundFS(const LdiDate* value, LdiDate* out, ub1 precision);
 ub4 LdiDateRoundFSarr(const LdiDate* const* values, ub4 count, LdiDate* const* outs,
@@ -162,7 +162,7 @@ ub4 LdiDateInterSubtractTZ(const lxhnd* handle, lxglo* glo, const LdiDate* value
                            const LdiInter* interval, LdiDate* out, const ltzfile* zones);
 
 /* The same in Gregorian months. LdiDateInterAddGregorian() is told the interval's family. Array
- * flags: 2 one value, 4 one interval; both give LDI_ERROR_INCONSISTENT. */
+ * flags: LDI_APPLY_ONE_VALUE or _AMOUNT; both give LDI_ERROR_INCONSISTENT. */
 ub4 LdiDateInterAddTZISO(const LdiDate* value, const LdiInter* interval, LdiDate* out,
                          const ltzfile* zones);
 ub4 LdiDateInterSubtractTZISO(const LdiDate* value, const LdiInter* interval, LdiDate* out,
@@ -178,7 +178,7 @@ ub4 LdiDateInterSubtractTZISOarr(const LdiDate* const* values, const LdiInter* c
 
 /* `first` minus `second`, of one type (else LDI_ERROR_MISMATCH): the nearest whole months of the
  * handle's calendar when `type` is LDI_YEAR_TO_MONTH, otherwise DAY TO SECOND, for which the handle
- * may be NULL. Array flags: 2 one second value, 32 one type. */
+ * may be NULL. Array flags: LDI_ARRAY_ONE_SECOND_OPERAND, LDI_SUBTRACT_ONE_TYPE. */
 ub4 LdiDateDateSubtract(const lxhnd* handle, lxglo* glo, const LdiDate* first,
                         const LdiDate* second, LdiInter* out, ub4 type, const ltzfile* zones);
 ub4 LdiDateDateSubtractarr(const lxhnd* handle, lxglo* glo, const LdiDate* const* firsts,
@@ -197,7 +197,7 @@ ub4 LdiDateDateSubtractWithTZ(const lxhnd* handle, lxglo* glo, const LdiTZInter*
 ub4 LdiDateComparable(const LdiDate* first, const LdiDate* second);
 
 /* Stores -1, 0 or 1 as `first` is before, at or after `second`, which has the same type. Array
- * flags: 2 one second value. */
+ * flags: LDI_ARRAY_ONE_SECOND_OPERAND. */
 ub4 LdiDateCompare(const LdiDate* first, const LdiDate* second, sb4* order, const ltzfile* zones);
 ub4 LdiDateComparearr(const LdiDate* const* firsts, const LdiDate* const* seconds, ub4 count,
                       sb4* orders, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
@@ -210,7 +210,8 @@ ub4 LdiDateDateSwap(const LdiDate* first, const LdiDate* second, const LdiDate**
 
 /* OVERLAPS: stores 1 when the period that starts later starts before the other ends, else 0; of two
  * that start together, the second counts as the later. A period is two ends, as above, or a start
- * and a length, neither NULL, added by LdiDateInterAdd(). Array flags: 2 one second period. */
+ * and a length, neither NULL, added by LdiDateInterAdd(). Array flags:
+ * LDI_ARRAY_ONE_SECOND_OPERAND. */
 ub4 LdiDateDateOverlap(const LdiDate* start1, const LdiDate* end1, const LdiDate* start2,
                        const LdiDate* end2, ub4* overlap, const ltzfile* zones);
 ub4 LdiDateInterOverlap(const lxhnd* handle, lxglo* glo, const LdiDate* start1, const LdiDate* end1,
@@ -242,8 +243,8 @@ ub4 LdiInterInterOverlaparr(const lxhnd* handle, lxglo* glo, ub4 count,
 /* EXTRACT. A numeric field goes to `number` (21 bytes) and a text, in the handle's character set,
  * to `text`, whose size in bytes is `*length` on entry; only UTF-16 text is terminated. `*length`
  * becomes the result's. Returns LDI_ERROR_FIELD_NOT_FOUND for a field that the type lacks, or
- * LDI_ERROR_TOO_SMALL. Array flags: 2 one session zone, 4 one field; `numbers` or `texts` may be
- * NULL when no element needs it. */
+ * LDI_ERROR_TOO_SMALL. Array flags: LDI_EXTRACT_ONE_SESSION_ZONE and _FIELD; `numbers` or `texts`
+ * may be NULL when no element needs it. */
 ub4 LdiDateExtract(const lxhnd* handle, lxglo* glo, const LdiDate* value, LdiDateField field,
                    ub1* number, ub4* length, void* text, LdiTZInter* session, const ltzfile* zones);
 ub4 LdiDateExtractarr(const lxhnd* handle, lxglo* glo, ub4 count, const LdiDate* const* values,
@@ -252,7 +253,7 @@ ub4 LdiDateExtractarr(const lxhnd* handle, lxglo* glo, ub4 count, const LdiDate*
                       ub4 statuses_size, ub4* failed, ub4 flags, const ltzfile* zones);
 
 /* The value's offset as a DAY TO SECOND zone without a region; a TIME or TIMESTAMP leaves `out` as
- * it is. The handle is not used. Array flags: 2 one session zone. */
+ * it is. The handle is not used. Array flags: LDI_EXTRACT_ONE_SESSION_ZONE. */
 ub4 LdiDateExtractTZ(const lxhnd* handle, lxglo* glo, const LdiDate* value, LdiTZInter* out,
                      LdiTZInter* session, const ltzfile* zones);
 ub4 LdiDateExtractTZarr(const lxhnd* handle, lxglo* glo, ub4 count, const LdiDate* const* values,
@@ -268,8 +269,7 @@ ub4 LdiDateExtractTZarr(const lxhnd* handle, lxglo* glo, ub4 count, const LdiDat
  *
  * By the hour and less, an instant moves by less than the unit: where the clocks change, the result
  * is what they then show. They return LDI_ERROR_FIELD_NOT_FOUND when the region skipped the
- * midnight of a longer unit or, for an LDI_TIMESTAMP_LTZ value, the whole hour. Array flags: 2 one
- * unit, 4 one switch. */
+ * midnight of a longer unit. Array flags: LDI_ROUND_ONE_UNIT and _CHECK. */
 ub4 LdiTruncate(const lxhnd* handle, lxglo* glo, const LdiDate* value, ub1 unit, LdiDate* out,
                 ub1 refuse_ambiguous, const ltzfile* zones);
 ub4 LdiRound(const lxhnd* handle, lxglo* glo, const LdiDate* value, ub1 unit, LdiDate* out,
@@ -291,7 +291,7 @@ ub4 LdiTimeZoneAdjust(const LdiDate* value, const LdiTZInter* zone, LdiDate* out
                       const ltzfile* zones);
 
 /* AT TIME ZONE: the same for an LDI_TIME_TZ or LDI_TIMESTAMP_TZ value. The type of `zone` must hold
- * hours and minutes. Array flags: 2 one switch, 4 one zone. */
+ * hours and minutes. Array flags: LDI_SHIFT_ONE_CHECK and _ZONE. */
 ub4 LdiTimeZoneShift(const LdiDate* value, ub1 refuse_ambiguous, const LdiTZInter* zone,
                      LdiDate* out, const ltzfile* zones);
 ub4 LdiTimeZoneShiftarr(const LdiDate* const* values, ub4 count, const ub1* refuse_ambiguous,
@@ -304,8 +304,7 @@ ub4 LdiTimeZoneShiftarr(const LdiDate* const* values, ub4 count, const ub1* refu
  * is midnight, and a missing date is that of `reference`. Returns LDI_ERROR_MISMATCH when nothing
  * of the value would be left or a needed reference is NULL, LDI_ERROR_INCONSISTENT when a needed
  * session is, and LDI_ERROR_FIELD_NOT_FOUND for a wall-clock time that was skipped. Fields that
- * `type` lacks may be left as they are in `out`. Array flags: 2 one reference, 4 one session zone,
- * 8 one precision, 16 one switch, 32 one type. */
+ * `type` lacks may be left as they are in `out`. Array flags: every LDI_CONVERT_ONE_ flag. */
 ub4 LdiDateDateConvert(const LdiDate* value, LdiDate* out, LdiDateType type,
                        const LdiDate* reference, const LdiTZInter* session, ub1 precision,
                        ub1 refuse_ambiguous, const ltzfile* zones);

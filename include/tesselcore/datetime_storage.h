@@ -25,7 +25,7 @@ enum { LDI_MAX_DATE_ARRAY_SIZE = 13, LDI_MAX_INTER_ARRAY_SIZE = 11 };
 TESSEL_BEGIN_DECLS
 
 /* Writes a value, rounded to `precision`. An LDI_TIMESTAMP_LTZ value is written as a wall-clock
- * time of `zone`, which other types do not need. Array flags: 2 one precision, 4 one zone. */
+ * time of `zone`, which other types do not need. Array flags: LDI_STORE_ONE_PRECISION and _ZONE. */
 ub4 LdiDateToArray(const LdiDate* value, LdiDateArray* out, ub4 size, const LdiTZInter* zone,
                    ub1 precision, ub4* length, const ltzfile* zones);
 ub4 LdiDateToArrayarr(const LdiDate* const* values, LdiDateArray* const* outs, const ub4* sizes,
@@ -35,7 +35,7 @@ ub4 LdiDateToArrayarr(const LdiDate* const* values, LdiDateArray* const* outs, c
 
 /* Reads a value without checking it. A timestamp that was stored without its fraction must be read
  * with precision 0. An LDI_TIMESTAMP_LTZ value whose time occurs twice in `zone` is the later one.
- * Array flags: 2 one precision, 4 one zone, 32 one type. */
+ * Array flags: LDI_STORE_ONE_PRECISION, _ZONE and _TYPE. */
 ub4 LdiDateFromArray(const LdiDateArray* stored, LdiDateType type, ub1 precision,
                      const LdiTZInter* zone, LdiDate* out, const ltzfile* zones);
 ub4 LdiDateFromArrayarr(const LdiDateArray* const* stored, const LdiDateType* types, ub4 count,
@@ -62,8 +62,8 @@ void LdiFixTSLTZarr(const LdiDateArray* const* stored, const ub4* lengths, ub4 c
                     ub1* const* outs, ub4* failed, ub4 flags);
 
 /* Writes an interval and clears the rest of `out`; reads one. Both round the fraction, and return
- * LDI_ERROR_LEADING_PRECISION when the leading field does not fit. Array flags: 2 one leading
- * precision, 4 one precision, 8 one type. */
+ * LDI_ERROR_LEADING_PRECISION when the leading field does not fit. Array flags:
+ * LDI_INTERVAL_ONE_LEADING, _PRECISION and, for reading, _TYPE. */
 ub4 LdiInterToArray(const LdiInter* value, LdiInterArray* out, ub4 size, ub1 leading,
                     ub1 precision);
 ub4 LdiInterFromArray(const LdiInterArray* stored, LdiInterType type, ub1 leading, ub1 precision,

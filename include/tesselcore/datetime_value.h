@@ -114,6 +114,50 @@ typedef ub1 LdiInterArray;
 typedef ub4 LdiArrStatus;
 enum { LDI_ARRAY_CONTINUE = 0x1 };
 
+/* The flags by which the first entry of an array serves all elements. A bit means different things
+ * to different operations. A ..._CHECK is `refuse_ambiguous` unless its name says otherwise. */
+enum {
+  LDI_ARRAY_ONE_SECOND_OPERAND = 0x2, /* of two values, intervals or periods */
+  LDI_SUBTRACT_ONE_TYPE = 0x20,
+
+  LDI_APPLY_ONE_VALUE = 0x2,
+  LDI_APPLY_ONE_AMOUNT = 0x4, /* the interval to add; the NUMBER to scale by, with its length */
+
+  LDI_CHECK_ONE_FORM = 0x2,
+  LDI_CHECK_ONE_TYPE = 0x4,
+
+  LDI_CONVERT_ONE_REFERENCE = 0x2,
+  LDI_CONVERT_ONE_SESSION_ZONE = 0x4,
+  LDI_CONVERT_ONE_PRECISION = 0x8,
+  LDI_CONVERT_ONE_CHECK = 0x10,
+  LDI_CONVERT_ONE_TYPE = 0x20,
+
+  LDI_EXTRACT_ONE_SESSION_ZONE = 0x2,
+  LDI_EXTRACT_ONE_FIELD = 0x4,
+
+  LDI_INTERVAL_ONE_UNIT = 0x2,
+  LDI_INTERVAL_ONE_FIELD = 0x2,
+  LDI_INTERVAL_ONE_LEADING = 0x2,
+  LDI_INTERVAL_ONE_PRECISION = 0x4,
+  LDI_INTERVAL_ONE_TYPE = 0x8,
+
+  LDI_ROUND_ONE_PRECISION = 0x2,
+  LDI_ROUND_ONE_UNIT = 0x2,
+  LDI_ROUND_ONE_CHECK = 0x4,
+
+  LDI_SHIFT_ONE_CHECK = 0x2,
+  LDI_SHIFT_ONE_ZONE = 0x4,
+
+  LDI_STORE_ONE_PRECISION = 0x2,
+  LDI_STORE_ONE_ZONE = 0x4,
+  LDI_STORE_ONE_TYPE = 0x20,
+
+  LDI_UPGRADE_ONE_PRECISION = 0x2,
+  LDI_UPGRADE_ONE_AMBIGUITY_CHECK = 0x4,
+  LDI_UPGRADE_ONE_GAP_CHECK = 0x8,
+  LDI_UPGRADE_ONE_SYNONYM_CHECK = 0x10
+};
+
 /* The forms that LdiDateCheck() and LdiInterCheck() take. */
 enum {
   LDI_FORM_DATE = 0,

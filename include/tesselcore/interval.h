@@ -27,7 +27,7 @@ ub4 LdiInterConstruct(LdiInter* out, sb4 years, sb4 months, sb4 days, sb4 hours,
 
 /* Returns the LDX_FAULT_ bits of the fields that `type` holds, in an LDI_FORM_INTERVAL or
  * LDI_FORM_STORED_INTERVAL value; an ..._UNDER bit means too far below zero. The fraction and the
- * signs are not checked. Array flags: 2 one form, 4 one type. */
+ * signs are not checked. Array flags: LDI_CHECK_ONE_FORM and _TYPE. */
 ub4 LdiInterCheck(const void* value, ub1 form, LdiInterType type);
 ub4 LdiInterCheckarr(const void* const* values, const ub1* forms, ub4 count,
                      const LdiInterType* types, LdiArrStatus* statuses, ub4 statuses_size,
@@ -45,7 +45,8 @@ ub4 LdiInterInterConvert(const LdiInter* value, LdiInter* out, LdiInterType type
 /* 0 for intervals of one family. */
 ub4 LdiInterComparable(const LdiInter* first, const LdiInter* second);
 
-/* Stores -1, 0 or 1 as `first` is below, equal to or above `second`. Array flags: 2 one second. */
+/* Stores -1, 0 or 1 as `first` is below, equal to or above `second`. Array flags:
+ * LDI_ARRAY_ONE_SECOND_OPERAND. */
 ub4 LdiInterCompare(const LdiInter* first, const LdiInter* second, sb4* order);
 ub4 LdiInterComparearr(const LdiInter* const* firsts, const LdiInter* const* seconds, ub4 count,
                        sb4* orders, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
@@ -55,7 +56,7 @@ ub4 LdiInterComparearr(const LdiInter* const* firsts, const LdiInter* const* sec
 ub4 LdiIIntMult(const LdiInter* value, sb4 factor, LdiInter* out);
 
 /* Sum and difference, as YEAR TO MONTH or DAY TO SECOND; LDI_ERROR_LEADING_PRECISION beyond nine
- * digits. Array flags: 2 one second operand. */
+ * digits. Array flags: LDI_ARRAY_ONE_SECOND_OPERAND. */
 ub4 LdiInterInterAdd(const LdiInter* first, const LdiInter* second, LdiInter* out);
 ub4 LdiInterInterSubtract(const LdiInter* first, const LdiInter* second, LdiInter* out);
 ub4 LdiInterInterAddarr(const LdiInter* const* firsts, const LdiInter* const* seconds, ub4 count,
@@ -67,7 +68,7 @@ ub4 LdiInterInterSubtractarr(const LdiInter* const* firsts, const LdiInter* cons
 
 /* Product and quotient, in the interval's own type: rounded to the nanosecond or month and then cut
  * to the type, except that YEAR TO MONTH is only cut. They return LDI_ERROR_LEADING_PRECISION or
- * LDI_ERROR_DIVISION_BY_ZERO. Array flags: 2 one interval, 4 one NUMBER; both give
+ * LDI_ERROR_DIVISION_BY_ZERO. Array flags: LDI_APPLY_ONE_VALUE or _AMOUNT; both give
  * LDI_ERROR_INCONSISTENT. */
 ub4 LdiInterMultiply(const LdiInter* value, const ub1* number, ub4 length, LdiInter* out);
 ub4 LdiInterDivide(const LdiInter* value, const ub1* number, ub4 length, LdiInter* out);
@@ -79,7 +80,7 @@ ub4 LdiInterDividearr(const LdiInter* const* values, const ub1* const* numbers, 
                       LdiInter* const* outs);
 
 /* The interval as a NUMBER of `unit`, LDI_YEAR to LDI_SECOND; LDI_ERROR_FIELD_NOT_FOUND for a unit
- * of the other family. Array flags: 2 one unit; `lengths` may be NULL. */
+ * of the other family. Array flags: LDI_INTERVAL_ONE_UNIT; `lengths` may be NULL. */
 ub4 LdiInterToNumber(const LdiInter* value, ub1* number, ub4* length, ub4 unit);
 ub4 LdiInterToNumberarr(const LdiInter* const* values, ub4 count, ub1* const* numbers, ub4* lengths,
                         const ub4* units, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
@@ -87,14 +88,14 @@ ub4 LdiInterToNumberarr(const LdiInter* const* values, ub4 count, ub1* const* nu
 
 /* A NUMBER of `unit` as YEAR TO MONTH or DAY TO SECOND, rounded half away from zero. Returns
  * LDI_ERROR_LEADING_PRECISION beyond 32 bits, and LDI_ERROR_FIELD_NOT_FOUND for what is no unit.
- * Array flags: 2 one unit. */
+ * Array flags: LDI_INTERVAL_ONE_UNIT. */
 ub4 LdiInterFromNumber(const ub1* number, ub4 length, LdiInter* out, ub4 unit);
 ub4 LdiInterFromNumberarr(const ub1* const* numbers, const ub4* lengths, ub4 count,
                           LdiInter* const* outs, const ub4* units, LdiArrStatus* statuses,
                           ub4 statuses_size, ub4* failed, ub4 flags);
 
 /* EXTRACT: one field as a NUMBER, the seconds with their fraction; LDI_ERROR_FIELD_NOT_FOUND for a
- * field of the other family. Array flags: 2 one field. */
+ * field of the other family. Array flags: LDI_INTERVAL_ONE_FIELD. */
 ub4 LdiInterExtract(const LdiInter* value, LdiInterField field, ub1* number, ub4* length);
 ub4 LdiInterExtractarr(const LdiInter* const* values, ub4 count, const LdiInterField* fields,
                        ub1* const* numbers, ub4* lengths, LdiArrStatus* statuses, ub4 statuses_size,

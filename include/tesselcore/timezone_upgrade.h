@@ -103,8 +103,7 @@ ub4 ltzGetZoneDeltaTrans(const ltzfile* zones, ub2 zone, const ltzZoneDelta* ran
  * saves the work for values that it does not affect; these are rounded to `precision`. The switches
  * refuse a wall-clock time that begins or ceases to occur twice (LDI_ERROR_AMBIGUOUS), one that is
  * now skipped (LDI_ERROR_FIELD_NOT_FOUND; otherwise it keeps its instant), and a synonym for a
- * region (LDI_ERROR_REGION_NOT_FOUND). Array flags: 2 one precision; 4, 8 and 16 one of each switch
- * in turn. */
+ * region (LDI_ERROR_REGION_NOT_FOUND). Array flags: every LDI_UPGRADE_ONE_ flag. */
 ub4 LdiDateTimeUpgrade(const LdiDate* value, LdiDate* out, ub4 refuse_ambiguous, ub4 refuse_gap,
                        ub4 refuse_synonym, ub1 precision, const ltzfile* old_zones,
                        const ltzfile* new_zones, const LdiTZDelta* delta);

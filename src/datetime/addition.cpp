@@ -82,8 +82,8 @@ template <typename Operation>
 Status run_additions(Operation operation, const LdiDate* const* values,
                      const LdiInter* const* intervals, ub4 count, LdiDate* const* outs,
                      StatusArray report, ub4 flags, const ltzfile* zones) {
-  const auto value = column(values, flags, 0x2);
-  const auto interval = column(intervals, flags, 0x4);
+  const auto value = column(values, flags, LDI_APPLY_ONE_VALUE);
+  const auto interval = column(intervals, flags, LDI_APPLY_ONE_AMOUNT);
   return run_array_of_pairs(report, count, flags, [&](ub4 i) {
     return operation(value[i], interval[i], outs[i], zones);
   });

@@ -32,10 +32,10 @@ Status run_array(StatusArray report, ub4 count, ub4 flags, Element status_of) {
   return run_with_statuses(report, count, on_failure(flags), status_of) ? 0 : LDI_ERROR_TOO_SMALL;
 }
 
-// The same for two operands of which at most one, by the bits 2 and 4, may serve all elements.
+// The same for two operands of which at most one may serve all elements.
 template <typename Element>
 Status run_array_of_pairs(StatusArray report, ub4 count, ub4 flags, Element status_of) {
-  constexpr ub4 kBothShared = 0x2 | 0x4;
+  constexpr ub4 kBothShared = LDI_APPLY_ONE_VALUE | LDI_APPLY_ONE_AMOUNT;
   if ((flags & kBothShared) == kBothShared && count > 0 && holds_statuses(report.bytes, count)) {
     *report.counter = 0;
     return LDI_ERROR_INCONSISTENT;

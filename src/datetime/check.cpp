@@ -78,8 +78,8 @@ ub4 LdiDateCheck(const void* value, ub1 form, LdiDateType type) {
 ub4 LdiDateCheckarr(const void* const* values, const ub1* forms, ub4 count,
                     const LdiDateType* types, LdiArrStatus* statuses, ub4 statuses_size,
                     ub4* failed, ub4 flags) {
-  const auto form = column(forms, flags, 0x2);
-  const auto type = column(types, flags, 0x4);
+  const auto form = column(forms, flags, LDI_CHECK_ONE_FORM);
+  const auto type = column(types, flags, LDI_CHECK_ONE_TYPE);
   return run_array({statuses, statuses_size, failed}, count, flags,
                    [&](ub4 i) { return LdiDateCheck(values[i], form[i], type[i]); });
 }

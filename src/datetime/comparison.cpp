@@ -58,7 +58,7 @@ ub4 LdiDateCompare(const LdiDate* first, const LdiDate* second, sb4* order, cons
 ub4 LdiDateComparearr(const LdiDate* const* firsts, const LdiDate* const* seconds, ub4 count,
                       sb4* orders, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
                       ub4 flags, const ltzfile* zones) {
-  const auto second = column(seconds, flags, 0x2);
+  const auto second = column(seconds, flags, LDI_ARRAY_ONE_SECOND_OPERAND);
   return run_array({statuses, statuses_size, failed}, count, flags,
                    [&](ub4 i) { return LdiDateCompare(firsts[i], second[i], &orders[i], zones); });
 }
@@ -111,8 +111,8 @@ ub4 LdiDateDateOverlaparr(const LdiDate* const* starts1, const LdiDate* const* e
                           const LdiDate* const* starts2, const LdiDate* const* ends2, ub4 count,
                           ub4* overlaps, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
                           ub4 flags, const ltzfile* zones) {
-  const auto start2 = column(starts2, flags, 0x2);
-  const auto end2 = column(ends2, flags, 0x2);
+  const auto start2 = column(starts2, flags, LDI_ARRAY_ONE_SECOND_OPERAND);
+  const auto end2 = column(ends2, flags, LDI_ARRAY_ONE_SECOND_OPERAND);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiDateDateOverlap(starts1[i], ends1[i], start2[i], end2[i], &overlaps[i], zones);
   });
@@ -125,7 +125,11 @@ class SecondPeriods {
  public:
   SecondPeriods(const lxhnd* handle, lxglo* glo, const LdiDate* const* starts,
                 const LdiInter* const* lengths, ub4 flags)
-      : handle_(handle), glo_(glo), starts_(starts), lengths_(lengths), shared_(flags & 0x2) {}
+      : handle_(handle),
+        glo_(glo),
+        starts_(starts),
+        lengths_(lengths),
+        shared_(flags & LDI_ARRAY_ONE_SECOND_OPERAND) {}
 
   Status overlap(ub4 index, const LdiDate* start1, const LdiDate* end1, ub4* result,
                  const ltzfile* zones) {

@@ -164,11 +164,11 @@ ub4 LdiDateDateConvertarr(const LdiDate* const* values, LdiDate* const* outs,
                           const LdiTZInter* const* sessions, const ub1* precisions,
                           const ub1* refuse_ambiguous, LdiArrStatus* statuses, ub4 statuses_size,
                           ub4* failed, ub4 flags, const ltzfile* zones) {
-  const OptionalColumn reference(references, flags, 0x2);
-  const OptionalColumn session(sessions, flags, 0x4);
-  const auto precision = column(precisions, flags, 0x8);
-  const auto refuse = column(refuse_ambiguous, flags, 0x10);
-  const auto type = column(types, flags, 0x20);
+  const OptionalColumn reference(references, flags, LDI_CONVERT_ONE_REFERENCE);
+  const OptionalColumn session(sessions, flags, LDI_CONVERT_ONE_SESSION_ZONE);
+  const auto precision = column(precisions, flags, LDI_CONVERT_ONE_PRECISION);
+  const auto refuse = column(refuse_ambiguous, flags, LDI_CONVERT_ONE_CHECK);
+  const auto type = column(types, flags, LDI_CONVERT_ONE_TYPE);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiDateDateConvert(values[i], outs[i], type[i], reference[i], session[i], precision[i],
                               refuse[i], zones);

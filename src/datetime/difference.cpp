@@ -98,8 +98,8 @@ ub4 LdiDateDateSubtractarr(const lxhnd* handle, lxglo* glo, const LdiDate* const
                            const LdiDate* const* seconds, ub4 count, LdiInter* const* outs,
                            const ub4* types, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
                            ub4 flags, const ltzfile* zones) {
-  const auto second = column(seconds, flags, 0x2);
-  const auto type = column(types, flags, 0x20);
+  const auto second = column(seconds, flags, LDI_ARRAY_ONE_SECOND_OPERAND);
+  const auto type = column(types, flags, LDI_SUBTRACT_ONE_TYPE);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiDateDateSubtract(handle, glo, firsts[i], second[i], outs[i], type[i], zones);
   });

@@ -133,8 +133,8 @@ ub4 LdiDateExtractarr(const lxhnd* handle, lxglo* glo, ub4 count, const LdiDate*
                       ub4 statuses_size, ub4* failed, ub4 flags, const ltzfile* zones) {
   const OptionalColumn number(numbers, 0, 0);
   const OptionalColumn text(texts, 0, 0);
-  const OptionalColumn session(sessions, flags, 0x2);
-  const auto field = column(fields, flags, 0x4);
+  const OptionalColumn session(sessions, flags, LDI_EXTRACT_ONE_SESSION_ZONE);
+  const auto field = column(fields, flags, LDI_EXTRACT_ONE_FIELD);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiDateExtract(handle, glo, values[i], field[i], number[i], &lengths[i], text[i],
                           session[i], zones);
@@ -155,7 +155,7 @@ ub4 LdiDateExtractTZarr(const lxhnd* handle, lxglo* glo, ub4 count, const LdiDat
                         LdiTZInter* const* outs, LdiTZInter* const* sessions,
                         LdiArrStatus* statuses, ub4 statuses_size, ub4* failed, ub4 flags,
                         const ltzfile* zones) {
-  const OptionalColumn session(sessions, flags, 0x2);
+  const OptionalColumn session(sessions, flags, LDI_EXTRACT_ONE_SESSION_ZONE);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiDateExtractTZ(handle, glo, values[i], outs[i], session[i], zones);
   });

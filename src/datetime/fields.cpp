@@ -122,7 +122,7 @@ ub4 LdiDateCopy(const LdiDate* value, LdiDate* out, ub1 precision) {
 ub4 LdiDateRoundFSarr(const LdiDate* const* values, ub4 count, LdiDate* const* outs,
                       const ub1* precisions, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
                       ub4 flags) {
-  const auto precision = column(precisions, flags, 0x2);
+  const auto precision = column(precisions, flags, LDI_ROUND_ONE_PRECISION);
   return run_array({statuses, statuses_size, failed}, count, flags,
                    [&](ub4 i) { return LdiDateRoundFS(values[i], outs[i], precision[i]); });
 }

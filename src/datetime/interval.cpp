@@ -135,7 +135,7 @@ ub4 LdiInterCompare(const LdiInter* first, const LdiInter* second, sb4* order) {
 ub4 LdiInterComparearr(const LdiInter* const* firsts, const LdiInter* const* seconds, ub4 count,
                        sb4* orders, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
                        ub4 flags) {
-  const auto second = column(seconds, flags, 0x2);
+  const auto second = column(seconds, flags, LDI_ARRAY_ONE_SECOND_OPERAND);
   return run_array({statuses, statuses_size, failed}, count, flags,
                    [&](ub4 i) { return LdiInterCompare(firsts[i], second[i], &orders[i]); });
 }
@@ -177,7 +177,7 @@ ub4 LdiInterInterSubtract(const LdiInter* first, const LdiInter* second, LdiInte
 ub4 LdiInterInterAddarr(const LdiInter* const* firsts, const LdiInter* const* seconds, ub4 count,
                         LdiArrStatus* statuses, LdiInter* const* outs, ub4 statuses_size,
                         ub4* failed, ub4 flags) {
-  const auto second = column(seconds, flags, 0x2);
+  const auto second = column(seconds, flags, LDI_ARRAY_ONE_SECOND_OPERAND);
   return run_array({statuses, statuses_size, failed}, count, flags,
                    [&](ub4 i) { return LdiInterInterAdd(firsts[i], second[i], outs[i]); });
 }
@@ -185,7 +185,7 @@ ub4 LdiInterInterAddarr(const LdiInter* const* firsts, const LdiInter* const* se
 ub4 LdiInterInterSubtractarr(const LdiInter* const* firsts, const LdiInter* const* seconds,
                              ub4 count, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
                              ub4 flags, LdiInter* const* outs) {
-  const auto second = column(seconds, flags, 0x2);
+  const auto second = column(seconds, flags, LDI_ARRAY_ONE_SECOND_OPERAND);
   return run_array({statuses, statuses_size, failed}, count, flags,
                    [&](ub4 i) { return LdiInterInterSubtract(firsts[i], second[i], outs[i]); });
 }

@@ -98,9 +98,9 @@ template <typename Operation>
 Status scale_array(Operation operation, const LdiInter* const* values, const ub1* const* numbers,
                    const ub4* lengths, ub4 count, StatusArray report, ub4 flags,
                    LdiInter* const* outs) {
-  const auto value = column(values, flags, 0x2);
-  const auto number = column(numbers, flags, 0x4);
-  const auto length = column(lengths, flags, 0x4);
+  const auto value = column(values, flags, LDI_APPLY_ONE_VALUE);
+  const auto number = column(numbers, flags, LDI_APPLY_ONE_AMOUNT);
+  const auto length = column(lengths, flags, LDI_APPLY_ONE_AMOUNT);
   return run_array_of_pairs(report, count, flags, [&](ub4 i) {
     return operation(value[i], number[i], length[i], outs[i]);
   });
@@ -150,7 +150,7 @@ ub4 LdiInterToNumber(const LdiInter* value, ub1* number, ub4* length, ub4 unit) 
 ub4 LdiInterToNumberarr(const LdiInter* const* values, ub4 count, ub1* const* numbers, ub4* lengths,
                         const ub4* units, LdiArrStatus* statuses, ub4 statuses_size, ub4* failed,
                         ub4 flags) {
-  const auto unit = column(units, flags, 0x2);
+  const auto unit = column(units, flags, LDI_INTERVAL_ONE_UNIT);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiInterToNumber(values[i], numbers[i], lengths != nullptr ? &lengths[i] : nullptr,
                             unit[i]);
@@ -165,7 +165,7 @@ ub4 LdiInterFromNumber(const ub1* number, ub4 length, LdiInter* out, ub4 unit) {
 ub4 LdiInterFromNumberarr(const ub1* const* numbers, const ub4* lengths, ub4 count,
                           LdiInter* const* outs, const ub4* units, LdiArrStatus* statuses,
                           ub4 statuses_size, ub4* failed, ub4 flags) {
-  const auto unit = column(units, flags, 0x2);
+  const auto unit = column(units, flags, LDI_INTERVAL_ONE_UNIT);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiInterFromNumber(numbers[i], lengths[i], outs[i], unit[i]);
   });
@@ -183,7 +183,7 @@ ub4 LdiInterExtract(const LdiInter* value, LdiInterField field, ub1* number, ub4
 ub4 LdiInterExtractarr(const LdiInter* const* values, ub4 count, const LdiInterField* fields,
                        ub1* const* numbers, ub4* lengths, LdiArrStatus* statuses, ub4 statuses_size,
                        ub4* failed, ub4 flags) {
-  const auto field = column(fields, flags, 0x2);
+  const auto field = column(fields, flags, LDI_INTERVAL_ONE_FIELD);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiInterExtract(values[i], field[i], numbers[i], &lengths[i]);
   });

@@ -96,19 +96,13 @@ struct Rounding {
     const sb4 offset = found.preferring(offset_of(value)).offset;
     const bool is_near =
         offset == offset_of(value) || std::abs(seconds_of(value) - offset - start) < reach;
-    if (reach == 0 || (found.skipped ? refuses_skipped_hour(value) : is_near)) {
+    if (reach == 0 || (!found.skipped && is_near)) {
       set_offset(value, offset);
     } else {
       if (const Status status = follow_clocks(zones, value)) return status;
       if (const Status status = find_wall_clock(zones, value.region, value, found)) return status;
     }
     return found.refusal(refuse_ambiguous);
-  }
-
-  // The fields of a local timestamp are its value, so from the hour up the one asked for must
-  // exist.
-  bool refuses_skipped_hour(const LdiDate& value) const {
-    return value.type == LDI_TIMESTAMP_LTZ && calendar_unit_of(code) == date::Unit::kHour;
   }
 
   Status apply_to_fields(LdiDate& value) const {
@@ -161,8 +155,8 @@ ub4 LdiRoundarr(const lxhnd* handle, lxglo* glo, const LdiDate* const* values, u
                 const ub1* units, LdiDate* const* outs, const ub1* refuse_ambiguous,
                 LdiArrStatus* statuses, ub4 statuses_size, ub4* failed, ub4 flags,
                 const ltzfile* zones) {
-  const auto unit = column(units, flags, 0x2);
-  const auto refuse = column(refuse_ambiguous, flags, 0x4);
+  const auto unit = column(units, flags, LDI_ROUND_ONE_UNIT);
+  const auto refuse = column(refuse_ambiguous, flags, LDI_ROUND_ONE_CHECK);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiRound(handle, glo, values[i], unit[i], outs[i], refuse[i], zones);
   });

@@ -161,8 +161,8 @@ ub4 LdiDateToArrayarr(const LdiDate* const* values, LdiDateArray* const* outs, c
                       const LdiTZInter* const* stored_zones, const ub1* precisions, ub4* lengths,
                       LdiArrStatus* statuses, ub4 statuses_size, ub4 count, ub4* failed, ub4 flags,
                       const ltzfile* zones) {
-  const auto precision = column(precisions, flags, 0x2);
-  const OptionalColumn zone(stored_zones, flags, 0x4);
+  const auto precision = column(precisions, flags, LDI_STORE_ONE_PRECISION);
+  const OptionalColumn zone(stored_zones, flags, LDI_STORE_ONE_ZONE);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiDateToArray(values[i], outs[i], sizes[i], zone[i], precision[i], &lengths[i], zones);
   });
@@ -172,9 +172,9 @@ ub4 LdiDateFromArrayarr(const LdiDateArray* const* stored, const LdiDateType* ty
                         const ub1* precisions, const LdiTZInter* const* stored_zones,
                         LdiDate* const* outs, LdiArrStatus* statuses, ub4 statuses_size,
                         ub4* failed, ub4 flags, const ltzfile* zones) {
-  const auto precision = column(precisions, flags, 0x2);
-  const OptionalColumn zone(stored_zones, flags, 0x4);
-  const auto type = column(types, flags, 0x20);
+  const auto precision = column(precisions, flags, LDI_STORE_ONE_PRECISION);
+  const OptionalColumn zone(stored_zones, flags, LDI_STORE_ONE_ZONE);
+  const auto type = column(types, flags, LDI_STORE_ONE_TYPE);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiDateFromArray(stored[i], type[i], precision[i], zone[i], outs[i], zones);
   });

@@ -106,8 +106,8 @@ ub4 LdiInterFromArray(const LdiInterArray* stored, LdiInterType type, ub1 leadin
 ub4 LdiInterToArrayarr(const LdiInter* const* values, LdiInterArray* const* outs, ub4 count,
                        const ub4* sizes, const ub1* leadings, const ub1* precisions,
                        LdiArrStatus* statuses, ub4 statuses_size, ub4* failed, ub4 flags) {
-  const auto leading = column(leadings, flags, 0x2);
-  const auto precision = column(precisions, flags, 0x4);
+  const auto leading = column(leadings, flags, LDI_INTERVAL_ONE_LEADING);
+  const auto precision = column(precisions, flags, LDI_INTERVAL_ONE_PRECISION);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiInterToArray(values[i], outs[i], sizes[i], leading[i], precision[i]);
   });
@@ -116,9 +116,9 @@ ub4 LdiInterToArrayarr(const LdiInter* const* values, LdiInterArray* const* outs
 ub4 LdiInterFromArrayarr(const LdiInterArray* const* stored, const LdiInterType* types, ub4 count,
                          const ub1* leadings, const ub1* precisions, LdiInter* const* outs,
                          LdiArrStatus* statuses, ub4 statuses_size, ub4* failed, ub4 flags) {
-  const auto leading = column(leadings, flags, 0x2);
-  const auto precision = column(precisions, flags, 0x4);
-  const auto type = column(types, flags, 0x8);
+  const auto leading = column(leadings, flags, LDI_INTERVAL_ONE_LEADING);
+  const auto precision = column(precisions, flags, LDI_INTERVAL_ONE_PRECISION);
+  const auto type = column(types, flags, LDI_INTERVAL_ONE_TYPE);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiInterFromArray(stored[i], type[i], leading[i], precision[i], outs[i]);
   });
@@ -136,8 +136,8 @@ ub4 LdiInterCheck(const void* value, ub1 form, LdiInterType type) {
 ub4 LdiInterCheckarr(const void* const* values, const ub1* forms, ub4 count,
                      const LdiInterType* types, LdiArrStatus* statuses, ub4 statuses_size,
                      ub4* failed, ub4 flags) {
-  const auto form = column(forms, flags, 0x2);
-  const auto type = column(types, flags, 0x4);
+  const auto form = column(forms, flags, LDI_CHECK_ONE_FORM);
+  const auto type = column(types, flags, LDI_CHECK_ONE_TYPE);
   return run_array({statuses, statuses_size, failed}, count, flags,
                    [&](ub4 i) { return LdiInterCheck(values[i], form[i], type[i]); });
 }

@@ -115,10 +115,10 @@ ub4 LdiDateTimeUpgradearr(const LdiDate* const* values, LdiDate* const* outs, ub
                           const ltzfile* old_zones, const ltzfile* new_zones,
                           const LdiTZDelta* delta, LdiArrStatus* statuses, ub4 statuses_size,
                           ub4* failed, ub4 flags) {
-  const auto precision = column(precisions, flags, 0x2);
-  const auto ambiguous = column(refuse_ambiguous, flags, 0x4);
-  const auto gap = column(refuse_gap, flags, 0x8);
-  const auto synonym = column(refuse_synonym, flags, 0x10);
+  const auto precision = column(precisions, flags, LDI_UPGRADE_ONE_PRECISION);
+  const auto ambiguous = column(refuse_ambiguous, flags, LDI_UPGRADE_ONE_AMBIGUITY_CHECK);
+  const auto gap = column(refuse_gap, flags, LDI_UPGRADE_ONE_GAP_CHECK);
+  const auto synonym = column(refuse_synonym, flags, LDI_UPGRADE_ONE_SYNONYM_CHECK);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiDateTimeUpgrade(values[i], outs[i], ambiguous[i], gap[i], synonym[i], precision[i],
                               old_zones, new_zones, delta);

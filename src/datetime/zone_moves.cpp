@@ -57,8 +57,8 @@ ub4 LdiTimeZoneShiftarr(const LdiDate* const* values, ub4 count, const ub1* refu
                         const LdiTZInter* const* targets, LdiDate* const* outs,
                         LdiArrStatus* statuses, ub4 statuses_size, ub4* failed, ub4 flags,
                         const ltzfile* zones) {
-  const auto refuse = column(refuse_ambiguous, flags, 0x2);
-  const auto zone = column(targets, flags, 0x4);
+  const auto refuse = column(refuse_ambiguous, flags, LDI_SHIFT_ONE_CHECK);
+  const auto zone = column(targets, flags, LDI_SHIFT_ONE_ZONE);
   return run_array({statuses, statuses_size, failed}, count, flags, [&](ub4 i) {
     return LdiTimeZoneShift(values[i], refuse[i], zone[i], outs[i], zones);
   });

@@ -6,6 +6,7 @@
 
 #include "cases.h"
 #include "support/numbers.h"
+#include "support/shared_operands.h"
 
 namespace tessel::test {
 namespace {
@@ -200,6 +201,140 @@ TEST_F(ArrayFormTest, StorageForms) {
   EXPECT_EQ(
       second(LdiDateFromLDXarr(to_plain.data(), 2, to_dates_, statuses_, 8, &failed_), date_outs_),
       "TS 2024-02-01 11:00:00");
+}
+
+// The forms that have several flags. Set together, two flags could be taken for each other.
+
+TEST_F(ArrayFormTest, EachFlagOfADateOperationAlone) {
+  const Shared<const LdiDate*> values{2, values_[0], values_[1]};
+  for (const auto form : {LdiDateInterAddTZISOarr, LdiDateInterSubtractTZISOarr}) {
+    expect_each_flag_alone(
+        [&](ub4 flags, auto value, auto interval) {
+          return second(form(value, interval, 2, to_dates_, statuses_, 8, &failed_, flags, nullptr),
+                        date_outs_);
+        },
+        values, Shared<const LdiInter*>{4, intervals_[0], intervals_[1]});
+  }
+  expect_each_flag_alone(
+      [&](ub4 flags, auto subtrahends, auto types) {
+        return second(
+            LdiDateDateSubtractarr(nullptr, nullptr, values_, subtrahends, 2, to_intervals_, types,
+                                   statuses_, 8, &failed_, flags, nullptr),
+            interval_outs_);
+      },
+      values, Shared<ub4>{32, LDI_YEAR_TO_MONTH, LDI_DAY_TO_SECOND});
+
+  // In New York, 01:30 on this day occurs twice.
+  const Value zoned("TSTZ 2024-11-03 05:30:20.56 " EDT);
+  const Value local("LTZ 2024-11-03 01:30:20.56 " EDT);
+  const Value time("TIME 01:30:20.56");
+  const LdiTZInter new_york = zone_of(NEW_YORK);
+  const Shared<const LdiTZInter*> zones{4, &zone_, &new_york};
+  const auto twice = [](const LdiDate* value) { return array(value, value); };
+  expect_each_flag_alone(
+      [&](ub4 flags, auto units, auto checks) {
+        return second(LdiRoundarr(nullptr, nullptr, twice(zoned).data(), 2, units, to_dates_,
+                                  checks, statuses_, 8, &failed_, flags, zones_),
+                      date_outs_);
+      },
+      Shared<ub1>{2, LDI_ELEMENT_SS, LDI_ELEMENT_MI}, Shared<ub1>{4, 1, 0});
+  expect_each_flag_alone(
+      [&](ub4 flags, auto checks, auto targets) {
+        return second(LdiTimeZoneShiftarr(twice(zoned).data(), 2, checks, targets, to_dates_,
+                                          statuses_, 8, &failed_, flags, zones_),
+                      date_outs_);
+      },
+      Shared<ub1>{2, 1, 0}, zones);
+  expect_each_flag_alone(
+      [&](ub4 flags, auto references, auto sessions, auto precisions, auto checks, auto types) {
+        return second(
+            LdiDateDateConvertarr(twice(time).data(), to_dates_, types, references, 2, sessions,
+                                  precisions, checks, statuses_, 8, &failed_, flags, zones_),
+            date_outs_);
+      },
+      Shared<const LdiDate*>{2, values_[0], local}, zones, Shared<ub1>{8, 0, 1},
+      Shared<ub1>{16, 1, 0}, Shared<ub1>{32, LDI_TIMESTAMP, LDI_TIMESTAMP_TZ});
+  LdiTZInter sessions[] = {zone_, zone_of("+03:00")};
+  expect_each_flag_alone(
+      [&](ub4 flags, auto session, auto fields) {
+        return second_number(LdiDateExtractarr(nullptr, nullptr, 2, twice(local).data(), fields,
+                                               to_bytes_, lengths_, nullptr, session, statuses_, 8,
+                                               &failed_, flags, zones_));
+      },
+      Shared<LdiTZInter*>{2, &sessions[0], &sessions[1]},
+      Shared<ub4>{4, LDI_FIELD_DAY, LDI_FIELD_HOUR});
+}
+
+TEST_F(ArrayFormTest, EachFlagOfAScalingAlone) {
+  const std::string factors[] = {number("2"), number("2.5")};
+  for (const auto form : {LdiInterMultiplyarr, LdiInterDividearr}) {
+    expect_each_flag_alone(
+        [&](ub4 flags, auto values, auto numbers, auto lengths) {
+          return second(
+              form(values, numbers, lengths, 2, statuses_, 8, &failed_, flags, to_intervals_),
+              interval_outs_);
+        },
+        Shared<const LdiInter*>{2, intervals_[0], intervals_[1]},
+        Shared<const ub1*>{4, bytes_of(factors[0]), bytes_of(factors[1])}, Shared<ub4>{4, 2, 3});
+  }
+}
+
+TEST_F(ArrayFormTest, EachFlagOfAStorageFormAlone) {
+  const ub4 sizes[] = {22, 22};
+  const auto written = [&](ub4 result) {
+    return std::to_string(result + statuses_[1]) + std::string(bytes_[1], bytes_[1] + 11);
+  };
+  const Value local("LTZ 2024-01-31 10:00:00.56 +01:00");
+  const LdiDate* locals[] = {local, local};
+  const LdiTZInter west = zone_of("-03:00");
+  const Shared<const LdiTZInter*> zones{4, &zone_, &west};
+  expect_each_flag_alone(
+      [&](ub4 flags, auto precisions, auto zone) {
+        return written(LdiDateToArrayarr(locals, to_bytes_, sizes, zone, precisions, lengths_,
+                                         statuses_, 8, 2, &failed_, flags, nullptr));
+      },
+      Shared<ub1>{2, 1, 9}, zones);
+  const ub1 date[] = {120, 124, 1, 31, 11, 1, 1, 0x21, 0x60, 0xEC, 0x00};  // ends in .56
+  expect_each_flag_alone(
+      [&](ub4 flags, auto precisions, auto zone, auto types) {
+        return second(LdiDateFromArrayarr(array(&date[0], date).data(), types, 2, precisions, zone,
+                                          to_dates_, statuses_, 8, &failed_, flags, nullptr),
+                      date_outs_);
+      },
+      Shared<ub1>{2, 1, 9}, zones, Shared<ub1>{32, LDI_TIMESTAMP, LDI_TIMESTAMP_LTZ});
+
+  const Interval span("SECOND 30 560000000");
+  const LdiInter* spans[] = {span, span};
+  const Shared<ub1> leading{2, 1, 2};
+  const Shared<ub1> precision{4, 1, 9};
+  expect_each_flag_alone(
+      [&](ub4 flags, auto leadings, auto precisions) {
+        return written(LdiInterToArrayarr(spans, to_bytes_, 2, sizes, leadings, precisions,
+                                          statuses_, 8, &failed_, flags));
+      },
+      leading, precision);
+  const ub1 seconds[] = {0x80, 0, 0, 30, 0xA1, 0x60, 0xEC, 0x00};  // the same span
+  expect_each_flag_alone(
+      [&](ub4 flags, auto leadings, auto precisions, auto types) {
+        return second(
+            LdiInterFromArrayarr(array(&seconds[0], seconds).data(), types, 2, leadings, precisions,
+                                 to_intervals_, statuses_, 8, &failed_, flags),
+            interval_outs_);
+      },
+      leading, precision, Shared<ub1>{8, LDI_HOUR, LDI_SECOND});
+
+  // Form 9 is unknown, and only the first type has a field that these bytes make invalid.
+  const auto expect_check = [&](auto check, const void* stored, ub1 form, Shared<ub1> types) {
+    expect_each_flag_alone(
+        [&](ub4 flags, auto forms, auto type) {
+          check(array(stored, stored).data(), forms, 2, type, statuses_, 8, &failed_, flags);
+          return std::to_string(statuses_[1]);
+        },
+        Shared<ub1>{2, 9, form}, types);
+  };
+  expect_check(LdiDateCheckarr, date, LDI_FORM_STORED_DATE, {4, LDI_TIME, LDI_TIMESTAMP});
+  expect_check(LdiInterCheckarr, seconds, LDI_FORM_STORED_INTERVAL,
+               {4, LDI_YEAR_TO_MONTH, LDI_SECOND});
 }
 
 }  // namespace

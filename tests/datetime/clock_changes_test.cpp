@@ -63,9 +63,6 @@ TEST_P(ClockChanges, MoveARoundedInstantByLessThanItsUnit) {
           for (const auto operation : {LdiRound, LdiTruncate}) {
             LdiDate out;
             const ub4 status = operation(nullptr, nullptr, &value, unit, &out, 0, zones_);
-            // The one exception: a local timestamp is refused an hour that was skipped.
-            const bool skips = zone_.lookup(change).offset > zone_.lookup(change - 1s).offset;
-            if (status == 1878 && skips && type == LDI_TIMESTAMP_LTZ && length == 1h) continue;
             ASSERT_EQ(status, 0U) << text_of(value) << " by " << +unit;
             const auto moved = instant_of(out) - (change + distance);
             ASSERT_TRUE(abs(moved) < length && (operation == LdiRound || moved <= 0s))

@@ -1,6 +1,7 @@
 #include <tesselcore/timezone_upgrade.h>
 
 #include "cases.h"
+#include "support/shared_operands.h"
 
 namespace tessel::test {
 namespace {
@@ -78,6 +79,29 @@ TEST_F(UpgradeTest, TheSwitchesRefuseDoubtfulValues) {
   const Value synonym("TSTZ 2007-07-01 00:00:00 +01:00 #1124");
   EXPECT_EQ(upgrade(synonym), "TSTZ 2007-07-01 00:00:00 +01:00 #214");
   EXPECT_EQ(upgrade(synonym, 0, 0, 1), "error 1882");
+}
+
+TEST_F(UpgradeTest, EachArrayFlagAlone) {
+  // Each of the four operands decides about one of these.
+  const Value values[] = {
+      "TSTZ 2007-07-01 00:00:00.5 +01:00 #7002", "TSTZ 2007-11-04 01:30:00 +01:00 #7001",
+      "TSTZ 2007-03-11 01:30:00 +01:00 #7001", "TSTZ 2007-07-01 00:00:00 +01:00 #1124"};
+  expect_each_flag_alone(
+      [&](ub4 flags, auto precisions, auto ambiguous, auto gap, auto synonym) {
+        std::string outcomes;
+        for (const LdiDate* value : values) {
+          const LdiDate* both[] = {value, value};
+          LdiDate out[2];
+          LdiDate* outs[] = {&out[0], &out[1]};
+          ub4 statuses[2];
+          ub4 failed;
+          LdiDateTimeUpgradearr(both, outs, 2, ambiguous, gap, synonym, precisions, old_.get(),
+                                new_.get(), &delta_, statuses, sizeof statuses, &failed, flags);
+          outcomes += outcome(statuses[1], out[1]) + "; ";
+        }
+        return outcomes;
+      },
+      Shared<ub1>{2, 0, 9}, Shared<ub4>{4, 1, 0}, Shared<ub4>{8, 1, 0}, Shared<ub4>{16, 1, 0});
 }
 
 TEST_F(UpgradeTest, TheDeltaMustBeThatOfTheTwoImages) {

@@ -1,5 +1,6 @@
 // The array forms, the UTF-16 forms and their twin handles.
 #include "sets.h"
+#include "support/shared_operands.h"
 
 namespace tessel::test {
 namespace {
@@ -96,6 +97,39 @@ TEST_F(Forms, ParseArraysOfDateTimes) {
                                  failed, flags | shared | LDI_TEXT_ONE_TYPE, nullptr);
   });
   EXPECT_EQ(stored_fields(*values.at[2]), "2031-06-03");
+}
+
+TEST_F(Forms, EachFlagOfADateTimeArrayAlone) {
+  // In New York, 01:30 on this day occurs twice.
+  const LdiDate value = stored(LDI_TIMESTAMP_LTZ, "2024-11-03 01:30:00.25 -05:00");
+  const LdiTZInter new_york = zone_of("America/New_York");
+  const Shared<const LdiTZInter*> sessions{4, session_, &new_york};
+  const Model tokens[] = {for_printing("DD MI:HH24XFF"), for_printing("DD HH24:MIXFF")};
+  const Shared<const LdiFmt*> models{64, tokens[0].data(), tokens[1].data()};
+  ub4 statuses[2];
+  ub4 failed;
+  expect_each_flag_alone(
+      [&](ub4 flags, auto precisions, auto zones, auto model) {
+        const LdiDate* const values[] = {&value, &value};
+        const ub4 sizes[] = {20, 20};
+        LdiDateToStringarr(handle(), glo(), 2, values, precisions, model, texts_.pointers, sizes,
+                           lengths_, zones, &defaults, statuses, 8, &failed, flags,
+                           installed_zones());
+        return std::string(texts_.at[1]);
+      },
+      Shared<ub1>{2, 1, 2}, sessions, models);
+  expect_each_flag_alone(
+      [&](ub4 flags, auto checks, auto zones, auto references, auto types, auto model) {
+        const char* const texts[] = {"03 01:30", "03 01:30"};
+        const ub4 lengths[] = {8, 8};
+        Results<LdiDate> values;
+        LdiDateFromStringarr(handle(), glo(), checks, texts, lengths, 2, model, types, zones,
+                             references, values.pointers, statuses, &defaults, 8, &failed, flags,
+                             installed_zones());
+        return outcome(statuses[1], *values.at[1]);
+      },
+      Shared<ub1>{2, 1, 0}, sessions, Shared<const LdiDate*>{8, &*reference, &value},
+      Shared<ub1>{32, LDI_TIMESTAMP, LDI_TIMESTAMP_TZ}, models);
 }
 
 TEST_F(Forms, ReadAndWriteArraysOfIntervals) {
