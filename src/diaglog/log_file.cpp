@@ -23,8 +23,8 @@ using platform::FileStatus;
 constexpr int kMostAttempts = 10000;
 constexpr int kMostAttemptsToLock = 200;  // about a second
 // Pauses grow by steps, since most waits are for a turn, and a turn is short.
-constexpr ub4 kPauseStepMicroseconds = 100;
-constexpr ub4 kLongestPauseMicroseconds = 6000;
+constexpr sb4 kPauseStepMicroseconds = 100;
+constexpr sb4 kLongestPauseMicroseconds = 6000;
 
 // Repeats a call while it fails with one of the errors that may pass. False leaves errno.
 template <typename Call>
@@ -33,8 +33,7 @@ bool wait_out(std::initializer_list<int> passing, Call call, int most_attempts =
     const bool may_pass = std::find(passing.begin(), passing.end(), errno) != passing.end();
     if (!may_pass || attempt == most_attempts) return false;
     SlosPayload payload;
-    sltrusleep(&payload, std::min(attempt * kPauseStepMicroseconds, kLongestPauseMicroseconds),
-               nullptr);
+    sslsleep(&payload, std::min(attempt * kPauseStepMicroseconds, kLongestPauseMicroseconds));
   }
   return true;
 }
