@@ -12,6 +12,24 @@ namespace tessel::file {
 static_assert(LFI_FROM_START == SEEK_SET && LFI_FROM_POSITION == SEEK_CUR &&
               LFI_FROM_END == SEEK_END);
 
+namespace {
+
+// The count, or -1 when nothing was taken. One call would stop where a signal finds a pipe full.
+ssize_t write_until_failure(int descriptor, ByteSpan bytes) {
+  ByteSpan rest = bytes;
+  if (!platform::write_rest(descriptor, rest) && rest.size() == bytes.size()) return -1;
+  return std::ssize(bytes) - std::ssize(rest);
+}
+
+}  // namespace
+
+int open_descriptor(const char* path, int flags, uint32_t permissions) {
+  for (;;) {
+    const int descriptor = ssOswOpen(path, flags, permissions);
+    if (descriptor >= 0 || errno != EINTR) return descriptor;
+  }
+}
+
 sword remove_file(const Step& step, const char* path) {
   return platform::remove_file(path) ? 0 : step.fail_system(kErrorRemove, "slfirf");
 }
@@ -31,7 +49,7 @@ int64_t Channel::read_some(MutableByteSpan buffer) {
 
 int64_t Channel::write_some(const Step& step, ByteSpan bytes) {
   const ssize_t count = position_ ? platform::write_some_at(descriptor_, bytes, *position_)
-                                  : platform::write_some(descriptor_, bytes);
+                                  : write_until_failure(descriptor_, bytes);
   if (std::cmp_not_equal(count, bytes.size())) note_lost_data();
   return count >= 0 ? count : step.fail_system(kErrorWrite, "slfiwb");
 }
@@ -112,7 +130,7 @@ int Channel::read_byte() {
 }
 
 sword Channel::write_stream(const Step& step, ByteSpan bytes, const char* routine) {
-  if (std::fwrite(bytes.data(), 1, bytes.size(), stream_) == bytes.size()) return 0;
+  if (platform::write_stream(stream_, bytes) == bytes.size()) return 0;
   return step.fail_system(kErrorStreamWrite, routine);
 }
 

@@ -39,6 +39,9 @@ sword check_real_path(const Step& step, std::string_view directory);
 // Checks that a name is no symbolic link, and not one of several of its file.
 sword check_no_link(const Step& step, const char* path);
 
+// As open(), which a signal does not end while a FIFO waits for its other end.
+int open_descriptor(const char* path, int flags, uint32_t permissions);
+
 sword remove_file(const Step& step, const char* path);
 
 class Channel {

@@ -123,9 +123,7 @@ Channel::Opened Channel::open(const Step& step, const char* path, const Options&
   if (no_link && check.before_open(step, path) != 0) return Opened::kFailed;
 
   const int flags = open_flags(options);
-  do {  // a FIFO waits for its other end
-    descriptor_ = ssOswOpen(path, flags, permissions);
-  } while (descriptor_ < 0 && errno == EINTR);
+  descriptor_ = open_descriptor(path, flags, permissions);
   if (descriptor_ < 0) {
     if (errno == EEXIST && (flags & O_EXCL) != 0) return Opened::kNameTaken;
     if (errno == ELOOP && no_link) {

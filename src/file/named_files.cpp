@@ -47,7 +47,7 @@ sword copy_content(const Step& step, int source, int target, MutableByteSpan buf
 }
 
 sword copy_file(const Step& step, const char* source_name, const char* target_name) {
-  const int source = ssOswOpen(source_name, O_RDONLY | O_CLOEXEC, 0);
+  const int source = open_descriptor(source_name, O_RDONLY | O_CLOEXEC, 0);
   if (source < 0) return step.fail_system(kErrorOpen);
   const ScopeGuard close_source([&] { ssOswClose(source); });
   FileStatus status;

@@ -195,8 +195,9 @@ sword lficrtwp(lfictx* context, const lficreation* creation) {
 
 sword lficrt(lfictx* context, const lficreation* creation) {
   if (creation == nullptr) return create_file(context, nullptr);
-  lficreation plain = *creation;
-  plain.permissions = 0;
+  // The caller's block may end before the permissions.
+  lficreation plain = {};
+  std::memcpy(&plain, creation, offsetof(lficreation, permissions));
   return create_file(context, &plain);
 }
 

@@ -67,11 +67,22 @@ TEST_F(RecordTest, RandomAccessKeepsEveryOtherRecord) {
 TEST_F(RecordTest, AShortWriteFailsAndIsNotRepeated) {
   lfifile* file = open(name("f"), LFIOPTY_OUTPUT, LFIRF_RECORD, 3);
   write(file, "abcdef");
-  faults.most_per_write = 4;
+  std::optional<FullDisk> full(4);
   const sword flushed = lfiflu(context, file);
-  faults = {};
+  full.reset();
   EXPECT_EQ(errors_of(flushed), "LFI-1001*");
   EXPECT_EQ(lficls(context, file), 0);
+  EXPECT_EQ(content("f"), "abcdef");
+}
+
+// As when a signal cuts a write to a pipe.
+TEST_F(RecordTest, ASequentialWriteGoesOnWhileItMakesProgress) {
+  lfifile* file = open(name("f"), LFIOPTY_OUTPUT, LFIRF_RECORD, 3);
+  write(file, "abcdef");
+  faults.most_per_write = 4;
+  const sword closed = lficls(context, file);
+  faults = {};
+  EXPECT_EQ(closed, 0);
   EXPECT_EQ(content("f"), "abcdef");
 }
 

@@ -1,4 +1,6 @@
 // Text mode, line mode and the standard streams.
+#include <tesselcore/os_file.h>
+
 #include "files.h"
 #include "support/text_sets.h"
 
@@ -140,6 +142,25 @@ TEST_F(LineTest, StandardOutputShowsAPromptOnce) {
   write(out, "x");
   write(out, "y\nz");
   EXPECT_EQ(GetCapturedStdout(), "xy\nz");
+}
+
+TEST_F(LineTest, ALineBufferedStreamReportsEveryLineThatIsLost) {
+  const std::unique_ptr<FILE, int (*)(FILE*)> full(std::fopen("/dev/full", "w"), std::fclose);
+  std::setvbuf(full.get(), nullptr, _IOLBF, 0);
+  SlfStream stream = {.stream = full.get()};
+  SlosError error;
+  EXPECT_LT(SlfFwrite(&stream, "abc\n", 4, &error), 4);
+  EXPECT_EQ(SlfFwrite(&stream, "abc\n", 4, &error), -1);
+
+  // The service takes the standard streams as it starts.
+  lpmctx process = *context->owner;
+  FILE* const real = std::exchange(stdout, full.get());
+  const sword started = lfirist(&process, nullptr, LPM_SERVICE_START);
+  stdout = real;
+  ASSERT_EQ(started, 0);
+  lfictx* files = process.files->context;
+  EXPECT_EQ(lfiwr(files, files->service->standard_output, "abc\n", 4), LFI_FAILED);
+  EXPECT_EQ(lfirist(&process, nullptr, LPM_SERVICE_STOP), 0);
 }
 
 TEST_F(LineTest, StandardInputGivesALineOrAPieceOfOne) {

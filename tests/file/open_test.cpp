@@ -272,7 +272,9 @@ TEST_F(OpenTest, CreatesEmptyFiles) {
   EXPECT_EQ(permissions("f.dat"), 0400);
   EXPECT_EQ(errors_of(lficrt(context, &creation)), "LFI-133*");
   creation.extension = LFI_EXTENSION_LOG;
-  EXPECT_EQ(lficrt(context, &creation), 0);
+  const ExactBuffer without_permissions(
+      std::string(reinterpret_cast<char*>(&creation), offsetof(lficreation, permissions)));
+  EXPECT_EQ(lficrt(context, reinterpret_cast<lficreation*>(without_permissions.data())), 0);
   EXPECT_EQ(permissions("f.log") & 0600, 0600);
   const lfishortcreation short_creation = {.name = path.c_str()};
   EXPECT_EQ(lficr(context, &short_creation), 0);

@@ -126,7 +126,8 @@ sb8 SlfFread(SlfStream* stream, void* buffer, size_t count, SlosError* error) {
 
 sb8 SlfFwrite(SlfStream* stream, const void* buffer, size_t count, SlosError* error) {
   FILE* file = file_of(stream);
-  const size_t written = file == nullptr || count == 0 ? 0 : std::fwrite(buffer, 1, count, file);
+  const size_t written =
+      file == nullptr || count == 0 ? 0 : write_stream(file, tessel::byte_span(buffer, count));
   if (written != 0 || errno == 0) return static_cast<sb8>(written);
   return report_errno(error, kWriteErrors, "write failed", "SlfFwrite");
 }

@@ -86,6 +86,13 @@ inline bool read_stream_line(FILE* stream, std::span<char> line) {
   return has_line;
 }
 
+// As fwrite(), which counts a line-buffered stream's line as written although it was dropped.
+inline size_t write_stream(FILE* stream, ByteSpan bytes) {
+  errno = 0;
+  const size_t count = std::fwrite(bytes.data(), 1, bytes.size(), stream);
+  return count == bytes.size() && errno != 0 && std::ferror(stream) ? 0 : count;
+}
+
 // Takes what it has written off `bytes`, also when it fails.
 inline bool write_rest(int descriptor, ByteSpan& bytes) {
   while (!bytes.empty()) {
