@@ -128,7 +128,7 @@ class Trial {
     if (by_id_.key_of(b) && is_keyed(b)) {
       FUZZ_CHECK(by_id_.compare(a, b) == KeyOrder::by_keys(by_id_.entry(a), by_id_.entry(b)));
     }
-    if (!is_well_formed(a) || !by_id_.has_primary_weight(*key)) return;
+    if (!is_well_formed(a)) return;
     // A digit joins nothing.
     const std::string next = by_id_.next_key(*key);
     const std::optional longer = by_id_.key_of(a + locale_.encode("9") + b);

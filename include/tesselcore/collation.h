@@ -38,20 +38,23 @@
  * - A monolingual sort ignores case as Unicode folds it: under TURKISH_CI "İSTANBUL" is not
  *   "istanbul". TURKISH_AI has the Turkish letters.
  * - Binary and monolingual sorts fold within the set. A letter whose folded form it lacks (the
- * Greek letter of "µ", the separate dot of "İ") does not order as it does in Unicode.
+ *   Greek letter of "µ", the separate dot of "İ", the Turkish "ı") does not order as in Unicode.
  * - Under MULTILINGUAL_FRENCH a key gives an accent that follows no letter to the first letter.
  * - Under a multilingual sort the comparisons of collation_wide.h let punctuation break ties at
- *   every strength; keys do so only at the full one.
+ *   every strength; keys do so only at the full one. They take a sort in code for binary, and
+ *   lxwCmpStr drops the strength of a binary or monolingual one.
+ * - lxCmpStr knows no expansions and contractions under a monolingual sort that heeds case.
  * - The keys of the sorts in code (collation_coded.h) ignore the strength. Their comparisons heed
- *   _CI, and not _AI.
+ *   _CI (CODE_POINT not for supplementary letters), and not _AI.
  * - A sort in code gives no weight of its own to what its set lacks, nor the Japanese one to kanji.
  *   Where the Thai and the Japanese keys tie, a comparison puts the text of fewer bytes first.
  * - Under CODE_POINT the key of U+FFFF is also the start of those of supplementary characters.
  *
  * The next key:
  * - It bounds no text whose further characters join the last ones: "ch" where that is one letter,
- *   "n" and a tilde where "ñ" is, a Thai leading vowel and its consonant, jamo and their syllable.
- * - That of a text without a primary weight, such as "-", bounds only other such texts.
+ *   "n" and a tilde where "ñ" is, a Thai leading vowel and its consonant, jamo and their syllable,
+ *   combining marks that canonical order puts before the last one.
+ * - A text without a primary weight has none ("-"; Korean under GERMAN), and lxsNextCol says so.
  *
  * Matching, LIKE and the SQL functions:
  * - A match does not end inside a contraction ("c" does not begin "chico" where "ch" is a letter),
@@ -79,7 +82,8 @@
 #define LX_COMPARE_BINARY 0x1u     /* whatever the collation is */
 #define LX_COMPARE_LINGUISTIC 0x2u /* lxCmpStr and lxpCmpStr compare bytes unless it is set */
 #define LX_COMPARE_IGNORE_CASE 0x10u
-#define LX_COMPARE_IGNORE_ACCENTS 0x200u /* and case */
+/* And case. Comparisons of bytes under a UCA sort or a sort in code do not read it. */
+#define LX_COMPARE_IGNORE_ACCENTS 0x200u
 
 /* What the ...2 forms return for an id that cannot be used. Test for it before the sign. */
 #define LX_COMPARE_UNUSABLE 0x7FFFFFFF

@@ -26,8 +26,9 @@ TESSEL_BEGIN_DECLS
  * is unusable), and under a resolved value. If it does not all fit, the status is
  * LX_STATUS_OUTPUT_TOO_SMALL and the key is a well-formed shorter one. The bytes read (lxlocbrd)
  * are then those that a binary or monolingual key covers; under the other sorts they may include
- * characters whose weights did not fit, up to the whole text. With any other status, language data
- * was missing and the key must not be kept. */
+ * characters whose weights did not fit, up to the whole text. A sort in code may write nothing
+ * instead. With any other status the key must not be kept: language data or memory was missing, or
+ * a sort in code cannot express the text. */
 size_t lxsStrCol(void* out, size_t size, const void* text, size_t length, ub4 level,
                  const lxhnd* handle, lxglo* glo);
 size_t lxsStrCol2(void* out, size_t size, const void* text, size_t length, ub4 level,
@@ -36,9 +37,11 @@ size_t lxpsStrCol(void* out, size_t size, const void* text, size_t length, ub4 l
                   const lxhnd* handle, lxcollid collation, lxglo* glo);
 
 /* Write the open upper bound of the keys of all texts that begin as that of `key` does, and return
- * its length. 0 for an empty key; with LX_STATUS_OUTPUT_TOO_SMALL when the output is shorter than
- * the key or there is no such bound; and with LX_STATUS_UNKNOWN_COLLATION. The result may be two
- * bytes longer than the key. */
+ * its length, which is at most the key's. `key` is one of the functions above, whole or cut.
+ *
+ * 0 is no bound: the scan must then go on to the end. It is returned for an empty key; with
+ * LX_STATUS_OUTPUT_TOO_SMALL when the output is shorter than the key, or when the key has no
+ * primary weight or only the greatest; and with LX_STATUS_UNKNOWN_COLLATION. */
 size_t lxsNextCol(void* out, size_t size, const void* key, size_t key_length, const lxhnd* handle,
                   lxglo* glo);
 size_t lxsNextCol2(void* out, size_t size, const void* key, size_t key_length, const lxhnd* handle,

@@ -1,5 +1,6 @@
 // The next key: the open upper bound of a range of keys that begin alike. Its last primary weight
-// is raised by one, and the lower levels are made as small as they can be.
+// is raised by one, and the lower levels are made as small as they can be. A key without a primary
+// weight has none: the texts that begin with "-" are spread over the whole order.
 #include <tesselcore/sort_key.h>
 
 #include "collation/coded/keys.h"
@@ -8,11 +9,6 @@
 
 namespace tessel::collation {
 namespace {
-
-struct NextKey {
-  size_t length = 0;  // 0: there is none
-  bool cut = false;
-};
 
 // Raises the last byte that can be raised and returns the length up to it; 0 if all are FF.
 size_t raise_bytes(MutableByteSpan bytes) {
@@ -29,76 +25,63 @@ bool raise_number(MutableByteSpan bytes) {
   return raised != 0;
 }
 
-// Puts as much of `rest` after the first `length` bytes as fits.
-NextKey append(MutableByteSpan out, size_t length, ByteSpan rest) {
-  const ByteSpan kept = text::prefix(rest, out.size() - length);
-  copy_bytes(out.data() + length, kept);
-  return {length + kept.size(), kept.size() < rest.size()};
-}
+// From here on, each function writes a next key, which is no longer than `key`, and returns its
+// length; 0 if there is none.
 
-NextKey next_of_primaries(MutableByteSpan out, ByteSpan primaries) {
+size_t next_of_primaries(MutableByteSpan out, ByteSpan primaries) {
   copy_bytes(out.data(), primaries);
-  return {raise_bytes(out.first(primaries.size()))};
+  return raise_bytes(out.first(primaries.size()));
 }
 
-NextKey next_binary(MutableByteSpan out, ByteSpan key, text::ShiftBytes shifts) {
+size_t next_binary(MutableByteSpan out, ByteSpan key, text::ShiftBytes shifts) {
   copy_bytes(out.data(), key);
-  const size_t bytes = key.back() == 0 && key.size() > 1 ? key.size() - 1 : key.size();
+  const size_t bytes = key.back() == 0 ? key.size() - 1 : key.size();
   // A longer text may go on where this one leaves its double-byte run.
   const bool closes_run = shifts.used && bytes > 1 && key[bytes - 1] == shifts.in;
   const size_t raised = raise_bytes(out.first(closes_run ? bytes - 1 : bytes));
-  if (raised == 0) return {};
-  if (raised == bytes) return {key.size()};
+  if (raised == 0) return 0;
+  if (raised == bytes) return key.size();
   out[raised] = 0;
-  return {raised + 1};
+  return raised + 1;
 }
 
-NextKey next_monolingual(MutableByteSpan out, ByteSpan key) {
-  const size_t majors = text::before_nul(key, 1).size();
-  NextKey next;
-  if (majors == 0) {
-    next = append(out, 1, key);
-    out[0] = 1;
-  } else {
-    const size_t raised = next_of_primaries(out, key.first(majors)).length;
-    if (raised == 0 || majors == key.size()) return {raised};
-    next = append(out, raised, key.subspan(majors));
-  }
-  out[out[next.length - 1] == 0 ? next.length - 2 : next.length - 1] = 1;
-  return next;
+size_t next_monolingual(MutableByteSpan out, ByteSpan key) {
+  const ByteSpan majors = text::before_nul(key, 1);
+  const ByteSpan rest = key.subspan(majors.size());
+  const size_t raised = next_of_primaries(out, majors);
+  if (raised == 0 || rest.empty()) return raised;
+  copy_bytes(out.data() + raised, rest);
+  const size_t length = raised + rest.size();
+  out[out[length - 1] == 0 ? length - 2 : length - 1] = 1;
+  return length;
 }
 
 // Weights of two bytes, the primary ones up to the first pair of zero bytes.
-NextKey next_of_units(MutableByteSpan out, ByteSpan key, bool primary_only) {
+size_t next_of_units(MutableByteSpan out, ByteSpan key, bool primary_only) {
   const size_t separator = find_terminator(key, 2);
-  const size_t shift = separator == 0 ? 2 : 0;
-  const bool ends_in_zero = key.back() == 0;
-  const NextKey next = append(out, shift, key);
-  if (separator == 0) {
-    store_big<uint16_t>(out.data(), 1);
-  } else if (!raise_number(out.first(separator))) {
-    return {};
-  }
+  const MutableByteSpan next = out.first(key.size());
+  copy_bytes(next.data(), key);
+  if (!raise_number(next.first(separator))) return 0;
   // A key without a separator is all primaries, whatever the strength.
-  if (separator == key.size()) return next;
-  for (size_t at = shift + separator + 2; at < next.length; ++at) {
-    if (out[at] == 0 && out[at - 1] != 0) out[at - 1] = 1;
+  if (separator == next.size()) return next.size();
+  for (size_t at = separator + 2; at < next.size(); ++at) {
+    if (next[at] == 0 && next[at - 1] != 0) next[at - 1] = 1;
   }
   if (primary_only) {
-    raise_number(out.first(next.length).last(2));
-  } else if (!ends_in_zero) {
-    out[next.length - 1] = 1;
+    raise_number(next.last(2));
+  } else if (next.back() != 0) {
+    next.back() = 1;
   }
-  return next;
+  return next.size();
 }
 
-NextKey next_key(MutableByteSpan out, ByteSpan key, const Collator& collator) {
+size_t next_key(MutableByteSpan out, ByteSpan key, const Collator& collator) {
   const SortKind kind = collator.kind();
   if (kind == SortKind::kBinary ||
       (kind == SortKind::kMonolingual && !collator.has_monolingual_weights())) {
     return next_binary(out, key, collator.charset.shift_bytes());
   }
-  if (key.size() == 1) return {};
+  if (key.size() == 1) return 0;
   if (kind == SortKind::kMultilingual || kind == SortKind::kUca) {
     return next_of_units(out, key,
                          flags_of_strength(collator.collation) == LX_COMPARE_IGNORE_ACCENTS);
@@ -125,10 +108,9 @@ size_t lxsNextCol2(void* out, size_t size, const void* key, size_t key_length, c
   locale::set_status(*glo, LX_STATUS_OK);
   if (key == nullptr || key_length == 0) return 0;
   if (out == nullptr || size < key_length) return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  const NextKey next = next_key(text::output_span(out, size), byte_span(key, key_length),
-                                {*handle, collation, *glo});
-  if (next.length == 0 || next.cut) locale::set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  return next.length;
+  const size_t length = next_key(text::output_span(out, size), byte_span(key, key_length),
+                                 {*handle, collation, *glo});
+  return length != 0 ? length : locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
 }
 
 size_t lxsNextCol(void* out, size_t size, const void* key, size_t key_length, const lxhnd* handle,

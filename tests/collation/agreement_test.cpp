@@ -3,6 +3,7 @@
 
 #include "sorting.h"
 #include "support/key_order.h"
+#include "support/private_data.h"
 #include "support/real_text.h"
 #include "support/sort_versions.h"
 
@@ -185,10 +186,12 @@ TEST_P(Agreement, TheNextKeyBoundsEveryLongerText) {
       const std::optional key = order.key_of(locale.encode(text));
       const std::optional longer_key = order.key_of(locale.encode(longer));
       if (!key || !longer_key) {
-        ASSERT_TRUE(name.starts_with("CODED_JAPANESE")) << name << ": " << longer;
-      } else if (order.has_primary_weight(*key)) {
-        const std::string next = order.next_key(*key);
-        if (key->starts_with("\xFF\0"sv) && next.empty()) continue;  // no key is greater
+        ASSERT_TRUE(name.starts_with("CODED_JAPANESE") && text.starts_with("ー"))
+            << name << ": " << longer;
+      } else if (const std::string next = order.next_key(*key); next.empty()) {
+        ASSERT_TRUE(!order.has_primary_weight(*key) || key->starts_with("\xFF\0"sv))
+            << name << ": " << text;
+      } else {
         ASSERT_LT(std::max(*key, *longer_key), next) << name << ": " << longer;
       }
     }
@@ -277,6 +280,32 @@ TEST(ExplicitCollation, IsTakenByEveryFormAndRefusedIfUnknown) {
   EXPECT_EQ(lxsStrCol2(out.data(), 8, a.data(), 1, 0, handle, kUnknown, glo), 0U);
   EXPECT_EQ(lxsNextCol2(out.data(), 8, a.data(), 1, handle, kUnknown, glo), 0U);
   EXPECT_EQ(sorting.status(), LX_STATUS_UNKNOWN_COLLATION);
+}
+
+// In the second area each sort has the slot that its neighbour has in the first.
+TEST(ExplicitCollation, MeansTheSameSortInAreasWithOtherSlots) {
+  const Texts sorts = collation_names(Locale());
+  const DataFolder folder;
+  PrivateArea first;
+  folder.add(LX_OBJECT_TERRITORY, 900, "SHIFTS ALL SORTS", "");
+  PrivateArea second;
+  const auto orders = [](PrivateArea& area, const std::string& sort) {
+    const lxhnd* handle = area.build(".AL32UTF8");
+    const lxcollid id = lxGetCollationID(sort.data(), sort.size(), area.glo());
+    std::vector<sb4> results;
+    for (const std::string& word : words()) {
+      results.push_back(lxsCmpStr2(word.data(), word.size(), "d", 1, 0, handle, id, area.glo()));
+    }
+    return results;
+  };
+  std::vector<std::vector<sb4>> expected;
+  for (const std::string& sort : sorts)
+    expected.push_back(orders(first, with_built_versions(sort)));
+  for (size_t at = 0; at < sorts.size(); ++at) {
+    const std::string sort = with_built_versions(sorts[at]);
+    EXPECT_EQ(orders(second, sort), expected[at]) << sort;
+    EXPECT_EQ(orders(first, sort), expected[at]) << sort;
+  }
 }
 
 }  // namespace

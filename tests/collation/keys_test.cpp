@@ -89,6 +89,17 @@ TEST(SortKey, IsTheSameInAnyRoomThatHoldsItAndElseSaysSo) {
   }
 }
 
+TEST(SortKey, ByCodePointTakesWhatItNeedsOfAnUnboundedOutput) {
+  for (const char* set : {"BIG5-HKSCS", "AL32UTF8"}) {
+    const Sorting sorting("CODE_POINT", set);
+    const ExactBuffer text(sorting.encode("𠄌"));
+    const ExactBuffer out(6);
+    const size_t length = lxsStrCol(out.data(), LX_UNBOUNDED, text.data(), text.size(), 0,
+                                    sorting.handle(), sorting.glo());
+    EXPECT_EQ(out.text(length), bytes_of_hex("FFFF 0002010C")) << set;
+  }
+}
+
 TEST(SortKey, BorrowsTheRoomThatOtherLevelsLeave) {
   const Sorting german("GERMAN", "ISO-8859-1");
   EXPECT_EQ(german.key_of_bytes("....", 12), bytes_of_hex("00 002E002E002E002E 00"));
@@ -104,6 +115,10 @@ TEST(SortKey, OfTheJapaneseSortInCodeReportsWhatItCannotExpress) {
   EXPECT_EQ(sorting.status(), 20U);
   EXPECT_EQ(sorting.key_of_bytes("a\xA4", 16).size(), 6U);
   EXPECT_EQ(sorting.status(), 20U);
+  for (const char* text : {"亜かa", "か院a", "かa漢", "か丂a丂"}) {
+    EXPECT_EQ(sorting.key(text), bytes_of_hex("6A0B 00 00 80 70 00")) << text;
+    EXPECT_EQ(sorting.status(), LX_STATUS_OK) << text;
+  }
   const std::string start(256, 'a');
   sorting.expect_chain("あ < ア < か < が < き");
   sorting.expect_chain("b" + start + "a < b" + start + "b < c" + start + "a");
@@ -131,12 +146,13 @@ TEST(NextKey, RaisesTheLastPrimaryWeight) {
       {"BINARY", "61FF00", "6200"},
       {"BINARY", "FFFF00", ""},
       {"BINARY", "61", "62"},
+      {"BINARY", "00", ""},
       {"GERMAN", "0B0C 00 0505 00", "0B0D 00 0501 00"},
       {"GERMAN", "0BFF 00 0505 00", "0C 00 0501 00"},
       {"GERMAN", "FF 00 05 00", ""},
-      {"GERMAN", "00 002E 00", "01 00 0001 00"},
+      {"GERMAN", "00 002E 00", ""},
       {"MULTILINGUAL", "01FF 0000 0205 00 07", "0200 0000 0201 00 01"},
-      {"MULTILINGUAL", "0000 00 30", "0001 0000 00 01"},
+      {"MULTILINGUAL", "0000 00 30", ""},
       {"MULTILINGUAL", "FFFF FFFF 0000 00", ""},
       {"UCA1400_ROOT_AI", "2075 20FF", "2075 2100"},
       {"UCA1400_ROOT_AI", "FB40 FFFF", "FB41 0000"},
@@ -146,7 +162,7 @@ TEST(NextKey, RaisesTheLastPrimaryWeight) {
   for (const auto& [sort, key, expected] : cases) {
     const Sorting sorting(sort);
     const ExactBuffer in(bytes_of_hex(key));
-    const ExactBuffer out(in.size() + 2);
+    const ExactBuffer out(in.size());
     const size_t length =
         lxsNextCol(out.data(), out.size(), in.data(), in.size(), sorting.handle(), sorting.glo());
     EXPECT_EQ(to_hex(out.text(length)), to_hex(bytes_of_hex(expected))) << sort << " " << key;

@@ -109,7 +109,7 @@ KeyOrder::Entry KeyOrder::entry(std::string text) const {
 }
 
 std::string KeyOrder::next_key(const std::string& key) const {
-  const ExactBuffer out(key.size() + 2);
+  const ExactBuffer out(key.size());
   const size_t length = lxsNextCol2(out.data(), out.size(), ExactBuffer(key).data(), key.size(),
                                     locale_.handle(), id_, locale_.glo());
   return locale_.status() == LX_STATUS_OK ? out.text(length) : "";

@@ -13,11 +13,10 @@ size_t lxsmasc(void* out, size_t size, const void* text, size_t length, const lx
   if (size < 2 || (size - 1) / 2 < length) return text::give_up(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   if (locale::charset_of(*handle, *glo) == nullptr)
     return text::give_up(*glo, LX_STATUS_BAD_CHARSET);
-  if (text::is_unbounded(size)) size = 2 * length + 1;
-  std::memset(out, 0, size);
+  if (!text::is_unbounded(size)) std::memset(out, 0, size);
   const text::Charset charset(*handle, *glo);
   Source source(charset, byte_span(text, length));
-  ByteWriter writer(out, size);
+  ByteWriter writer(text::output_span(out, size));
   for (Decoded character; (character = source.peek()).width != 0; source.advance(character)) {
     // A supplementary character follows U+FFFF: it is that, and then its code point.
     const uint32_t value = character.value;

@@ -68,16 +68,17 @@ class Letters {
   [[nodiscard]] bool reserve(size_t count) { return letters_.reserve(count); }
   bool is_cut() const { return cut_; }
 
-  // False for a mark that follows nothing. Of a kanji only the lead byte is passed over, and stored
-  // keys depend on that.
+  // False for a mark that follows nothing. A character without a weight is passed over whole,
+  // or its last byte would be taken for the start of another.
   bool read(ByteSpan text) {
     for (size_t at = 0; at < text.size();) {
       const uint8_t lead = text[at++];
       if (ascii::is_letter_or_digit(lead)) add_latin(lead, kHalfWidth);
       if (lead < kSymbolRow && lead != kHalfWidthRow && lead != kSupplementaryRows) continue;
-      cut_ = at == text.size();
-      if (!cut_ && lead <= kKatakanaRow && lead != kSupplementaryRows && !add(lead, text[at++]))
-        return false;
+      const size_t trail_bytes = lead == kSupplementaryRows ? 2 : 1;
+      cut_ = trail_bytes > text.size() - at;
+      if (!cut_ && !add(lead, text[at])) return false;
+      at += trail_bytes;
     }
     return true;
   }
