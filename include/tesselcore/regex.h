@@ -14,13 +14,17 @@
  *
  * The matcher backtracks: it finds the leftmost match, and there the first in the pattern's order
  * of preference. Some patterns take exponential time; the interrupt function can stop them. A line
- * feed is the byte 0x0A in every set of bytes, EBCDIC too. No match starts after a final line feed.
+ * feed is the byte 0x0A in every set of bytes, EBCDIC too. No match starts after a final line feed,
+ * unless the search starts there or the last match has ended there.
  *
  * Without a sort, a range goes by the set's codes, shorter characters first. Under a sort, a text
  * of the pattern that is not folded is compared with as many bytes of the subject, and so is every
  * back-reference: an equal text of another length is not found. The first member of a list that
  * matches is taken, so without case [ßs] takes both letters of "ss". A shift-sensitive set folds
  * nothing; it is compared under the collation as it stands.
+ *
+ * A callback may call the library, also with the same global area. It ends a call by its result:
+ * if it leaves by a jump, the call's working memory is lost, though no lock is held.
  *
  * Lengths and offsets are in bytes. The ...2 forms take a collation id; the others use the handle's
  * collation. A compiled expression is only read, so threads may share it. */
@@ -179,7 +183,8 @@ sb4 lxregexec2(const lxregex* regex, const void* subject, size_t length, const l
  * of those is 0, to a block of at most LXREG_MAX_ALLOCATED_RESULT bytes from `allocate` (NULL: the
  * expression's allocator), which is stored in `*out` and belongs to the caller. A result that is
  * too long is cut between two characters, with LX_STATUS_OUTPUT_TOO_SMALL. Failure gives 0, with
- * LX_STATUS_MATCH_FAILED (also for a failed write) or LX_STATUS_OUT_OF_MEMORY. */
+ * LX_STATUS_MATCH_FAILED (also for a failed write, and for a large object in a shift-sensitive set)
+ * or LX_STATUS_OUT_OF_MEMORY. */
 ub8 lxregreplace(const lxregex* regex, ub1** out, size_t size, const void* subject, size_t length,
                  const lxreglob* lob, const void* replacement, size_t replacement_length, ub8 start,
                  ub8 occurrence, lxregsub* groups, ub2 group_count, lxregalloc allocate,

@@ -81,7 +81,9 @@ size_t ResultBuffer::hand_over(size_t length, size_t least, lxregalloc allocate,
     context = regex.memory.allocate_context;
   }
   const size_t size = std::max(length, least);
+  const ub4 status = locale::status(glo);  // the allocator may use the same area
   *out_ = static_cast<ub1*>(allocate(context, size));
+  locale::set_status(glo, status);
   if (*out_ == nullptr && size != 0) return locale::fail(glo, LX_STATUS_OUT_OF_MEMORY);
   copy_bytes(*out_, bytes_.first(length));
   return length;

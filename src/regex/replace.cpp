@@ -119,6 +119,8 @@ ub8 lxregreplace2(const lxregex* regex, ub1** out, size_t size, const void* subj
   const Charset charset(*switched, *glo);
   Subject source = Subject::of(subject, length, lob);
   if (lob != nullptr) {
+    // Its pieces are copied as they are read, so their shift bytes would no longer pair up.
+    if (charset.is_shift_sensitive()) return locale::fail(*glo, LX_STATUS_MATCH_FAILED);
     Output output(*lob, charset);
     return replace(request, source, output).value_or(0);
   }

@@ -1,6 +1,8 @@
 // Subjects that are read, and results that are written, through callbacks.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "support/patterns.h"
 
 namespace tessel::test {
@@ -97,6 +99,52 @@ TEST(LargeObject, WritesOneEmptyPieceForNoSubstring) {
                                    locale.handle(), locale.glo()),
             0);
   EXPECT_EQ(object.writes, 1);
+  EXPECT_EQ(locale.status(), LX_STATUS_OK);
+
+  object.writable_bytes = 0;
+  lxkRegexpSubstrLobNSub(Pattern(locale, "x").get(), &object.lob, 1, 1, 0, locale.handle(),
+                         locale.glo());
+  EXPECT_EQ(locale.status(), LX_STATUS_MATCH_FAILED);
+}
+
+TEST(Callbacks, ThatUseTheLibraryLeaveTheStatusOfTheCall) {
+  Locale locale;
+  Pattern pattern(locale, "a");
+  static constexpr auto kCallBackIn = [](void* context) {
+    EXPECT_EQ(Pattern(*static_cast<Locale*>(context), "b").find("b"), "<b>");
+  };
+
+  LargeObject object("abc", 1, 16);
+  object.unreadable_from = 0;
+  object.lob.write_context = &locale;
+  object.lob.write = [](ub8, ub8*, void*, ub8, void* context, ub4) -> ub2 {
+    kCallBackIn(context);
+    return 0;
+  };
+  lxkRegexpSubstrLobNSub(pattern.get(), &object.lob, 1, 1, 0, locale.handle(), locale.glo());
+  EXPECT_EQ(locale.status(), LX_STATUS_MATCH_FAILED);
+
+  const auto allocate = [](void* context, size_t size) {
+    kCallBackIn(context);
+    return std::malloc(size);
+  };
+  const std::string too_long(LXREG_MAX_ALLOCATED_RESULT + 1, 'x');
+  ub1* out = nullptr;
+  lxkRegexpReplace(pattern.get(), &out, 0, too_long.data(), too_long.size(), "", 0, 1, 0, allocate,
+                   &locale, locale.handle(), locale.glo());
+  std::free(out);
+  EXPECT_EQ(locale.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+}
+
+TEST(LargeObject, WithShiftBytesIsSearchedButNotRewritten) {
+  const Locale locale(".IBM930");
+  LargeObject object(locale.encode("漢字"), 1, 16);
+  Pattern pattern(locale, "漢");
+  EXPECT_TRUE(lxkRegexpLikeLob(pattern.get(), &object.lob, locale.handle(), locale.glo()));
+  lxregreplace(pattern.get(), nullptr, 0, nullptr, 0, &object.lob, "", 0, 0, 0, nullptr, 0, nullptr,
+               nullptr, locale.handle(), locale.glo());
+  EXPECT_EQ(locale.status(), LX_STATUS_MATCH_FAILED);
+  EXPECT_EQ(object.written, "");
 }
 
 TEST(LargeObject, WithoutALengthIsSearchedAsEmptyButCopiedWhole) {

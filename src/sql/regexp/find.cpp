@@ -120,9 +120,11 @@ ub8 lxkRegexpSubstrLobNSub2(const lxregex* regex, const lxreglob* lob, ub8 posit
   const Found found = find_group(call, {position, occurrence, group});
   if (!found.searched) return 0;
   if (!found.stretch || found.stretch->length() == 0) {
+    const ub4 status = locale::status(*glo);  // the callback may use the same area
     ub8 amount = 0;
     ub1 nothing = 0;
-    lob->write(0, &amount, &nothing, 0, lob->write_context, 0);
+    const bool written = lob->write(0, &amount, &nothing, 0, lob->write_context, 0) == 0;
+    locale::set_status(*glo, written ? status : ub4{LX_STATUS_MATCH_FAILED});
     return 0;
   }
 
