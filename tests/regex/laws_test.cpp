@@ -1,12 +1,16 @@
 // What must hold in every kind of set: one meaning of a range, and one of equal characters.
 #include <gtest/gtest.h>
+#include <tesselcore/collation_names.h>
 
 #include <algorithm>
+#include <cstring>
+#include <tuple>
 #include <vector>
 
 #include "locale/format/charset.h"
 #include "support/exact_buffer.h"
 #include "support/patterns.h"
+#include "support/sort_versions.h"
 #include "support/text_sets.h"
 
 namespace tessel::test {
@@ -51,6 +55,15 @@ void expect_member(const Locale& locale, const std::string& list, const std::str
   }
 }
 
+bool is_like(const Locale& locale, const std::string& text, const char* letters,
+             const std::string& subject, lxcollid id) {
+  Pattern pattern(locale, text, letters);
+  EXPECT_EQ(pattern.code(), 0) << text;
+  const ExactBuffer value(locale.encode(subject));
+  return lxkRegexpLike2(pattern.get(), value.data(), value.size(), locale.handle(), id,
+                        locale.glo());
+}
+
 TEST(Laws, ARangeHoldsTheCharactersBetweenItsEnds) {
   for (const SetKind& set : kSetKinds) {
     SCOPED_TRACE(set.name);
@@ -69,11 +82,72 @@ TEST(Laws, ARangeHoldsTheCharactersBetweenItsEnds) {
   }
 }
 
-// A shift-sensitive set folds nothing, so it is not among these.
+TEST(Laws, IgnoringCaseOrAccentsAddsNothingToARangeOfCharactersThatHaveNeither) {
+  for (const SetKind& set : kSetKinds) {
+    SCOPED_TRACE(set.name);
+    SetLocale locale(set.name);
+    std::vector<Coded> alphabet = alphabet_in_binary_order(locale, set.name);
+    std::erase_if(alphabet, [](const Coded& each) {
+      return std::string_view("Ajzàÿωя").find(each.utf8) != std::string_view::npos;
+    });
+    for (const char* sort : {"BINARY_CI", "BINARY_AI"}) {
+      const lxcollid id = lxGetCollationID(sort, std::strlen(sort), locale.glo());
+      // Compiling checks the ends under the handle's own strength.
+      locale.handle()->options &= ~LX_COLL_STRENGTH_MASK;
+      locale.handle()->options |= id & LX_COLL_STRENGTH_MASK;
+      for (size_t low = 0; low < alphabet.size(); ++low) {
+        for (size_t high = low; high < alphabet.size(); ++high) {
+          const std::string list = "[" + alphabet[low].utf8 + "-" + alphabet[high].utf8 + "]";
+          for (size_t at = 0; at < alphabet.size(); ++at) {
+            EXPECT_EQ(is_like(locale, list, "", alphabet[at].utf8, id), low <= at && at <= high)
+                << list << " on " << alphabet[at].utf8 << " under " << sort;
+          }
+        }
+      }
+    }
+  }
+}
+
+TEST(Laws, WithoutAccentsARangeGoesByAllTheBaseLetters) {
+  for (const char* set : {"ISO-8859-1", "AL32UTF8", "UTFE", "AL16UTF16LE"}) {
+    const SetLocale locale(set);
+    const lxcollid id = lxGetCollationID("BINARY_AI", 9, locale.glo());
+    for (const auto& [list, subject, is_member] :
+         {std::tuple("[a-z]", "É", true), std::tuple("[à-ÿ]", "j", true),
+          std::tuple("[a-z]", "×", false), std::tuple("[s-t]", "ß", true),
+          std::tuple("[r-s]", "ß", false)}) {
+      EXPECT_EQ(is_like(locale, list, "", subject, id), is_member) << list << " in " << set;
+    }
+  }
+}
+
+TEST(Laws, ACollationMatchesAlikeByIdAndAsTheHandles) {
+  for (const char* set : {"AL32UTF8", "EUC-JP", "SHIFT-JIS", "GB18030"}) {
+    for (const char* sort : {"UCA1400_ROOT", "UCA1400_ROOT_CI", "UCA1400_ROOT_VB_CI"}) {
+      SCOPED_TRACE(std::string(sort) + " in " + set);
+      const SetLocale binary(set);
+      SetLocale sorted(set);
+      sorted.set(LX_ITEM_SORT, sort);
+      const std::string name = with_built_versions(sort);
+      const lxcollid id = lxGetCollationID(name.data(), name.size(), binary.glo());
+      for (const char* letters : {"", "c", "i"}) {
+        EXPECT_FALSE(is_like(binary, "字", letters, "a, b", id));
+        for (const char* subject : {"a-b", "a b", "A-B"}) {
+          EXPECT_EQ(is_like(binary, "a-b", letters, subject, id),
+                    is_like(sorted, "a-b", letters, subject, LX_COLL_USING_NLS_SORT))
+              << subject << " with " << letters;
+        }
+      }
+    }
+  }
+}
+
+// A shift-sensitive set folds nothing, so it is not among these. Where punctuation is blanked, it
+// weighs as little as a part of a character would.
 TEST(Laws, TheSameCharactersMatchAlikeInEverySet) {
   const std::string subjects[] = {"a, b", "字、Я-я", "ａb A.", "漢字 ω。"};
   for (const char* sort : {"BINARY_CI", "BINARY_AI", "MULTILINGUAL_CI", "MULTILINGUAL_AI",
-                           "UCA1400_ROOT_CI", "UCA1400_ROOT_AI"}) {
+                           "UCA1400_ROOT_CI", "UCA1400_ROOT_AI", "UCA1400_ROOT_VB_CI"}) {
     SetLocale reference("AL32UTF8");
     reference.set(LX_ITEM_SORT, sort);
     for (const char* set : {"EUC-JP", "SHIFT-JIS", "GB18030", "UTF8", "UTFE", "AL16UTF16"}) {

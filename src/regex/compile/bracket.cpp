@@ -1,8 +1,10 @@
 // Takes the text of a bracket expression apart into list entries.
 #include <tesselcore/collation_match.h>
+#include <tesselcore/text_case.h>
 
 #include "locale/collation_id.h"
 #include "regex/compile/passes.h"
+#include "regex/folded_order.h"
 #include "regex/program.h"
 
 namespace tessel::regex {
@@ -94,12 +96,20 @@ class ListWriter {
   bool sorts_after(ByteSpan low, ByteSpan high) const {
     const Charset& charset = lexer_.charset();
     const lxhnd& handle = lexer_.handle();
-    // The bytes of little-endian units are in no useful order.
-    if (charset.in_units() && locale::own_collation(handle) == 0) {
+    if (handle.sort_slot != 0 || charset.is_shift_sensitive()) {
+      return lxsCmpStr(low.data(), low.size(), high.data(), high.size(), LX_TEXT_RAW, &handle,
+                       &lexer_.glo()) > 0;
+    }
+    // As the matcher orders them.
+    const lxcollid collation = locale::own_collation(handle);
+    if (!locale::is_insensitive(collation)) {
       return binary_rank(charset, low) > binary_rank(charset, high);
     }
-    return lxsCmpStr(low.data(), low.size(), high.data(), high.size(), LX_TEXT_RAW, &handle,
-                     &lexer_.glo()) > 0;
+    if ((collation & LX_COLL_STRENGTH_MASK) == LX_COLL_CASE_INSENSITIVE) {
+      return !are_in_folded_order(charset, nullptr, low, high);
+    }
+    const Folder base_letters(LX_CASE_BASE_LETTERS, charset, handle, collation, lexer_.glo());
+    return !are_in_folded_order(charset, &base_letters, low, high);
   }
 
   // Several characters must be one collation element of the handle's sort.

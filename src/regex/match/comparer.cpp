@@ -20,6 +20,11 @@ bool may_have_contractions(const lxsortobj& sort) {
          (sort.flags & (locale::kSortContractions | locale::kSortFunctions)) != 0;
 }
 
+// The sort need not be the handle's: an id may have named another.
+bool is_uca(const lxsortobj* sort) {
+  return sort != nullptr && (sort->kind & locale::kSortKindUca) != 0;
+}
+
 }  // namespace
 
 Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& glo)
@@ -31,8 +36,7 @@ Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& 
       sort_(locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo)),
       may_contract_(sort_ != nullptr && may_have_contractions(*sort_)),
       plain_{LX_TEXT_RAW, collation},
-      full_strength_{LX_TEXT_RAW, locale::at_full_strength(
-                                      collation, locale::has_flag(handle, LX_HANDLE_UCA_SORT))} {
+      full_strength_{LX_TEXT_RAW, locale::at_full_strength(collation, is_uca(sort_))} {
   const bool told_to_ignore = (options & LXREG_IGNORE_CASE) != 0;
   const bool told_to_heed = !told_to_ignore && (options & LXREG_HEED_CASE) != 0;
   const bool shifts = charset_.is_shift_sensitive();

@@ -92,8 +92,9 @@ class Comparer {
 
   Unit unit_at(ByteSpan subject, bool shifted) const;
   Advance match_entry(const ListEntry& entry, const Unit& unit, ByteSpan subject, bool shifted);
-  bool is_in_range(const ListEntry& range, const Unit& unit) const;
+  bool is_in_range(const ListEntry& range, const Unit& unit);
   bool is_between(const ListEntry& range, ByteSpan text, bool shifted, Rule rule) const;
+  const Folder& base_letters();
 
   const Charset charset_;
   const text::AnyEncoding encoding_;
@@ -107,7 +108,7 @@ class Comparer {
   bool ignores_case_;
   bool exact_;
   std::optional<Folder> folder_;
-  std::optional<Folder> base_letters_;  // made for the first equivalence class
+  std::optional<Folder> base_letters_;  // made when first needed
   bool ran_out_of_subject_ = false;     // a folded comparison would have gone on
 };
 

@@ -2,6 +2,7 @@
 #include <tesselcore/text_case.h>
 
 #include "collation/element_length.h"
+#include "regex/folded_order.h"
 #include "regex/match/comparer.h"
 #include "text/reader.h"
 
@@ -90,18 +91,20 @@ Advance Comparer::match_entry(const ListEntry& entry, const Unit& unit, ByteSpan
   if (!is_equivalence && entry.kind != LXREG_ENTRY_CHARACTER) return {Advance::kBadProgram};
 
   if (charset_.is_shift_sensitive()) return match_text(entry.first(), false, subject, shifted);
-  if (is_equivalence) {
-    if (!base_letters_) {
-      base_letters_.emplace(LX_CASE_BASE_LETTERS, charset_, handle_, collation_, glo_);
-    }
-    return fold_and_match(entry.first(), subject, *base_letters_);
-  }
+  if (is_equivalence) return fold_and_match(entry.first(), subject, base_letters());
   if (folder_) return fold_and_match(entry.first(), subject, *folder_);
   return unit_if(same_bytes(entry.first(), unit.text) ||
                  (!exact_ && order(entry.first(), false, unit.text, false, plain_) == 0));
 }
 
-bool Comparer::is_in_range(const ListEntry& range, const Unit& unit) const {
+const Folder& Comparer::base_letters() {
+  if (!base_letters_) {
+    base_letters_.emplace(LX_CASE_BASE_LETTERS, charset_, handle_, collation_, glo_);
+  }
+  return *base_letters_;
+}
+
+bool Comparer::is_in_range(const ListEntry& range, const Unit& unit) {
   if (!ignores_case_) return is_between(range, unit.text, unit.shifted, plain_);
 
   if (is_between(range, unit.text, unit.shifted, full_strength_)) return true;
@@ -115,8 +118,14 @@ bool Comparer::is_in_range(const ListEntry& range, const Unit& unit) const {
   const auto is_upper = [&](ByteSpan end) {
     return (charset_.class_of(text::AnyReader(encoding_, end).peek()) & LX_CLASS_UPPER) != 0;
   };
-  return is_upper(range.first()) == is_upper(range.second()) &&
-         is_between(range, unit.text, unit.shifted, plain_);
+  if (is_upper(range.first()) != is_upper(range.second())) return false;
+  if (is_linguistic() || charset_.is_shift_sensitive()) {
+    return is_between(range, unit.text, unit.shifted, plain_);
+  }
+  const bool ignores_accents = (collation_ & LX_COLL_STRENGTH_MASK) == LX_COLL_ACCENT_INSENSITIVE;
+  const Folder* folder = ignores_accents ? &base_letters() : nullptr;
+  return are_in_folded_order(charset_, folder, range.first(), unit.text) &&
+         are_in_folded_order(charset_, folder, unit.text, range.second());
 }
 
 bool Comparer::is_between(const ListEntry& range, ByteSpan text, bool shifted, Rule rule) const {
