@@ -1,8 +1,10 @@
 // Reading and changing the items of a handle.
 #include <gtest/gtest.h>
 #include <tesselcore/text_cursor.h>
+#include <tesselcore/text_string.h>
 
 #include "sample_sort.h"
+#include "shipped_sets.h"
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/private_data.h"
@@ -224,6 +226,38 @@ TEST(Settings, ANewCharacterSetConvertsTheTextsAndKeepsTheirTerminators) {
   EXPECT_FALSE(lxhnmod(locale.handle(), 7777, LX_ITEM_CHARSET, 0, locale.glo()));
   EXPECT_TRUE(lxhnmod(locale.handle(), 7777, LX_ITEM_CHARSET, 1, locale.glo()));
   EXPECT_EQ(locale.item(LX_ITEM_CHARSET), "ISO-8859-15");
+}
+
+TEST(Items, AreCutBetweenCharactersAndSwitchedBackInEverySet) {
+  for (const std::string& set : shipped_sets()) {
+    Locale locale("JAPANESE." + set);
+    locale.set(LX_ITEM_TIMESTAMP_FORMAT, locale.encode("a𠄌漢字b𠄌"));
+    for (const ub4 item : {LX_ITEM_TIMESTAMP_FORMAT, LX_ITEM_DAY}) {
+      const std::string bytes = locale.item(item);
+      const std::string whole = locale.decode(bytes);
+      const auto is_start = [&](const std::string& cut) {
+        const std::string text = locale.decode(cut);
+        return whole.starts_with(text) && locale.decode(cut + locale.encode("!")) == text + "!";
+      };
+      const size_t terminator = locale.encode("!").size();
+      for (size_t room = 1; room < bytes.size(); ++room) {
+        const ExactBuffer out(room + terminator);
+        lxhlinfo(locale.handle(), item, out.data(), out.size(), locale.glo());
+        const size_t length =
+            terminator == 2 ? lxsulen(out.data()) : out.text(out.size()).find('\0');
+        EXPECT_TRUE(is_start(out.text(length))) << set << ' ' << item << ' ' << room;
+
+        lxmcur cursor;
+        lxmopen(out.data(), out.size(), &cursor, locale.handle(), locale.glo(), true);
+        lxlinfo(&cursor, room, item, locale.glo());
+        const bool was_cut = locale.status() == LX_STATUS_OUTPUT_TOO_SMALL;
+        lxmwclose(&cursor);
+        const std::string written = out.text(LXMCUR_OFFSET(&cursor));
+        EXPECT_TRUE(is_start(written)) << set << ' ' << item << ' ' << room;
+        EXPECT_TRUE(was_cut || written == bytes) << set << ' ' << item << ' ' << room;
+      }
+    }
+  }
 }
 
 TEST(Settings, LocksKeepValuesThroughANewLanguageTerritoryOrCalendar) {

@@ -55,11 +55,11 @@ TEST(KeywordLine, EmptySymbolsReadBack) {
 TEST(KeywordLine, ASymbolIsCutBetweenCharactersInEverySet) {
   for (const std::string& set : shipped_sets()) {
     const Locale locale("." + set);
-    if (locale.handle()->class_table == 0) continue;  // escape sequences switch it: no cursor
     for (const std::string text : {"a𠄌𠄌", "abc𠄌𠄌", "ab𠄌𠄌𠄌", "a漢漢漢漢漢", "漢漢漢漢漢漢"}) {
       const std::string symbol = locale.decode(locale.encode(text));
-      const lxitm settings =
-          parse(locale, locale.encode("nls_currency=" + text + " nls_debit=" + text)).value();
+      const std::string line =
+          locale.encode("nls_currency=" + text) + locale.encode(" nls_debit=" + text);
+      const lxitm settings = parse(locale, line).value();
       ASSERT_TRUE(lxhlod(locale.handle(), &settings, locale.glo()));
       for (const ub4 item : {LX_ITEM_CURRENCY, LX_ITEM_DEBIT}) {
         const std::string kept = locale.decode(locale.item(item));
@@ -83,7 +83,6 @@ TEST(NumericCharacters, AreOneUnitEachInEverySetOrElseTheTerritorys) {
   const Locale latin1("GERMAN.ISO-8859-1");
   for (const std::string& set : shipped_sets()) {
     const Locale target("GERMAN." + set);
-    if (target.handle()->class_table == 0) continue;  // escape sequences switch it: no cursor
     for (const auto& one : cases) {
       const std::string bytes = target.encode(one.utf8);
       const bool fits =

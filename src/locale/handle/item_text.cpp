@@ -142,7 +142,11 @@ void write_charset_character(lxmcur& out, size_t limit, ub4 item, lxglo& glo) {
 void write_to_cursor(lxmcur& out, size_t limit, const ItemText& text, lxglo& glo) {
   uint8_t converted[kLongestItem];
   const size_t length = convert_item(converted, text, *out.handle, glo);
-  const size_t written = lxoCpToOp(&out, limit, converted, length, LX_TEXT_RAW, &glo);
+  // The cursor would cut between the halves of a pair, or inside an escape sequence.
+  const size_t fitting = length > limit && out.shift_sensitive == 0
+                             ? convert_item({converted, limit}, text, *out.handle, glo)
+                             : length;
+  const size_t written = lxoCpToOp(&out, limit, converted, fitting, LX_TEXT_RAW, &glo);
   if (results(glo).lxlocbrd < length) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
   results(glo).lxlocbwr = written;
 }

@@ -7,10 +7,13 @@
 #include <algorithm>
 
 #include "base/utf8.h"
-#include "locale/format/charset.h"
+#include "locale/format/escape_charset.h"
 
 namespace tessel::locale {
 namespace {
+
+// Holds any setting or item, with a sequence before each of its characters.
+constexpr size_t kLongestEscapedText = 512;
 
 // UTF8 and UTFE spell the halves of a pair as two characters. The bytes of a first half that ends
 // `text`, or 0.
@@ -22,6 +25,30 @@ size_t trailing_high_surrogate(ByteSpan text, const lxdcs* charset) {
   }
   if (id == LX_CHARSET_UTFE && text.size() >= 4) {
     return same_bytes(text.last(4).first(2), kUtfeHighSurrogate) ? 4 : 0;
+  }
+  return 0;
+}
+
+bool has_escapes(const lxdcs* charset) {
+  return charset != nullptr && is_switched_by_escapes(charset);
+}
+
+// A converter that runs out of room does not switch back, and what is put behind its text would be
+// misread. So characters are left out until the rest fits whole.
+size_t convert_escaped(MutableByteSpan out, const lxdcs* to, ByteSpan text, const lxdcs* from,
+                       lxglo& glo) {
+  const lxdcs* plain_set = lxhci2h(LX_CHARSET_AL32UTF8, &glo);
+  uint8_t plain[kLongestEscapedText];
+  uint8_t escaped[kLongestEscapedText];
+  const size_t size = lxgcnv(plain, plain_set, sizeof plain, text.data(), from, text.size(), &glo);
+  for (size_t end = size; end != 0; --end) {
+    if (end < size && utf8::is_continuation(plain[end])) continue;
+    const size_t length = lxgcnv(escaped, to, sizeof escaped, plain, plain_set, end, &glo);
+    const bool fits = length <= out.size() && status(glo) != LX_STATUS_OUTPUT_TOO_SMALL;
+    if (!fits || end < size) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+    if (!fits) continue;
+    copy_bytes(out.data(), {escaped, length});
+    return length;
   }
   return 0;
 }
@@ -44,6 +71,10 @@ bool is_one_character(ByteSpan unit, const lxhnd& handle, lxglo& glo) {
 
 size_t convert_units(MutableByteSpan out, const lxdcs* to, UnitSpan units, lxglo& glo) {
   if (out.empty()) return 0;
+  if (has_escapes(to)) {
+    return convert_escaped(out, to, byte_span(units.data(), units.size_bytes()),
+                           lxhci2h(LX_CHARSET_UTF16, &glo), glo);
+  }
   const auto room = static_cast<ub4>(std::min<size_t>(out.size(), INT32_MAX));
   return lxgu2t(out.data(), to, room, units.data(), static_cast<ub4>(units.size()), 0, &glo);
 }
@@ -51,10 +82,15 @@ size_t convert_units(MutableByteSpan out, const lxdcs* to, UnitSpan units, lxglo
 size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const lxdcs* from,
                      lxglo& glo) {
   if (out.empty()) return 0;
+  if (has_escapes(to)) return convert_escaped(out, to, text, from, glo);
   return lxgcnv(out.data(), to, out.size(), text.data(), from, text.size(), &glo);
 }
 
 size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, lxglo& glo) {
+  if (text.size() > out.size()) {
+    const lxdcs* charset = charset_of(handle, glo);
+    if (has_escapes(charset)) return convert_bytes(out, charset, text, charset, glo);
+  }
   const size_t width = unit_width(handle);
   if (width == 1 && !has_flag(handle, LX_HANDLE_SINGLE_BYTE)) {
     const size_t length =
