@@ -5,6 +5,7 @@
 #include <tesselcore/convert.h>
 #include <unicode/ucnv.h>
 
+#include <algorithm>
 #include <map>
 #include <memory>
 
