@@ -4,6 +4,7 @@
 #include <tesselcore/timezone.h>
 
 #include "sets.h"
+#include "support/peer_zone.h"
 
 namespace tessel::test {
 namespace {
@@ -112,7 +113,7 @@ TEST(RoundTrip, EveryZoneAroundItsTransitionsAgreesWithCctz) {
   const cctz::time_zone utc = cctz::utc_time_zone();
   for (ub2 index = 0; const char* name = ltzStep(installed_zones(), index); ++index) {
     cctz::time_zone zone;
-    ASSERT_TRUE(cctz::load_time_zone(name, &zone)) << name;
+    ASSERT_TRUE(load_peer_zone(name, &zone)) << name;
     auto time = cctz::convert(cctz::civil_second(2022), utc);
     cctz::time_zone::civil_transition change;
     for (int step = 0; step < 5; ++step) {

@@ -314,12 +314,13 @@ TEST_P(Models, RefuseTextsBeyondTheirBuffers) {
   EXPECT_EQ(lnxfcn(text.data(), text.size(), &format, out, nullptr, locale.handle()), 0U);
 }
 
+// A separator that is not one byte in UTF-8 gives way to the territory's.
 TEST(ModelTexts, NeverHoldHalfOfASymbol) {
   const struct {
     const char *symbols, *model, *text;
-  } cases[] = {{",\u00A0", "9G999D9", "########"},
+  } cases[] = {{",\u00A0", "9G999D9", " 1.234,5"},
                {",\u00A0", "9999D9", " 1234,5"},
-               {"·,", "9999D9", "#######"},
+               {"·,", "9999D9", " 1234.5"},
                {"·,", "9,999.9", " 1,234.5"}};
   const std::string value = number("1234.5");
   for (const auto& [symbols, model, text] : cases) {

@@ -11,6 +11,7 @@
 #include <string>
 
 #include "support/exact_buffer.h"
+#include "support/sort_versions.h"
 #include "support/text_sets.h"
 
 namespace tessel::test {
@@ -28,7 +29,10 @@ class Sql : public SetLocale {
 
   explicit Sql(const SetKind& kind, const char* sort = nullptr)
       : SetLocale(kind.name), kind_(kind) {
-    if (sort != nullptr) collation = lxGetCollationID(sort, std::strlen(sort), glo());
+    if (sort == nullptr) return;
+    const std::string name = with_built_versions(sort);
+    collation = lxGetCollationID(name.data(), name.size(), glo());
+    EXPECT_NE(collation, 0u) << name;
   }
   explicit Sql(const char* name, const char* sort = nullptr)
       : Sql(SetKind{name, "я", "Я", "漢"}, sort) {}

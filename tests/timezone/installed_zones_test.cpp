@@ -5,6 +5,7 @@
 
 #include <set>
 
+#include "support/peer_zone.h"
 #include "support/zones.h"
 
 namespace tessel::test {
@@ -27,7 +28,7 @@ int whole_minutes(int offset) { return offset - offset % 60; }
 
 struct Zone {
   explicit Zone(const char* name) : id(region_id(name)) {
-    EXPECT_TRUE(cctz::load_time_zone(name, &peer));
+    EXPECT_TRUE(load_peer_zone(name, &peer));
   }
 
   // Returns the offset.
