@@ -212,7 +212,8 @@ ub4 lxlMatchWithLookupTable(struct lxmcur* in, sb4 available, ub4 first, ub4 las
 
 /* Writes one element of the list `item` to `out`, unterminated, and returns its bytes: 0 at the end
  * or for an empty answer, -1 on failure. `*index` starts at 0, moves on with each call, and is 0
- * again after the last element; null asks for the first.
+ * again after the last element; null asks for the first. It also moves past an element that does
+ * not fit, except among a territory's time zones, so keep a copy to ask again.
  * The key of a language's or territory's list is its ASCII name (under 40 bytes; empty: the
  * handle's); other keys are in the handle's set. So is the answer, except that e-mail character
  * sets are ASCII. */

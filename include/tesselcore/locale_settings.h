@@ -85,6 +85,7 @@ boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo);
 
 /* Parses assignments such as nls_language='FRENCH' nls_currency=F, in the handle's character set.
  * Within quotes, two apostrophes stand for one; only a symbol may be empty, as in nls_debit=''.
+ * In a set that escape sequences switch, a value is taken by its bytes and needs its own sequences.
  * Returns 0, with LX_STATUS_INVALID_ARGUMENT and `settings` not valid, for bad syntax, an unknown
  * name, or a keyword that is repeated or not among `keywords`. */
 boolean lxhcnv(const lxhnd* handle, const void* text, size_t length, ub4 keywords, lxitm* settings,
@@ -92,7 +93,7 @@ boolean lxhcnv(const lxhnd* handle, const void* text, size_t length, ub4 keyword
 
 /* Writes the settings as such a line, with a NUL; lxlocbrd is the bytes written. Keywords and names
  * are ASCII, symbols in the handle's set. Returns 0 if `size` is too small or the settings are not
- * valid (LX_STATUS_INVALID_ARGUMENT). */
+ * valid (LX_STATUS_INVALID_ARGUMENT). lxhcnv cannot read that mixture back in AL16UTF16. */
 boolean lxhi2s(void* out, size_t size, const lxitm* settings, const lxhnd* handle, lxglo* glo);
 
 /* Byte forms. They hold ids in place of slots, so another process may read them, with other data or
