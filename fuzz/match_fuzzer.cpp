@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "support/fuzz_input.h"
+#include "support/sort_versions.h"
 #include "support/text_sets.h"
 
 namespace tessel::test {
@@ -62,10 +63,9 @@ class Matching {
  public:
   Matching(const SetLocale& locale, const Sort& sort, const std::string& text,
            const std::string& pattern)
-      : locale_(locale),
-        id_(lxGetCollationID(sort.name.data(), sort.name.size(), glo_)),
-        text_(text),
-        pattern_(pattern) {
+      : locale_(locale), text_(text), pattern_(pattern) {
+    const std::string name = with_built_versions(sort.name);
+    id_ = lxGetCollationID(name.data(), name.size(), glo_);
     FUZZ_CHECK(id_ != 0);
   }
 
