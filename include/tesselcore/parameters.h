@@ -20,6 +20,9 @@
  *   -flag  -key value                not in files; values after them end the input
  *   # comment                        in files
  *
+ * A comma may not follow an empty quoted value. Arguments and settings are not converted: in UTF-16
+ * mode, bytes that are no character of UTF8, such as a four-byte sequence, read as U+FFFD.
+ *
  * One source holds at most about 32,700 parameters and values in a row.
  *
  * Texts are terminated and in the character set of the language handle. In UTF-16 mode, parameter
@@ -388,7 +391,8 @@ void lrmhcb(lrmhandle* handle, lrmhelpfunction function, void* argument);
 /* Writes a new parameter file for lrmpfi(), so in UTF-16 mode as UTF-16, without a byte-order mark:
  * a line for each value, the newest key first, without qualifiers. LRM_ERROR_FILE if it exists or
  * cannot be made; LRM_FAILED if a write fails, or a value is left out because no parameter file can
- * hold it, as with a control character, the most negative sb4 or an infinite NUMBER. */
+ * hold it, as with a control character, the most negative sb4 or an infinite NUMBER. Names are
+ * written as they are, so one with a full stop or a character of the syntax does not read back. */
 sword lrmdtf(lrmhandle* handle, const char* file_name);
 
 /* Copies the store into memory from allocate(argument, size); with `end_source` it then ends

@@ -81,15 +81,21 @@ class Completion {
     if (status != 0 || value == nullptr) {
       return report(context_, LRM_ERROR_NO_DEFAULT, ShownName(context_, definition_).chars());
     }
-    return store_block(context_, from(LRM_FROM_DEFAULT_FUNCTION), value);
+    return report_if_repeated(context_, definition_,
+                              store_block(context_, from(LRM_FROM_DEFAULT_FUNCTION), value));
   }
 
   sword derive() {
     void* value = nullptr;
     ub4 length = 0;
-    sword status = definition_.value_function(&handle_, &value, &length, definition_.value_argument,
-                                              lrmpsva, &allocator_);
+    const sword status = definition_.value_function(
+        &handle_, &value, &length, definition_.value_argument, lrmpsva, &allocator_);
     if (status != 0 || value == nullptr) return status;
+    return report_if_repeated(context_, definition_, store_derived(value, length));
+  }
+
+  sword store_derived(void* value, ub4 length) {
+    sword status = 0;
     if (is_text(definition_.kind)) {
       status = store_pieces(bytes_of(context_, value));
     } else if (definition_.kind == LRM_UNSIGNED64 && length > sizeof(ub8)) {
@@ -154,5 +160,6 @@ sword lrmpsvp(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefin
 
 void* lrmpsva(void* allocator, ub4 size) {
   const auto& [memory, heap, flags] = *static_cast<const lrmallocator*>(allocator);
-  return lmmmalloc(memory, heap, size, flags, nullptr, 0);
+  void* block = lmmmalloc(memory, heap, size + kSpareZeros, flags, nullptr, 0);
+  return block != nullptr ? std::memset(block, 0, size + kSpareZeros) : nullptr;
 }

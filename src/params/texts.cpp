@@ -2,6 +2,8 @@
 
 #include <tesselcore/byte_string.h>
 #include <tesselcore/collation.h>
+#include <tesselcore/convert.h>
+#include <tesselcore/locale.h>
 #include <tesselcore/unicode_text.h>
 
 #include "base/integers.h"
@@ -22,15 +24,9 @@ size_t room_for_bytes(std::span<const lxuchar> units) {
   return units.size() * kMostBytesInUnit + 1;
 }
 
-// These terminate their output, and return its length.
+// Terminates its output, and returns its length.
 size_t convert(std::span<const lxuchar> units, uint8_t* out) {
   const size_t length = text::units_to_utf8(units, {out, room_for_bytes(units)}).length;
-  out[length] = 0;
-  return length;
-}
-
-size_t convert(ByteSpan bytes, lxuchar* out) {
-  const size_t length = text::utf8_to_units(bytes, {out, bytes.size()}).length;
   out[length] = 0;
   return length;
 }
@@ -135,9 +131,15 @@ ShownName::ShownName(const lrmctx& context, const lrmdefinition& definition)
   chars_ = chars_of(converted_);
 }
 
-bool UnitText::assign(ByteSpan text) {
-  if (!units_.resize(text.size() + 1)) return false;
-  units_.truncate(convert(text, units_.data()) + 1);
+// Arguments and settings are whatever bytes the user chose, so this takes the converter that
+// checks.
+bool UnitText::assign(const lrmctx& context, ByteSpan text) {
+  const lxcsobj* utf8 = lxhci2h(LX_CHARSET_UTF8, context.glo);
+  if (utf8 == nullptr || !units_.resize(text.size() + 1)) return false;
+  const size_t length =
+      lxgt2u(units_.data(), units_.size(), text.data(), utf8, text.size(), 0, context.glo);
+  units_[length] = 0;
+  units_.truncate(length + 1);
   return true;
 }
 
@@ -171,12 +173,15 @@ sword lrmpu8to16(lrmhandle* handle, const char* text, void** block, lxuchar** un
   const lrmctx* context = owner_of(handle);
   if (context == nullptr) return LRM_ERROR_BAD_ARGUMENT;
   const ByteSpan bytes = bytes_of(*context, text);
+  UnitText converted;
+  if (!converted.assign(*context, bytes)) return LRM_ERROR_OUT_OF_MEMORY;
+  *length = converted.length();
   if (*units == nullptr) {
-    *block = allocate(*context, (bytes.size() + 1) * sizeof(lxuchar));
+    *block = allocate(*context, (*length + 1) * sizeof(lxuchar));
     if (*block == nullptr) return LRM_ERROR_OUT_OF_MEMORY;
     *units = static_cast<lxuchar*>(*block);
   }
-  *length = convert(bytes, *units);
+  std::copy_n(converted.units(), *length + 1, *units);
   return 0;
 }
 

@@ -142,7 +142,7 @@ class ShownName {
 // The other way: a text that is bytes, as terminated UTF-16.
 class UnitText {
  public:
-  [[nodiscard]] bool assign(ByteSpan text);
+  [[nodiscard]] bool assign(const lrmctx& context, ByteSpan text);
   const lxuchar* units() const { return units_.data(); }
   size_t length() const { return units_.size() - 1; }
   ByteSpan bytes() const { return byte_span(units(), length() * sizeof(lxuchar)); }
@@ -158,7 +158,7 @@ class Matcher {
       : context_(context),
         text_(text),
         case_(letter_case),
-        failed_(context.utf16 != 0 && !units_.assign(text)) {}
+        failed_(context.utf16 != 0 && !units_.assign(context, text)) {}
 
   bool failed() const { return failed_; }
   bool equals(const void* defined) const { return matches(defined, false); }

@@ -136,7 +136,8 @@ void report_value(lrmctx& context, sword status, const lrmdefinition& definition
 sword store_value(lrmctx& context, const Arrival& arrival, const void* value) {
   const sword status =
       store_copy(context, arrival, shape_of(context, arrival.definition.kind, value));
-  return status == LRM_ERROR_OUT_OF_MEMORY ? report(context, status) : status;
+  if (status == LRM_ERROR_OUT_OF_MEMORY) return report(context, status);
+  return report_if_repeated(context, arrival.definition, status);
 }
 
 sword store_text(lrmhandle& handle, const Arrival& arrival, const char* key, const char* text) {

@@ -63,6 +63,41 @@ TEST(Files, AreReadWhereTheyAreNamed) {
   EXPECT_EQ(name, inner);
 }
 
+TEST(Sources, MayBeStoredValuesThatTheyReplace) {
+  Parameters parameters;
+  const auto stored = [&](const char* key) {
+    const char* text = nullptr;
+    size_t length = 0;
+    EXPECT_EQ(lrmgsp(parameters.handle, nullptr, nullptr, 0, key, 0, &text, &length), 0);
+    return text;
+  };
+  ASSERT_EQ(parameters.read_text("text='text=a int=2 bool=y'"), 0);
+  EXPECT_EQ(lrmpst(parameters.handle, &parameters.descriptor, parameters.table(), stored("text")),
+            0);
+  EXPECT_EQ(parameters.store(), "text=a|int=2|bool=true|");
+
+  const std::string file = parameters.folder.write("file", "text=b int=3");
+  ASSERT_EQ(parameters.read_text("text=" + file), 0);
+  EXPECT_EQ(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), stored("text")),
+            0);
+  ub4 source = 0;
+  char name[1024];
+  EXPECT_EQ(lrmgps(parameters.handle, nullptr, nullptr, 0, "int", 0, &source, name), 0);
+  EXPECT_EQ(name, file);
+}
+
+TEST(Arguments, IllFormedBytesSpellNothingInUtf16Mode) {
+  Parameters parameters(Parameters::kUtf16);
+  const auto read = [&](const char* argument) {
+    return lrmpaa(parameters.handle, &parameters.descriptor, parameters.table(), &argument, 1);
+  };
+  EXPECT_EQ(read("\xC1\xA9nt=1"), LRM_ERROR_UNKNOWN_KEY);  // an overlong "i"
+  ASSERT_EQ(read("text=a\xFFz"), 0);
+  char16_t text[8] = {};
+  EXPECT_EQ(lrmgsv(parameters.handle, nullptr, nullptr, 0, u"text", 0, text, sizeof text), 0);
+  EXPECT_EQ(std::u16string(text), u"a\uFFFDz");
+}
+
 void run_on_small_stack(std::function<void()> work) {
 #ifdef __SANITIZE_ADDRESS__
   constexpr size_t kStackSize = 512 * 1024;  // its frames are several times as large
@@ -443,6 +478,36 @@ sword give(lrmhandle*, void** value, ub4* length, void* argument, lrmallocate al
   *length = bytes.size();
   *value = std::memcpy(allocate(allocator, *length + 1), bytes.c_str(), *length + 1);
   return 0;
+}
+
+TEST(Callbacks, AJumpFromTheReportOfARepeatLosesNoValue) {
+  static std::jmp_buf way_out;
+  std::string value(100'000, 'x');
+  Parameters parameters;
+  lrmdefinition& definition = parameters.definition("text");
+  definition.flags = LRM_ALWAYS_DERIVED;
+  parameters.descriptor.flags = LRM_NO_REPEATS;
+  ASSERT_EQ(parameters.read_text("text=first"), 0);
+  definition.value_function = give;
+  definition.value_argument = &value;
+  parameters.handle->context->on_error = [](void*, const char*) { std::longjmp(way_out, 1); };
+
+  const std::string text = "text=" + value;
+  const auto repeat_twice = [&] {
+    if (setjmp(way_out) == 0) {
+      lrmpst(parameters.handle, &parameters.descriptor, parameters.table(), text.c_str());
+      ADD_FAILURE();
+    }
+    if (setjmp(way_out) == 0) {
+      lrmsmv(parameters.handle, &parameters.descriptor, parameters.table());
+      ADD_FAILURE();
+    }
+  };
+  const HostAllocator allocator;
+  repeat_twice();
+  const size_t blocks = allocator.live_blocks();
+  for (int round = 0; round < 5; ++round) repeat_twice();
+  EXPECT_LE(allocator.live_blocks(), blocks);
 }
 
 TEST(Completion, GivesDefaultsAndDerivedValues) {

@@ -200,6 +200,34 @@ TEST(Language, CanBeChanged) {
   lrmtrm(std::exchange(parameters.handle, nullptr));
 }
 
+TEST(Language, AWiderTerminatorStillEndsStoredTexts) {
+  const Locale wide(".AL16UTF16");
+  for (size_t length = 1; length <= 32; ++length) {
+    Parameters parameters;
+    // The first value leaves its bytes in the heap.
+    ASSERT_EQ(parameters.read_text("text=" + std::string(200, 'y') + " text=z"), 0);
+    ASSERT_EQ(parameters.read_text("text=" + std::string(length, 'x')), 0);
+    lrmsli(parameters.handle, wide.handle());
+    lrmexportedkey* keys = nullptr;
+    ub4 count = 0;
+    ASSERT_EQ(lrmgakv(parameters.handle, &keys, &count), 0);
+    EXPECT_EQ(keys->values->length, length + length % 2);
+    lrmfkv(parameters.handle, keys, count);
+  }
+}
+
+TEST(Saving, ATextOfShiftBytesAloneIsQuoted) {
+  Parameters parameters(".IBM930");
+  ASSERT_EQ(lrmspv(parameters.handle, nullptr, &parameters.definition("text"), "\x0E\x0F",
+                   &parameters.descriptor, 0, LRM_FROM_STRING, nullptr),
+            0);
+  const std::string saved = parameters.folder.path("saved");
+  EXPECT_EQ(lrmdtf(parameters.handle, saved.c_str()), 0);
+  EXPECT_EQ(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), saved.c_str()),
+            0);
+  EXPECT_EQ(parameters.store(), "text=|");
+}
+
 TEST(KeyTable, ChainsKeysByTheirHash) {
   ub4 bucket = 0;
   lrmphhv("help", LRM_BUCKET_COUNT, &bucket);

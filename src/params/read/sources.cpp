@@ -96,9 +96,13 @@ const char* translated(const lrmdescriptor& descriptor, const char* name, std::s
   return room.data();
 }
 
+// A read keeps its own copy of a name or a text: the caller's may be a stored value, which the read
+// itself can replace.
+
 sword open_file(lrmread& read, const char* name) {
   read.source = LRM_FROM_FILE;
-  read.file_name = name;
+  read.file_name = read_copier(read).copy_text(bytes_of_name(name));
+  if (read.file_name == nullptr) return report(context_of(read), LRM_ERROR_OUT_OF_MEMORY);
   read.owns_file = 1;
   read.file = SlfFopen(name, nullptr, SLF_READ, 0, SLF_NAMED_FILE, nullptr, 0);
   if (read.file != nullptr &&
@@ -108,17 +112,16 @@ sword open_file(lrmread& read, const char* name) {
   return report_file(context_of(read), LRM_ERROR_FILE, name);
 }
 
+sword open_text(lrmread& read, const void* text) {
+  const ByteText bytes(context_of(read), text);
+  read.source = LRM_FROM_STRING;
+  read.text = read_copier(read).copy_text(bytes.chars());
+  return read.text != nullptr ? 0 : LRM_ERROR_OUT_OF_MEMORY;
+}
+
 sword parse_file(const Request& request, lrmcall& call, const char* given_name) {
   const char* name = translated(*request.descriptor, given_name, call.translated_name);
   return parse(request, call.read, [&](lrmread& read) { return open_file(read, name); });
-}
-
-sword open_text(lrmread& read, const void* text) {
-  const lrmctx& context = context_of(read);
-  const ByteText bytes(context, text);
-  read.source = LRM_FROM_STRING;
-  read.text = context.utf16 != 0 ? read_copier(read).copy_text(bytes.chars()) : bytes.chars();
-  return read.text != nullptr ? 0 : LRM_ERROR_OUT_OF_MEMORY;
 }
 
 sword read_setting(lrmread& read, const lrmdefinition& definition) {

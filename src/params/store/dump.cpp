@@ -19,7 +19,8 @@ constexpr size_t kFullNumberRoom = 48;
 enum class Spelling { kPlain, kQuoted, kImpossible };
 
 Spelling spelling_of(const Alphabet& alphabet, ByteSpan text) {
-  bool is_plain = !text.empty();
+  bool is_empty = true;  // also when it is all shift bytes
+  bool is_plain = true;
   bool is_possible = true;
   char previous = 0;
   const bool is_whole = alphabet.for_each_character(text, [&](ByteSpan character) {
@@ -28,10 +29,11 @@ Spelling spelling_of(const Alphabet& alphabet, ByteSpan text) {
     // Even in quotes, a backslash at the end of a line joins the next.
     is_possible &= alphabet.is_writable(character, classes) && (previous != '\\' || c != '\n');
     is_plain &= (classes & LX_CLASS_SPACE) == 0 && c != '\\' && (!is_special(c) || c == '-');
+    is_empty = false;
     previous = c;
   });
   if (!is_whole || !is_possible) return Spelling::kImpossible;
-  return is_plain ? Spelling::kPlain : Spelling::kQuoted;
+  return is_plain && !is_empty ? Spelling::kPlain : Spelling::kQuoted;
 }
 
 class Line {
@@ -127,7 +129,7 @@ bool write_line(const lrmctx& context, FILE* file, const lrmkey& key, const lrmv
   if (context.utf16 == 0) return write_bytes(file, *text);
   // In UTF-16 mode the reader takes every file for UTF-16.
   UnitText converted;
-  return converted.assign(*text) && write_bytes(file, converted.bytes());
+  return converted.assign(context, *text) && write_bytes(file, converted.bytes());
 }
 
 }  // namespace

@@ -82,7 +82,7 @@ sword copy_text_out(const lrmctx& context, const lrmvalue& value, void* out, siz
   const Shape text = shape_of(context, value.kind, value.value);
   if (context.utf16 == 0) return write_if_it_fits(out, size, text);
   UnitText converted;
-  if (!converted.assign(text.bytes)) return LRM_ERROR_OUT_OF_MEMORY;
+  if (!converted.assign(context, text.bytes)) return LRM_ERROR_OUT_OF_MEMORY;
   const ByteSpan bytes = converted.bytes();
   return write_if_it_fits(out, size, {bytes, bytes.size() + sizeof(lxuchar)});
 }

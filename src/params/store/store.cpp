@@ -87,7 +87,7 @@ sword add_further_value(lrmctx& context, lrmkey& key, const Arrival& arrival, vo
     keeps |= decision == LRM_REPEAT_KEEPS;
     replaces |= decision == LRM_REPEAT_REPLACES;
   });
-  if (refused) return report(context, LRM_ERROR_REPEATED_KEY, key.name);
+  if (refused) return LRM_ERROR_REPEATED_KEY;
   if (keeps && !replaces) {
     deallocate(context, block);
     return 0;
@@ -108,13 +108,10 @@ sword add_further_value(lrmctx& context, lrmkey& key, const Arrival& arrival, vo
 
 sword insert(lrmctx& context, const Arrival& arrival, void* block) {
   if (context.table == nullptr || arrival.definition.name == nullptr) return LRM_FAILED;
-  lrmkey* key = nullptr;
-  {  // the name ends before any report
-    const ByteText name(context, arrival.definition.name);
-    if (name.failed()) return LRM_ERROR_OUT_OF_MEMORY;
-    key = find_key(context, *context.table, name.chars());
-    if (key == nullptr) return add_first_value(context, name.chars(), arrival, block);
-  }
+  const ByteText name(context, arrival.definition.name);
+  if (name.failed()) return LRM_ERROR_OUT_OF_MEMORY;
+  lrmkey* key = find_key(context, *context.table, name.chars());
+  if (key == nullptr) return add_first_value(context, name.chars(), arrival, block);
   return add_further_value(context, *key, arrival, block);
 }
 
@@ -139,6 +136,11 @@ sword store_block(lrmctx& context, const Arrival& arrival, void* block) {
 sword store_copy(lrmctx& context, const Arrival& arrival, const Shape& value) {
   void* block = heap_copier(context).copy(value);
   return block != nullptr ? store_block(context, arrival, block) : LRM_ERROR_OUT_OF_MEMORY;
+}
+
+sword report_if_repeated(lrmctx& context, const lrmdefinition& definition, sword status) {
+  if (status != LRM_ERROR_REPEATED_KEY) return status;
+  return report(context, status, ShownName(context, definition).chars());
 }
 
 }  // namespace tessel::params
@@ -177,8 +179,8 @@ sword lrmppin(lrmhandle* handle, const char* qualifier, ub1 source, const char* 
   lrmctx* context = owner_of(handle);
   if (context == nullptr || definition == nullptr || descriptor == nullptr) return LRM_FAILED;
   const ByteSpan name = byte_span(source_name, source_name != nullptr ? source_name_length : 0);
-  return insert(*context, {*definition, *descriptor, source, name, qualifier, comment, append != 0},
-                value);
+  const Arrival arrival = {*definition, *descriptor, source, name, qualifier, comment, append != 0};
+  return report_if_repeated(*context, *definition, insert(*context, arrival, value));
 }
 
 sword lrmppcis(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmvalue* stored,

@@ -60,8 +60,14 @@ class Copier {
   bool failed_ = false;
 };
 
+// The store outlives a change of language. With these zeros behind it, a text also ends when it is
+// read as 16-bit units.
+inline constexpr size_t kSpareZeros = sizeof(lxuchar);
+
 inline auto heap_copier(const lrmctx& context) {
-  return Copier(context, [&context](size_t size) { return allocate(context, size); });
+  return Copier(context, [&context](size_t size) -> void* {
+    return allocate_zeroed<ub1>(context, size + kSpareZeros);
+  });
 }
 
 // A value with all that is said about it, but for the value itself.
@@ -75,9 +81,13 @@ struct Arrival {
   bool append = false;
 };
 
-// Both return what lrmppin() does. The first frees the block if the store does not take it.
+// Both return what lrmppin() does, but report nothing. The first frees the block if the store does
+// not take it.
 sword store_block(lrmctx& context, const Arrival& arrival, void* block);
 sword store_copy(lrmctx& context, const Arrival& arrival, const Shape& value);
+
+// Passes on their status. It is called once no block is held, for the report may jump.
+sword report_if_repeated(lrmctx& context, const lrmdefinition& definition, sword status);
 
 // Byte for byte; null if absent.
 lrmkey* find_key(const lrmctx& context, const lrmtable& table, const char* name);
