@@ -76,6 +76,11 @@ TEST(Sources, MayBeStoredValuesThatTheyReplace) {
             0);
   EXPECT_EQ(parameters.store(), "text=a|int=2|bool=true|");
 
+  ASSERT_EQ(parameters.read_text("text='text=c int=4 bool=n'"), 0);
+  const char* argument = stored("text");
+  EXPECT_EQ(lrmpaa(parameters.handle, &parameters.descriptor, parameters.table(), &argument, 1), 0);
+  EXPECT_EQ(parameters.store(), "text=c|int=4|bool=false|");
+
   const std::string file = parameters.folder.write("file", "text=b int=3");
   ASSERT_EQ(parameters.read_text("text=" + file), 0);
   EXPECT_EQ(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), stored("text")),

@@ -119,6 +119,18 @@ sword open_text(lrmread& read, const void* text) {
   return read.text != nullptr ? 0 : LRM_ERROR_OUT_OF_MEMORY;
 }
 
+sword open_arguments(lrmread& read, std::span<const char* const> arguments) {
+  auto copier = read_copier(read);
+  auto* copies = copier.zeroed<const char*>(arguments.size());
+  for (size_t index = 0; index < arguments.size() && !copier.failed(); ++index) {
+    copies[index] = copier.copy_text(arguments[index]);
+  }
+  read.source = LRM_FROM_ARGUMENTS;
+  read.arguments = copies;
+  read.argument_count = arguments.size();
+  return copier.failed() ? report(context_of(read), LRM_ERROR_OUT_OF_MEMORY) : 0;
+}
+
 sword parse_file(const Request& request, lrmcall& call, const char* given_name) {
   const char* name = translated(*request.descriptor, given_name, call.translated_name);
   return parse(request, call.read, [&](lrmread& read) { return open_file(read, name); });
@@ -213,12 +225,7 @@ sword lrmpaa(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefini
              const char* const* arguments, ub4 count) {
   const Request request = {handle, descriptor, table};
   if (!request.is_complete() || (arguments == nullptr && count != 0)) return LRM_ERROR_BAD_ARGUMENT;
-  const auto describe = [&](lrmread& read) {
-    read.source = LRM_FROM_ARGUMENTS;
-    read.arguments = arguments;
-    read.argument_count = count;
-    return 0;
-  };
+  const auto describe = [&](lrmread& read) { return open_arguments(read, {arguments, count}); };
   return read_and_complete(
       request, [&](lrmcall& call) { return count != 0 ? parse(request, call.read, describe) : 0; });
 }
