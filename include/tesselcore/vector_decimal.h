@@ -272,7 +272,8 @@ void ldsbvget_burst_int(void* out, const void* element, ub4 width, size_t count)
 
 /* Stores NUMBERs exactly, or fails and changes nothing. Without `lengths`, or where one is 0, the
  * NUMBER begins with its length. `scale` may be LDSB_SCALE_ANY. A skipped or empty one becomes 0.
- */
+ * A batch of nothing but those and zeros counts as having scale 0: a scale above that is refused,
+ * and one below it needs the class for the places between. */
 sb4 ldsbvset_ons(const ldsbctx* context, ldsbv* vector, sb4 scale, sb4 prec, size_t start,
                  size_t count, const ub1* const* numbers, const ub2* lengths,
                  const ldsbvopt* options);
@@ -300,7 +301,8 @@ sb4 ldsbvget_pons(const ldsbctx* context, const ldsbv* vector, size_t start, siz
 sb4 ldsbvop(const ldsbctx* context, sb1 operation, const ldsbv* left, const ldsbv* right,
             ldsbv* result, const ldsbvopt* options);
 
-/* Makes `result`, which may be a constant, the one-element sum of `source`. */
+/* Makes `result`, which may be a constant, the one-element sum of `source`. With LDSBVOPT_PREC and
+ * LDSBVOPT_NOMINMAX the caller vouches that it fits a NUMBER. */
 sb4 ldsbvsum(const ldsbctx* context, const ldsbv* source, ldsbv* result, const ldsbvopt* options);
 
 /* The same values at a scale that is `steps` (0 to 28) lower, in class `prec` or LDSB_PREC_ANY.
@@ -323,7 +325,7 @@ enum { LDSBVCMP_EQ, LDSBVCMP_NE, LDSBVCMP_LT, LDSBVCMP_GE, LDSBVCMP_GT, LDSBVCMP
 
 /* Sets bit i of `result` if element i is not skipped and left[i] compares so with right[i], and
  * clears the other bits of those bytes. If the scales differ, one operand is rescaled in a class
- * that holds it; with LDSBVOPT_PREC and LDSBVOPT_NOMINMAX the caller vouches that 192 bits do. */
+ * that holds it, or the call fails with LDSB_ERROR_OVERFLOW. */
 sb4 ldsbvcompare(const ldsbctx* context, ub4 comparison, const ldsbv* left, const ldsbv* right,
                  ub1* result, const ldsbvopt* options);
 

@@ -32,6 +32,24 @@ int result_bits(bool product, const ldsbv& first, const ldsbv& second, const lds
   return first_bits + second_bits - (by_widths ? 1 : 0);
 }
 
+// The significant bits that the elements really have, found by reading them.
+int scanned_bits(const ldsbv& operand, const ldsbvopt* options) {
+  Bounds<Int192> pair;  // room for one of any width
+  ldsbminmaxdsbs(nullptr, operand.count, operand.data, operand.width, &pair,
+                 is_single(operand) ? nullptr : options);
+  return ldsbget_minmaxsigbits(&pair, operand.prec);
+}
+
+// Widths can predict more bits than any class has; then only the elements can say what fits.
+bool overflows_every_class(int predicted, bool product, const Operands& operands,
+                           const ldsbvopt* options) {
+  constexpr int kMostBits = Int192::kBits - 1;
+  if (predicted <= kMostBits) return false;
+  const int first = scanned_bits(operands.first(), options);
+  const int second = scanned_bits(operands.second(), options);
+  return (product ? first + second : std::max(first, second) + 1) > kMostBits;
+}
+
 struct Classes {
   ub4 operands;
   ub4 result;
@@ -70,10 +88,15 @@ sb4 choose_classes(int bits, ub4 wider_operand, const ldsbvopt* options, Classes
   Classes classes;
   const ub4 wider = std::max(operands.first().prec, operands.second().prec);
   if (const sb4 error = choose_classes(bits, wider, options, classes)) return error;
+  if (has_option(options, LDSBVOPT_PRECCHK) &&
+      overflows_every_class(bits, product, operands, options)) {
+    return LDSB_ERROR_OVERFLOW;
+  }
   for (const ldsbv* operand : {&operands.first(), &operands.second()}) {
-    // Wider results would overtake the elements that are yet to be read.
+    // Wider results, or more of them, would overwrite what is yet to be read.
     const bool is_read_in_place = operand->data == result.data && operand->prec == classes.operands;
-    if (is_read_in_place && classes.result != classes.operands) return LDSB_ERROR_VECTOR;
+    const bool grows = classes.result != classes.operands || operand->count < second.count;
+    if (is_read_in_place && grows) return LDSB_ERROR_VECTOR;
   }
 
   result.scale = static_cast<sb4>(scale);

@@ -41,6 +41,9 @@ ldsbvopt options_of_temporary(const ldsbvopt* options, const ldsbv& source, sb4 
   inherited.flags &= ~LDSBVOPT_MINPREC;               // that is about the operation's result
   if (wrapping == Wrapping::kHarmful && is_class(inherited.prec)) {
     inherited.prec = std::max<sb4>(inherited.prec, static_cast<sb4>(class_after(source, steps)));
+    // Only the widest class can still be too narrow.
+    inherited.flags &= ~LDSBVOPT_PRECCHK;
+    if (inherited.prec == LDSB_PREC_192) inherited.flags |= LDSBVOPT_PRECCHK;
   }
   return inherited;
 }

@@ -198,6 +198,31 @@ TEST(Comparison, IsExactWhateverTheClassesAndScales) {
   }
 }
 
+TEST(Operation, IsCheckedInTheWidestClassWithoutBounds) {
+  const ldsbvopt checked = {nullptr, LDSBVOPT_NOMINMAX | LDSBVOPT_PREC | LDSBVOPT_PRECCHK,
+                            LDSB_PREC_192};
+  Vector huge({power_of_two(126), 1}, 10), small({3, -1}, 10, LDSB_PREC_192), result;
+  EXPECT_EQ(ldsbvop(context(), LDSB_OP_MUL, huge, huge, result, &checked), LDSB_ERROR_OVERFLOW);
+  EXPECT_EQ(ldsbvrescale(context(), huge, LDSB_PREC_192, 10, result, &checked),
+            LDSB_ERROR_OVERFLOW);
+  EXPECT_EQ(ldsbvop(context(), LDSB_OP_MUL, huge, small, result, &checked), LDSB_OK);
+  EXPECT_THAT(result.values(), ElementsAre(3 * power_of_two(126), -1));
+
+  Vector zeros({0, 0}, 0), narrow({3, -1}, 3);
+  for (const ub4 check : {0U, LDSBVOPT_PRECCHK}) {
+    const ldsbvopt options = {nullptr, LDSBVOPT_NOMINMAX | LDSBVOPT_PREC | check, LDSB_PREC_8};
+    ub1 bits = 0;
+    const auto compare = [&](ldsbv* left) {
+      return ldsbvcompare(context(), LDSBVCMP_GT, left, zeros, &bits, &options);
+    };
+    EXPECT_EQ(compare(huge), LDSB_ERROR_OVERFLOW);
+    for (Vector* left : {&small, &narrow}) {
+      EXPECT_EQ(compare(*left), LDSB_OK);
+      EXPECT_EQ(bits, 1);
+    }
+  }
+}
+
 TEST(Operation, RefusesWhatItCannotDo) {
   const struct {
     Values left, right;
@@ -301,6 +326,9 @@ TEST(Operation, DoesNotWriteOverItsOperands) {
               LDSB_ERROR_VECTOR);
     EXPECT_EQ(ldsbvop(context(), LDSB_OP_ADD, other, source, result, nullptr), LDSB_ERROR_VECTOR);
   }
+  Vector one({1}, 2), many(Values(17, 1), 2);
+  alias = *static_cast<ldsbv*>(one);
+  EXPECT_EQ(ldsbvop(context(), LDSB_OP_ADD, one, many, &alias, nullptr), LDSB_ERROR_VECTOR);
   EXPECT_THAT(source.values(), ElementsAre(127, -3, 5));
   EXPECT_EQ(source->scale, 2);
 }
