@@ -15,7 +15,8 @@
  * In every EBCDIC set "$" and the letters of exponents and hexadecimal digits have the bytes that
  * IBM037 gives them, even where the set (IBM930) has other characters there.
  *
- * In UTF-16 a decimal character or group separator outside ASCII is neither written nor read. */
+ * In UTF-16 a decimal character or group separator outside ASCII is neither written nor read: a
+ * model takes the territory's in its place. */
 #ifndef TESSELCORE_NUMBER_TEXT_H
 #define TESSELCORE_NUMBER_TEXT_H
 
