@@ -7,7 +7,8 @@
  *   LhtIntDestroy(table, NULL, NULL);
  *
  * A table keeps keys and values as they are given and never copies what they point at. Threads may
- * share it. The caller's functions run with its mutex held and must not call back into it.
+ * share it. The caller's functions run with its mutex held and must not call back into it, or
+ * leave by a jump.
  *
  * The operations return LHT_OK or a failure below, whose negation is the number of the message
  * that is recorded, under the facility LHT, while the `active` flag of lpminit()'s handle is 1.

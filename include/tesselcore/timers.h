@@ -13,8 +13,10 @@
  * is polled, and its timers run only in ltmdvp(). Of timers with one expiry, the last started runs
  * first.
  *
- * There is no lock: threads that share a manager take turns. Where a pool may be NULL, that means
- * the first. Results are 0 or an LTM_ERROR_*. */
+ * Threads that share a manager take turns. The alarm may run a callback in one thread while another
+ * works on the timers: cancelling does not stop or await a callback that is already on its way, and
+ * ltmdei() must not overlap one. Where a pool may be NULL, that means the first.
+ * Results are 0 or an LTM_ERROR_*. */
 #ifndef TESSELCORE_TIMERS_H
 #define TESSELCORE_TIMERS_H
 

@@ -4,6 +4,7 @@
 #include <tesselcore/signals.h>
 
 #include <algorithm>
+#include <csignal>
 
 #include "base/owned_memory.h"
 #include "platform/system/clock.h"
@@ -45,15 +46,25 @@ ub4 set_alarm(const ltmpool& pool, ub4 delay) {
   return pool.binding == nullptr ? 0 : sltmarm(&report, nullptr, pool.binding, delay);
 }
 
-// Not a guard object: the release may run callbacks, and those may jump away.
 template <typename Work>
-ub4 with_alarm_held(const ltmpool& pool, Work work) {
-  if (pool.binding == nullptr) return work();
+ub4 with_handler_held(const ltmpool& pool, Work work) {
   SlosPayload report;
   if (const ub4 refused = sltmti(&report, nullptr, pool.binding, 0)) return refused;
   const ub4 status = work();
   const ub4 released = sltmti(&report, nullptr, pool.binding, 1);
   return status != 0 ? status : released;
+}
+
+// No guard objects: it ends with the run of an alarm that rang meanwhile, whose callbacks may jump
+// away. So may another handler, at any time.
+template <typename Work>
+ub4 with_alarm_held(ltmpool& pool, Work work) {
+  if (pool.binding == nullptr) return work();
+  if (!pool.turn.take()) return with_handler_held(pool, work);
+  const ub4 status = platform::watch_for_jumps([&] { return with_handler_held(pool, work); },
+                                               [&] { pool.turn.give_back(); });
+  if (pool.turn.give_back()) sltmdf(SIGALRM, pool.context);
+  return status;
 }
 
 // Selections of the timers in use: each is a function that calls a visitor for them.
@@ -140,7 +151,7 @@ class Run {
       ltmtimer* timer = std::exchange(due_, nullptr);
       if (timer != nullptr) {
         const ub4 own_now = now_ - platform::thread_clock_origin();
-        timer->callback(context_, timer->argument, timer, own_now, timer->group);
+        as_found_.callback(context_, as_found_.argument, timer, own_now, as_found_.group);
         if (count != nullptr) ++*count;
       }
       if (timer == nullptr || status != 0) {
@@ -157,6 +168,7 @@ class Run {
       if (head->ticks_from(now_) <= 0) {
         pool_.disarm(*head);
         due_ = head;
+        as_found_ = *head;
         set_busy(true);
         return 0;
       }
@@ -184,6 +196,7 @@ class Run {
   ltmctx* context_;
   ltmpool& pool_;
   ltmtimer* due_ = nullptr;
+  ltmtimer as_found_{};  // another thread may free it, and take it anew
   ub4 now_ = 0;
   ub4 next_delay_ = 0;
   bool busy_ = false;
@@ -209,6 +222,7 @@ ub4 ltmini(ltmctx* context, ub4 block_size, ub4 flags) {
   if (pool == nullptr) return LTM_ERROR_OUT_OF_MEMORY;
   context->manager = manager.release();
   if ((flags & LTM_POLLED) != 0) return 0;
+  pool->context = context;
   SlosPayload report;
   const ub4 status = sltmini(&report, context, &pool->binding);
   if (status != 0) ltmdei(context);
@@ -280,7 +294,7 @@ ub4 ltmftg(ltmctx* context, ltmpool* pool, ub4 group) {
 
 ub4 ltmnxp(ltmctx* context, ltmpool* pool, ub4* time_left, ltmtimer** timer) {
   if (const ub4 status = check(context, time_left != nullptr && timer != nullptr)) return status;
-  const ltmpool& chosen = pool_or_first(context, pool);
+  ltmpool& chosen = pool_or_first(context, pool);
   return with_alarm_held(chosen, [&] {
     *timer = chosen.armed.first();
     return find_time_left(*timer, *time_left);
@@ -316,6 +330,9 @@ ub4 ltmdvp(ltmctx* context, ltmpool* pool, ub4* next_delay, ub4* count) {
 }
 
 ub4 sltmdf(int, ltmctx* context) {
-  if (check(context) == 0 && pool_or_first(context).busy_runs != 0) return 0;
+  if (check(context) == 0) {
+    ltmpool& pool = pool_or_first(context);
+    if (pool.busy_runs != 0 || pool.turn.leave_alarm_to_holder()) return 0;
+  }
   return ltmdrv(context, nullptr, nullptr);
 }

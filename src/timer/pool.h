@@ -8,6 +8,7 @@
 #include <span>
 
 #include "base/intrusive_list.h"
+#include "timer/turn.h"
 
 namespace tessel::timer {
 
@@ -42,6 +43,8 @@ struct ltmtimer {
 struct ltmpool {
   uint32_t block_size;
   sltmbinding* binding = nullptr;  // null: polled
+  ltmctx* context = nullptr;       // with which the binding was made
+  tessel::timer::Turn turn;        // guards the binding and the lists, unless it is polled
   // Runs that have found a timer due, and not yet come to one that is not.
   std::atomic<uint32_t> busy_runs = 0;
   tessel::ListLinks<ltmpool> links;

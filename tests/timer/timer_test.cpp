@@ -9,6 +9,7 @@
 #include <functional>
 #include <optional>
 #include <thread>
+#include <vector>
 
 #include "support/host_allocator.h"
 
@@ -267,6 +268,27 @@ TEST_F(Timers, RunsByTheCallerAndByTheAlarmShareTheList) {
   for (char name = 'a'; name <= 'l'; ++name) start(name, 1 + (name - 'a'));
   while (count_ < 12) ASSERT_EQ(ltmdrv(&context_, nullptr, nullptr), 0);
   EXPECT_THAT(ran(), testing::UnorderedElementsAreArray(std::string("abcdefghijkl")));
+}
+
+TEST_F(Timers, MayBeCancelledInOneThreadWhileTheAlarmRunsThemInAnother) {
+  static std::atomic<size_t> calls;
+  const auto count = [](ltmctx*, void*, ltmtimer*, ub4, ub4) { ++calls; };
+  std::vector<ltmtimer*> timers(3000);
+  for (ltmtimer*& timer : timers) ltmntm(&context_, count, nullptr, 1, &timer);
+  const auto run_until = [&](size_t wanted) {
+    calls = 0;
+    ltmstg(&context_, nullptr, 1, 1);
+    for (int naps = 0; calls < wanted && naps < 100'000; ++naps) std::this_thread::sleep_for(100us);
+    return calls >= wanted;
+  };
+  // The system prefers the main thread for the signal.
+  std::thread([&] {
+    for (int round = 0; round < 30; ++round) {
+      ASSERT_TRUE(run_until(1));
+      for (ltmtimer* timer : timers) ltmctm(&context_, timer);
+    }
+  }).join();
+  EXPECT_TRUE(run_until(timers.size()));
 }
 
 TEST_F(Timers, OnlyTheLastReleaseDeliversAndARefusedHoldDoesNotCount) {

@@ -57,8 +57,10 @@ bool HandlerCall::operator()(int signal, void* info, void* context) const {
 
 bool Handler::accepts_delivery() {
   const HandlerState now = state;
-  if (now == HandlerState::kHeld) pending = true;
-  return now == HandlerState::kActive;
+  if (now != HandlerState::kHeld) return now == HandlerState::kActive;
+  pending = true;
+  // Another thread may have released it just before that, and found nothing pending.
+  return state == HandlerState::kActive && pending.exchange(false);
 }
 
 ThreadAlarm* ThreadTable::find_alarm(ub4 id) const {
