@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "support/fresh_process.h"
 #include "support/locale.h"
 #include "support/running.h"
 
@@ -69,6 +70,21 @@ TEST(StartUp, PrivateAndPerThreadRuntimesAreApart) {
   EXPECT_EQ(lpminit(), ours);
   EXPECT_EQ(lpmshut(), 0);
   slts_runmode = SLTS_RUN_PER_PROCESS;
+}
+
+TEST_IN_FRESH_PROCESS(StartUp, InRunMode2LanguageDataLeavesAThreadOnlyTheRuntimeThatItAskedFor) {
+  slts_runmode = SLTS_RUN_PER_THREAD;
+  for (const bool asks : {false, true}) {
+    std::thread([asks] {
+      if (asks) lpminit();
+      ub4 status = 0;
+      lxglo area;
+      lxinitc(&area, lxlinit(nullptr, 1, &status), nullptr, 0);
+      lxlterm(&area);
+      EXPECT_EQ(slslgetmeta() != nullptr, asks);
+      lpmshut();
+    }).join();
+  }
 }
 
 TEST(StartUp, RunsTenTerminationHandlersNewestFirst) {

@@ -1,5 +1,6 @@
 // Registers components and binds them to data libraries.
 #include <tesselcore/error_environment.h>
+#include <tesselcore/meta_stash.h>
 #include <tesselcore/packages.h>
 
 #include <algorithm>
@@ -167,6 +168,12 @@ bool is_settled(const Request& request) {
   return lfvtyp(request.component, LFV_BY_COMPONENT, request.flags) != LFV_MODE_UNKNOWN;
 }
 
+bool has_loaded_package(const PackedLayer& layer) {
+  const LfvRecord* record = layer.packages;
+  while (record != nullptr && record->package == nullptr) record = record->next;
+  return record != nullptr;
+}
+
 int register_component(const Request& request) {
   if (is_settled(request)) return 0;
   PackedLayer& layer = packed_layer();
@@ -174,7 +181,10 @@ int register_component(const Request& request) {
   // Loading a package starts services that register their components in turn.
   if (layer.is_registering || is_settled(request)) return 0;
   layer.is_registering = true;
+  const bool had_runtime = slslgetmeta() != nullptr;
   const int result = add_component(layer, request);
+  // A thread's own runtime that served only to look for libraries would be lost with the thread.
+  if (slts_runmode == SLTS_RUN_PER_THREAD && !had_runtime && !has_loaded_package(layer)) lpmshut();
   layer.is_registering = false;
   return result;
 }
