@@ -143,6 +143,15 @@ void compare_growths() {
           "LIKE '" + pattern + "' on 8,000 blanks", collation, " ",
           [=](const std::string& text, lxcollid id) { return like(text, pattern, id); });
     }
+    for (const ub4 unit : {0U, LX_UNIT_COMPLETE}) {
+      compare_growth_under(
+          std::string("LIKE '%-_a_b%' across blanks") + (unit != 0 ? ", complete" : ""), collation,
+          " ", [=](const std::string& blanks, lxcollid id) {
+            const std::string text = blanks + "a" + blanks + "c";
+            return lxkLike2(text.data(), text.size(), "%-_a_b%", 7, nullptr, 0, 0, 0, 0, 0, nullptr,
+                            unit, nullptr, handle, id, glo);
+          });
+    }
     compare_growth_under("INSTR on 8,000 control characters", collation, "\x01",
                          [=](const std::string& text, lxcollid id) {
                            return lxkInstr2(text.data(), text.size(), "a", 1, 1, 1, 0, handle, id,

@@ -86,7 +86,11 @@ size_t lxkReplace2(void* out, size_t capacity, const void* text, size_t length, 
 
 /* TRANSLATE: a character that occurs in `from` becomes the one at the same place in `to`, or is
  * removed if `to` is shorter. They clear the area's status. In a shift-sensitive set under a
- * linguistic collation, a zero byte follows the result if there is room. */
+ * linguistic collation, a zero byte follows the result if there is room.
+ *
+ * Here and in TRIM, the characters that a collation ignores all equal each other: under
+ * MULTILINGUAL_CI a blank stands for any punctuation, so TRIM makes "5" of "-5%". In binary, each
+ * half of a surrogate pair is a character in UTF8 and UTFE, and for TRIM in UTF-16 too. */
 size_t lxkTranslate(void* out, size_t capacity, const void* text, size_t length, const void* from,
                     size_t from_length, const void* to, size_t to_length, const lxhnd* handle,
                     lxglo* glo);

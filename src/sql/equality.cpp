@@ -98,6 +98,28 @@ std::optional<size_t> Collator::match_start(Slice text, Slice run) const {
   return match ? std::optional(text.distance_to(rest) + match->end) : std::nullopt;
 }
 
+bool Collator::passes_first_unit(Slice text, Slice run) const {
+  // Not is_ignorable(), which would forget the run of ignorable characters that is being crossed.
+  const auto is_weightless = [&](Slice part) {
+    return collation::ignorable_start(rules_, source_of(part)) == part.size();
+  };
+  const Slice first = text.first(units_.width(text));
+  return !first.empty() && is_weightless(first) && !is_weightless(run);
+}
+
+Slice Collator::tail_for(Slice text, size_t pattern_size) const {
+  // Raw bytes do not tell where the characters of a multibyte set begin.
+  if (!units_.steps_back() || (units_.unit() == Unit::kByte && !rules_.charset.is_single_byte())) {
+    return text;
+  }
+  for (size_t size = 2 * collation::kMostLettersPerByte * pattern_size; size < text.size() / 2;
+       size *= 2) {
+    const Slice tail = units_.at_or_after(text, text.size() - size);
+    if (collation::outweighs(rules_, source_of(tail), pattern_size)) return tail;
+  }
+  return text;
+}
+
 bool Collator::equal(Slice a, Slice b) const {
   lxmcur first = text::cursor_on(a.bytes, a.shifted, rules_.handle, rules_.glo);
   lxmcur second = text::cursor_on(b.bytes, b.shifted, rules_.handle, rules_.glo);

@@ -5,7 +5,14 @@
 //   find(text, run)          the leftmost part that does
 //   match_end(text, run)     the length of its end that does; only of SameBytes
 //   equal(a, b)              whether two single units are equal
-//   is_ignorable(text)       whether it equals the empty text; only if not kExact
+//   tail_for(text, size)     an end of it that holds any suffix of a pattern so long; only of
+//                            Collator
+//
+// and if not kExact:
+//
+//   is_ignorable(text)       whether it equals the empty text
+//   lead_of(text, run)       where match_start() gets to past ignorable characters, if that place
+//                            alone decides the match; else null
 //
 // kExact says that a match has as many units as the run.
 #pragma once
@@ -105,6 +112,13 @@ class Collator {
   std::optional<Match> find(Slice text, Slice run) const { return search(text, run, 0); }
   bool equal(Slice a, Slice b) const;
   bool is_ignorable(Slice text) const { return past_ignorables(text).empty(); }
+  const uint8_t* lead_of(Slice text, Slice run) const {
+    return passes_first_unit(text, run) ? past_ignorables(text).bytes.data() : nullptr;
+  }
+  Slice tail_for(Slice text, size_t pattern_size) const;
+
+  // Whether match_start() ends where it would from the text's second unit.
+  bool passes_first_unit(Slice text, Slice run) const;
 
   // match_start() as match_elements() does it.
   std::optional<size_t> match_start_by_elements(Slice text, Slice run) const;
@@ -143,10 +157,13 @@ class ComposingCollator {
   std::optional<size_t> match_start(Slice text, Slice run) const;
   std::optional<size_t> match_composed(Slice text, Slice run) const;
   std::optional<Match> find(Slice text, Slice run) const {
-    return find_by_trying(units_, text, [&](Slice rest) { return match_start(rest, run); });
+    return find_by_trying(units_, text, [&](Slice rest) {
+      return collator_.passes_first_unit(rest, run) ? std::nullopt : match_start(rest, run);
+    });
   }
   bool equal(Slice a, Slice b) const;
   bool is_ignorable(Slice text) const { return collator_.is_ignorable(text); }
+  const uint8_t* lead_of(Slice text, Slice run) const { return collator_.lead_of(text, run); }
 
  private:
   enum class State : uint8_t { kNotComposed, kUnchanged, kChanged, kOutOfMemory };

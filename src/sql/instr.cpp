@@ -117,8 +117,13 @@ struct Query {
 // in binary are so here too, however they are composed.
 class SameWeights {
  public:
-  SameWeights(const Charset& charset, const Units& units, const Collator& collator, lxglo& glo)
-      : units_(units), collator_(collator), same_units_(charset, units, glo) {}
+  SameWeights(const Charset& charset, const Units& units, const Collator& collator, bool backwards,
+              lxglo& glo)
+      : units_(units),
+        collator_(collator),
+        same_units_(charset, units, glo),
+        tries_each_unit_(is_complete() ||
+                         (backwards && units.unit() == Unit::kByte && !charset.is_single_byte())) {}
 
   std::optional<size_t> match_start(Slice text, Slice run) const {
     if (const std::optional<Match> match = collator_.search(text, run, LX_MATCH_ANCHORED)) {
@@ -127,7 +132,7 @@ class SameWeights {
     return is_complete() ? same_units_.match_start(text, run) : std::nullopt;
   }
   std::optional<Match> find(Slice text, Slice run) const {
-    if (!is_complete()) return collator_.find(text, run);
+    if (!tries_each_unit_) return collator_.find(text, run);
     return find_by_trying(units_, text, [&](Slice rest) { return match_start(rest, run); });
   }
 
@@ -137,6 +142,9 @@ class SameWeights {
   const Units& units_;
   const Collator& collator_;
   SameUnits same_units_;
+  // Also to count matches among raw bytes: a search that goes on inside a character would be out of
+  // step with all that follow.
+  bool tries_each_unit_;
 };
 
 template <typename Equality>
@@ -185,7 +193,7 @@ bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
       return locale::fail<sb8>(glo, LX_STATUS_CUT_CHARACTER);
     }
     const Collator collator(units, handle, collation, glo);
-    return instr_by(scan, SameWeights(charset, units, collator, glo), query);
+    return instr_by(scan, SameWeights(charset, units, collator, query.backwards, glo), query);
   }
   if (SameUnits::is_needed_for(units)) {
     return instr_by(scan, SameUnits(charset, units, glo), query);

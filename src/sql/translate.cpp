@@ -126,7 +126,7 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
   if (!collation) return 0;
 
   const Charset charset(*handle, *glo);
-  const Units units(charset, unsplit_unit(charset), *glo);
+  const Units units(charset, *collation != 0 ? weighed_unit(charset) : unsplit_unit(charset), *glo);
   const Slice input = units.open(byte_span(text, length));
   const Sets sets{byte_span(from, from_length), byte_span(to, to == nullptr ? 0 : to_length)};
   TextWriter writer(out, out == nullptr ? 0 : capacity, charset.shift_bytes());

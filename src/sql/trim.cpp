@@ -161,19 +161,19 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
 
   const ByteSpan whole = byte_span(text, length);
   Slice kept = units.open(whole);
+  const Units steps = *collation == 0 ? units : Units(charset, weighed_unit(charset), *glo);
   if (*collation == 0) {
     kept = trimmed(BinaryTrimmer(units, members, wide_blank(charset, given, flags)), kept, flags);
   } else {
     const locale::ShortfallWatch watch(*glo);
-    const Collator collator(units, *handle, *collation, *glo);
-    kept = trimmed(LinguisticTrimmer(units, members, collator), kept, flags);
+    const Collator collator(steps, *handle, *collation, *glo);
+    kept = trimmed(LinguisticTrimmer(steps, members, collator), kept, flags);
     if (watch.report()) {
       report(status, LXK_STATUS_BAD_COLLATION);
       return nullptr;
     }
   }
-  const Units cut_between = *collation == 0 ? units : Units(charset, unsplit_unit(charset), *glo);
-  const Excerpt result = excerpt_of(whole, kept, cut_between, text::output_span(out, capacity));
+  const Excerpt result = excerpt_of(whole, kept, steps, text::output_span(out, capacity));
   if (result.cut) report_cut(*glo, status, LXK_STATUS_TRIM_CUT);
   *result_length = result.length;
   return const_cast<ub1*>(result.start);

@@ -35,6 +35,12 @@ inline Unit unsplit_unit(const Charset& charset) {
   return charset.in_units() ? Unit::kCodePoint : Unit::kCharacter;
 }
 
+// Characters as a collation weighs them, with the pairs of UTF8 and UTFE kept together too.
+inline Unit weighed_unit(const Charset& charset) {
+  const bool has_pairs = charset.id() == LX_CHARSET_UTF8 || charset.id() == LX_CHARSET_UTFE;
+  return has_pairs ? Unit::kCodePoint : unsplit_unit(charset);
+}
+
 // Part of a text, from a character on, and the mode of that character.
 struct Slice {
   ByteSpan bytes;

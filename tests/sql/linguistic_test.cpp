@@ -107,7 +107,10 @@ TEST(Linguistic, LikeTakesWhatIsIgnorableAtTheEndsOfARun) {
       {"ab", "a_b", false},
       {"ab", "%-%", false},
       {"a b", "%-%", true},
-      {"ab", "%a!%b%", false}};
+      {"ab", "%a!%b%", false},
+      {"    a    c    a b", "%-_a_b%", true},
+      {"    a  b    a  bc", "%-_ab_", true},
+      {"    a    b", "%-_a_b_", false}};
   for (const char* sort : {"MULTILINGUAL_CI", "UCA1400_ROOT_AI"}) {
     in_every_set(
         [&](Sql& sql) {
@@ -119,6 +122,45 @@ TEST(Linguistic, LikeTakesWhatIsIgnorableAtTheEndsOfARun) {
   }
 }
 
+TEST(Linguistic, LikeFindsASuffixHoweverLongItsMatchIs) {
+  const std::string start(3000, 'x');
+  const std::string blanks(400, ' ');
+  const std::tuple<std::string, const char*, bool> cases[] = {
+      {"ab", "%AB", true},
+      {"abx", "%AB", false},
+      {"aяb", "%A_B", true},
+      {"a" + blanks + "b" + blanks, "%AB", true},
+      {"ab" + start, "%AB%X", true},
+      {"ab" + start, "%AB", false},
+      {"صلى الله عليه وسلم", "%\uFDFA", true}};
+  for (const char* set : {"AL32UTF8", "UTF8", "AL16UTF16"}) {
+    Sql sql(set, "UCA1400_ROOT_AI");
+    for (const auto& [end, pattern, expected] : cases) {
+      EXPECT_EQ(sql.like(start + end, pattern), expected) << set << " " << pattern;
+    }
+  }
+}
+
+TEST(Linguistic, TrimAndTranslateKeepSurrogatePairsWhole) {
+  for (const char* set : {"UTF8", "UTFE", "AL16UTF16", "AL16UTF16LE"}) {
+    for (const char* sort : kCaselessSorts) {
+      SCOPED_TRACE(std::string(set) + " " + sort);
+      Sql sql(set, sort);
+      EXPECT_EQ(sql.trim("𠀀𠀁a𠀁𠀀", "𠀀", LXK_TRIM_LEADING | LXK_TRIM_TRAILING),
+                sql.bytes("𠀁a𠀁"));
+      EXPECT_EQ(sql.translate("𠀀𠀁a", "𠀀a", "1𠀂"), sql.bytes("1𠀁𠀂"));
+    }
+  }
+}
+
+TEST(Linguistic, InstrSearchesRawBytesBackwards) {
+  under_every_caseless_sort([](Sql& sql) {
+    const sb8 width = sql.nul_width();
+    EXPECT_EQ(sql.instr("AbAbA", "a", -1, 1, LXK_RAW_BYTES), 4 * width + 1);
+    EXPECT_EQ(sql.instr("AbAbA", "a", -1, 2, LXK_RAW_BYTES), 2 * width + 1);
+  });
+}
+
 TEST(Linguistic, AMatchDoesNotEndInsideALetter) {
   const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
       {"UCA1400_ROOT", "한국 구", "구", "한국 #"},
@@ -127,6 +169,7 @@ TEST(Linguistic, AMatchDoesNotEndInsideALetter) {
       {"UCA1400_ROOT_CI", "e\u0301 a\u0302\u0301 a\u0302", "â", "e\u0301 a\u0302\u0301 #"},
       {"UCA1400_ROOT_CI", "e\u0301 q\u0301 e", "e", "e\u0301 q\u0301 #"},
       {"UCA1400_ROOT_CI", "กุ่ ก่", "ก", "#ุ่ #่"},  // these marks compose with nothing
+      {"UCA1400_ROOT", "-\u0E38", "-", "#\u0E38"},
       {"UCA1400_ROOT_AI", "e\u0301 e x", "é", "# # x"},
       {"UCA1400_ROOT_AI", "⑴ 1", "⑴", "# #"},
       {"MULTILINGUAL_CI", "q\u0301 q", "q", "q\u0301 #"},

@@ -228,6 +228,22 @@ size_t ignorable_start(const Collator& collator, const Source& text) {
                       });
 }
 
+bool outweighs(const Collator& collator, const Source& text, size_t pattern_size) {
+  const ub4 flags = flags_of_strength(collator.collation);
+  return with_matcher(collator, matching_kind(collator), flags, [&](const auto& matcher) {
+    size_t letters = 0;
+    Source rest = text;
+    for (Decoded character = rest.peek(); character.width != 0;) {
+      rest.advance(character);
+      const Decoded next = rest.peek();
+      letters += has_weight(matcher.initial(character, next)) ? 1 : 0;
+      if (letters > kMostLettersPerByte * pattern_size) return true;
+      character = next;
+    }
+    return false;
+  });
+}
+
 }  // namespace tessel::collation
 
 using namespace tessel;

@@ -34,6 +34,13 @@ std::optional<Match> find(const Collator& collator, const Source& text, const So
 // The bytes of the ignorable characters that a text begins with.
 size_t ignorable_start(const Collator& collator, const Source& text);
 
+// Whether a text surely has too many weights to lie within a match of a pattern of so many bytes.
+// It reads only as far as it must.
+bool outweighs(const Collator& collator, const Source& text, size_t pattern_size);
+
+// No pattern equals more letters than this for each of its bytes: U+FDFA stands for 18.
+inline constexpr size_t kMostLettersPerByte = 10;
+
 // As lxpLinDirMatch; but a suffix may be followed by ignorable characters only if that is asked.
 enum class Padding : bool { kCounts, kJoinsSuffix };
 std::optional<Match> find_prefix(const Collator& collator, const Source& text,

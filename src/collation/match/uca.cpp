@@ -55,7 +55,8 @@ class CountedElements {
     for (unsigned level = kPrimary; level <= levels_; ++level) {
       weights = weights << 16 | weight_of(state, static_cast<Level>(level));
     }
-    last_is_accent_ = weight_of(state, kPrimary) == 0;
+    // Punctuation that weighs only at the fourth level has no primary weight either.
+    last_is_accent_ = weight_of(state, kPrimary) == 0 && weight_of(state, kSecondary) != 0;
     drop_element(state);
     return weights;
   }

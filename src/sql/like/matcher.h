@@ -5,8 +5,10 @@
 // is then put at its leftmost place after the one before. That leaves the most room for the others,
 // so no piece is ever moved again, and the time is at worst the product of the two lengths.
 // Elsewhere the suffix is one more piece, which has to end with the text: weights are read only
-// forwards.
+// forwards, if possible from a little before the end.
 #pragma once
+
+#include <utility>
 
 #include "sql/equality.h"
 #include "sql/like/pattern.h"
@@ -58,10 +60,32 @@ class Matcher {
     equality.match_end(text, text);
   };
 
+  static constexpr bool kFindsTails = requires(const Equality& equality, Slice text) {
+    equality.tail_for(text, text.size());
+  };
+
   // In a run, a collation could pass over an escaped character as ignorable.
   static constexpr Escaped kEscaped = Equality::kExact ? Escaped::kBeginsRun : Escaped::kAlone;
 
   enum class Outcome : uint8_t { kMismatch, kAtPercent, kAtEnd };
+
+  // The first run for which a try of a piece passed ignorable characters, and where that led. The
+  // tries from all of a stretch of blanks lead to one place, and would fail alike from there on.
+  struct Lead {
+    const uint8_t* run = nullptr;
+    const uint8_t* place = nullptr;
+
+    bool operator==(const Lead&) const = default;
+  };
+
+  Lead lead_of(Slice text, const Element& element) const {
+    if constexpr (!Equality::kExact) {
+      if (element.kind != Element::kRun) return {};
+      const uint8_t* place = equality_.lead_of(text, element.literal);
+      if (place != nullptr) return {element.literal.bytes.data(), place};
+    }
+    return {};
+  }
 
   bool equals_escaped(Slice unit, Slice escaped) const {
     if (unit.empty()) return false;
@@ -91,10 +115,16 @@ class Matcher {
   }
 
   // Moves both on in step from the element `last`, over the next percent sign or to their ends.
-  Outcome match_piece(Slice& text, Slice& pattern, Element::Kind last) const {
-    while (!pattern.empty()) {
+  // `tried` is the lead of an earlier try, and becomes that of this one.
+  Outcome match_piece(Slice& text, Slice& pattern, Element::Kind last,
+                      Lead* tried = nullptr) const {
+    for (Lead lead; !pattern.empty();) {
       const Element element = syntax_.take_first(pattern, kEscaped);
       if (element.kind == Element::kPercent) return Outcome::kAtPercent;
+      if (tried != nullptr && lead == Lead() && (lead = lead_of(text, element)) != Lead() &&
+          std::exchange(*tried, lead) == lead) {
+        return Outcome::kMismatch;
+      }
       if (!match_element(text, element)) return Outcome::kMismatch;
       last = element.kind;
     }
@@ -116,13 +146,26 @@ class Matcher {
     return true;
   }
 
+  bool has_percent(Slice pattern) const {
+    while (!pattern.empty()) {
+      if (syntax_.take_first(pattern, kEscaped).kind == Element::kPercent) return true;
+    }
+    return false;
+  }
+
   // Moves both past the leftmost match of the pattern's first piece.
   bool place_piece(Slice& text, Slice& pattern) const {
     const Element first = syntax_.take_first(pattern, kEscaped);
     if (first.kind == Element::kPercent) return true;
     // "%_" is "_%", which lets the run after it be searched for.
     if (first.kind == Element::kUnderscore) return match_element(text, first);
+    if constexpr (kFindsTails) {
+      if (!has_percent(pattern)) {
+        text = equality_.tail_for(text, first.literal.size() + pattern.size());
+      }
+    }
 
+    Lead tried;
     for (Slice start = text; !start.empty(); units_.take_even_if_cut(start)) {
       text = start;
       if (first.kind == Element::kRun) {
@@ -134,7 +177,7 @@ class Matcher {
         continue;
       }
       Slice rest = pattern;
-      if (match_piece(text, rest, first.kind) != Outcome::kMismatch) {
+      if (match_piece(text, rest, first.kind, &tried) != Outcome::kMismatch) {
         pattern = rest;
         return true;
       }
