@@ -45,6 +45,9 @@ class MatchLaws : public testing::TestWithParam<const char*> {
   static constexpr lxcollid kFirstMultilingual = 68;
   static constexpr lxcollid kFirstUca = 100;
   static constexpr lxcollid kFirstCoded = 200;
+  static constexpr lxcollid kFirstLaterUca = 300;  // those of newer versions of Unicode
+
+  static bool is_coded(lxcollid id) { return id >= kFirstCoded && id < kFirstLaterUca; }
 
   // Calls `check` with each sample that the set can spell, under each collation.
   template <typename Check>
@@ -68,7 +71,7 @@ class MatchLaws : public testing::TestWithParam<const char*> {
   // monolingual sort that has no weights for the set has lost its strength only in comparisons.
   bool equal(std::string a, std::string b) const {
     const lxcollid strength = sql_.collation & LX_COLL_STRENGTH_MASK;
-    const lxcollid id = sort() >= kFirstCoded ? LX_COLL_BINARY | strength : sql_.collation;
+    const lxcollid id = is_coded(sort()) ? LX_COLL_BINARY | strength : sql_.collation;
     if (id == (LX_COLL_BINARY | LX_COLL_CASE_INSENSITIVE)) {  // it matches by case folding
       for (std::string* text : {&a, &b}) *text = replaced(replaced(*text, "ß", "ss"), "ﬃ", "ffi");
     }
@@ -138,11 +141,11 @@ class MatchLaws : public testing::TestWithParam<const char*> {
   std::vector<lxcollid> collations() const {
     std::vector<lxcollid> ids = {LX_COLL_BINARY | LX_COLL_CASE_INSENSITIVE,
                                  LX_COLL_BINARY | LX_COLL_ACCENT_INSENSITIVE};
-    for (lxcollid sort = 1; sort < 0x100; ++sort) {
+    for (lxcollid sort = 1; sort < 0x200; ++sort) {
       if (lxpGetInternalCollationID(sql_.handle(), sort, sql_.glo()) == LX_COLL_UNUSABLE) continue;
       ids.insert(ids.end(),
                  {sort, sort | LX_COLL_CASE_INSENSITIVE, sort | LX_COLL_ACCENT_INSENSITIVE});
-      if (sort < kFirstUca || sort >= kFirstCoded) continue;
+      if (sort < kFirstUca || is_coded(sort)) continue;
       ids.insert(ids.end(), {sort | LX_COLL_QUATERNARY, sort | LX_COLL_VARIABLE_NON_IGNORABLE});
     }
     EXPECT_GT(ids.size(), 200U);
