@@ -20,6 +20,8 @@ TEST_IN_FRESH_PROCESS(SignalThread, TakesTheKernelsSignalsAndLeavesThreadsTheirO
   EXPECT_EQ(trail.take(1), "K");
 
   std::thread([] {
+    // The thread sanitizer may lose a signal that arrives during a thread's first blocking call.
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(add_marker(SIGUSR1, 'b'), 1);
     EXPECT_EQ(sslssThreadKill(&report, ThreadId::own_number(), SIGUSR1), 0);
     EXPECT_EQ(trail.take(1), "b");
