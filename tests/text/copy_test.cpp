@@ -184,6 +184,18 @@ TEST(CopyString, ARedundantShiftByteKeepsTheMode) {
             "C1 C2 C3 0E 45 41 45 42 0F 00");
 }
 
+TEST(CopyString, AppendsInTheModeOfTheTextBefore) {
+  const SetLocale set("IBM930");
+  for (const auto& [before, after] : {std::pair{"0E 45 41 00", "0E 45 41 0F C1 00"},
+                                      {"0E 45 41 0E 00", "0E 45 41 0F C1 00"},
+                                      {"C1 0F 00", "C1 C1 00"}}) {
+    const ExactBuffer out(8);
+    bytes(before).copy(out.chars(), out.size());
+    lxsCatStr(out.data(), out.size(), "\xC1", 2, 0, set.handle(), set.glo());
+    EXPECT_EQ(hex(out.text(set.results().lxlocbwr)), after);
+  }
+}
+
 TEST(CopyString, ByColumns) {
   for (const char* name :
        {"SHIFT-JIS", "GB18030", "AL32UTF8", "AL16UTF16", "AL16UTF16LE", "IBM930"}) {

@@ -200,6 +200,12 @@ size_t lxsCatStr(void* buffer, size_t size, const void* text, size_t length, ub4
   lxmopen(buffer, size, &out, handle, glo, 1);
   out.position += end;
   take_back_shift(out);
+  if (charset.is_shift_sensitive()) {
+    // Only a walk tells the mode: the text may have been left in double-byte mode.
+    AnyReader existing(charset.encoding(), {out.start, LXMCUR_OFFSET(&out)});
+    existing.pass();
+    out.shifted = existing.shifted();
+  }
   AnyReader reader(charset.encoding(), input_span(text, length), Ending::kNul);
   TextWriter writer = writer_at(out);
   copy_open(charset, reader, Ending::kNul, writer, /*eager_shift=*/false);
