@@ -1,5 +1,6 @@
 #include "text/charset.h"
 
+#include "locale/format/escape_charset.h"
 #include "locale/format/gb18030_ranges.h"
 #include "locale/format/unicode_database.h"
 #include "text/codec.h"
@@ -140,6 +141,8 @@ uint8_t Charset::basic_code_of(ByteSpan multibyte_character) const {
 }
 
 Character Charset::change_form(ByteSpan character, bool to_multibyte, bool to_single_byte) const {
+  // The other form would need an escape sequence before it, and the byte may be part of one.
+  if (locale::is_switched_by_escapes(object())) return Character(character);
   if (character.size() == 1 && to_multibyte && !is_single_byte()) {
     if (const Character form = multibyte_form(character[0]); !form.empty()) return form;
   } else if (character.size() > 1 && to_single_byte) {

@@ -170,6 +170,12 @@ TEST(Cursor, ChangesBetweenTheTwoFormsOfBasicCharacters) {
   }
 }
 
+TEST(Cursor, LeavesTheFormsOfSwitchedTextAlone) {
+  const SetLocale set("X-JIS-FULLWIDTH-KANA");
+  const std::string text = set.encode("A漢1");
+  EXPECT_EQ(output_of(lxsCnvEqui, set, text, LX_FORM_MULTIBYTE), text + '\0');
+}
+
 TEST(Cursor, LettersOfDifferentLengthsMayBeEqual) {
   const SetLocale set("AL32UTF8");
   const Cursor ohm(set, "\u2126");
