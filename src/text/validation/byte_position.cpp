@@ -1,5 +1,6 @@
 // Which part of a character a byte is. Mostly its neighbours tell; where they leave it open between
-// a last byte and a character by itself, the text is walked.
+// a last byte and a character by itself, the text is walked from the last place that no character
+// before it could reach.
 #include <tesselcore/text_validation.h>
 
 #include "base/utf8.h"
@@ -12,8 +13,15 @@ namespace {
 
 ub4 by_walking(const Charset& charset, ByteSpan text, size_t position) {
   const AnyEncoding encoding = charset.encoding();
-  size_t start = 0;
-  size_t width = encoding.announced_width(text);
+  const auto may_be_inside = [&](size_t place) {
+    for (size_t back = 1; back <= std::min<size_t>(place, 3); ++back) {
+      if (encoding.announced_width(text.subspan(place - back)) > back) return true;
+    }
+    return false;
+  };
+  size_t start = position;
+  while (may_be_inside(start)) --start;
+  size_t width = encoding.announced_width(text.subspan(start));
   while (start + width <= position) {
     start += width;
     width = encoding.announced_width(text.subspan(start));
