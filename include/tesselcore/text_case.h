@@ -10,12 +10,12 @@
 
 TESSEL_BEGIN_DECLS
 
-/* Converts a text by one LX_CASE_* operation and returns the bytes written; the text may grow or
- * shrink. Unless LX_CASE_PLAIN is set, the special rules of a linguistic sort apply: the handle's,
- * that of `collation_id` (0 is returned when it is unusable), or an already resolved `collation`.
- * Of those, only single-byte, UTF-8 and UTFE text gets the ones such as German "ss" for sharp s.
- * LX_TEXT_NUL_ENDED adds a NUL when it fits. Status 6 when the output is too small, 26 when the
- * base-letter or folding data is missing. All four counts are set.
+/* Converts a text by one LX_CASE_* operation and returns the bytes written. The text may grow, so
+ * `out` must not overlap it. Unless LX_CASE_PLAIN is set, the special rules of a linguistic sort
+ * apply: the handle's, that of `collation_id` (0 is returned when it is unusable), or an already
+ * resolved `collation`. Of those, only single-byte, UTF-8 and UTFE text gets the ones such as
+ * German "ss" for sharp s. LX_TEXT_NUL_ENDED adds a NUL when it fits. Status 6 when the output is
+ * too small, 26 when the base-letter or folding data is missing. All four counts are set.
  *
  * A character that becomes several is written whole or not at all, and one whose folding or base
  * letter the set lacks stays as it is. Initial capitals take each call's start for that of a word.
@@ -50,7 +50,7 @@ ub1* lxsCnvSimple(void* out, const void* text, size_t length, ub4 flags, const s
  * stays as it is, and a cut last character is dropped. `operation` is exactly LX_CASE_LOWER,
  * LX_CASE_UPPER or LX_CASE_INITIAL_CAPITALS, else status 26. Sets the bytes written, and status 6
  * when the output is too small. LXSCNV_UTF8 is the worker for the set UTF8, and returns the end of
- * what it wrote. */
+ * what it wrote. Only these two change the case of UTF8's supplementary characters. */
 size_t lxsCnvCaseUTF8(void* out, size_t size, const void* text, size_t length, ub4 operation,
                       const struct lxhnd* handle, struct lxglo* glo);
 ub1* LXSCNV_UTF8(size_t size, void* out, size_t length, const void* text, ub4 operation,

@@ -9,15 +9,15 @@
  * loss. "Status" below is the area's lxlocerr; "bytes written", "characters read" and "characters
  * written" are lxlocbwr, lxloccrd and lxloccwr, the last two modulo 65536 after a copy.
  *
- * Resuming there gives the same text as one call. In a shift-sensitive set only a cursor remembers
- * the mode: with a buffer form, a rest that begins in double-byte mode needs a shift-out byte
- * first.
+ * Resuming there gives what one call does. In a shift-sensitive set only a cursor remembers the
+ * mode: with a buffer form, a rest that begins in double-byte mode needs a shift-out byte first.
  *
  * The NUL character is one zero byte, or a zero unit in text of 16-bit units. Where it ends a text,
  * a character that would take it in counts as cut, so nothing after the terminator is ever read.
  *
  * Text in a set that escape sequences switch is taken as bytes, and has no case. In the sets 9994
  * and 9995 a whole text's ASCII has; a run up to the return to ASCII is copied whole or not at all.
+ * Searches there, and the operations on one character, take every byte for ASCII.
  *
  * One bit means different things to different families, so flags are named by family.
  */

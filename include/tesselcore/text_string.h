@@ -102,7 +102,7 @@ size_t lxsCnvEqui(void* out, size_t size, const void* text, size_t length, ub4 f
 
 /* Cuts a text in place to whole characters within `length` bytes, closing an open shift state, and
  * returns what remains. Without LX_TEXT_RAW it ends at its NUL; in a multibyte set that NUL is
- * counted, and one is written after a cut. */
+ * counted, and one is written after a cut. UTF-16 is cut to whole units. */
 size_t lxsTrnStr(void* text, size_t length, ub4 flags, const struct lxhnd* handle,
                  struct lxglo* glo);
 

@@ -176,7 +176,8 @@ TEST(Scan, FindsWhatAnotherSetLacks) {
       {"AL16UTF16", "SHIFT-JIS", "30 42 AC 00 30", "2+2 left 1"},
       {"SHIFT-JIS", "UTF16", "82 A0 82 20", "2+2 left 0"},
       {"UTF16", "AL16UTF16", "00 D8 41", "left 0"},
-      {"UTFE", "AL32UTF8", "C1", "status 8"}};
+      {"UTFE", "AL32UTF8", "C1", "status 8"},
+      {"EUC-JP", "X-JIS-HALFWIDTH-KANA", "8E CA", "status 8"}};
   for (const auto& [from, to, input, expected] : cases) {
     const SetLocale source(from);
     const SetLocale target(to);

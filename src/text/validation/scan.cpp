@@ -2,9 +2,10 @@
 #include <tesselcore/convert.h>
 #include <tesselcore/text_validation.h>
 
+#include "locale/format/escape_charset.h"
 #include "locale/format/unicode_database.h"
 #include "text/charset.h"
-#include "text/codec.h"
+#include "text/unicode_codecs.h"
 
 using namespace tessel;
 using namespace tessel::text;
@@ -24,8 +25,9 @@ bool is_served(const Charset& charset) {
   if (id == LX_CHARSET_AL16UTF16 || id == LX_CHARSET_UTF16) return true;
   const bool fixed_width =
       !charset.is_single_byte() && charset.object().has(locale::kCharsetFixedWidth);
-  return has_codec(charset.object()) && !fixed_width && !charset.is_shift_sensitive() &&
-         id != LX_CHARSET_UTFE && id != LX_CHARSET_AL16UTF16LE;
+  return id != LX_CHARSET_COMMON_CODES && !locale::is_switched_by_escapes(charset.object()) &&
+         !fixed_width && !charset.is_shift_sensitive() && id != LX_CHARSET_UTFE &&
+         id != LX_CHARSET_AL16UTF16LE;
 }
 
 // A surrogate pair is one character, in UTF8 too, and a lone surrogate another. Empty when cut.
