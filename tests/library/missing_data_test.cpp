@@ -5,7 +5,7 @@
 #include <tesselcore/sql_like.h>
 #include <tesselcore/sql_regexp.h>
 #include <tesselcore/sql_string.h>
-#include <tesselcore/text_numeral.h>
+#include <tesselcore/text.h>
 #include <tesselcore/xml.h>
 
 #include "support/locale.h"
@@ -126,6 +126,32 @@ TEST(MissingObject, IsReportedAndLoadedOnceItIsThere) {
     Operations again{handle, area.glo()};
     EXPECT_EQ((again.*test.run)(), LX_STATUS_OK);
     EXPECT_EQ(again.result, test.right_result);
+  }
+}
+
+// It has the tables of AL16UTF16.
+TEST(MissingObject, IsReportedForLittleEndianText) {
+  const DataFolder folder;
+  folder.remove(kUnicode);
+  PrivateArea area;
+  lxhnd* handle = area.build(".AL32UTF8");
+  ASSERT_TRUE(lxhnmod(handle, LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, area.glo()));
+  lxuchar text[] = {'a'};
+  lxmcur in;
+  lxmcur out;
+  const auto run = [&](int operation) {
+    lxmcpen(text, 2, &in, handle, area.glo());
+    lxmopen(text, 2, &out, handle, area.glo(), 1);
+    switch (operation) {
+      case 0: lxsCntDisp(text, 2, 0, handle, area.glo()); break;
+      case 1: lxsCntByte(text, 2, 9, LX_COLUMNS, handle, area.glo()); break;
+      case 2: lxoCpDisp(&out, 2, &in, 2, 9, 0, area.glo()); break;
+      default: lxoCvChar(&out, 2, &in, 2, LX_CASE_UPPER, area.glo());
+    }
+    return area.status();
+  };
+  for (int operation = 0; operation < 4; ++operation) {
+    EXPECT_EQ(run(operation), LX_STATUS_LOAD_FAILED) << operation;
   }
 }
 

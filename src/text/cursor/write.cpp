@@ -1,4 +1,5 @@
 // Writing one character at a cursor: from another cursor, converted or not, or from its code.
+#include "locale/shortfall.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 
@@ -29,6 +30,7 @@ Character converted(const Charset& charset, ByteSpan character, ub4 flags) {
 }  // namespace
 
 size_t lxoCvChar(lxmcur* out, size_t room, lxmcur* in, size_t limit, ub4 flags, lxglo* glo) {
+  const locale::ShortfallWatch watch(*glo);
   const Charset charset(*in->handle, *glo);
   const ByteSpan character = character_at(*in, charset);
   if (character.empty() || character.size() > limit) return give_up(*glo, LX_STATUS_OK);
@@ -44,6 +46,7 @@ size_t lxoCvChar(lxmcur* out, size_t room, lxmcur* in, size_t limit, ub4 flags, 
   const bool stays = (flags & LX_COPY_KEEP_INPUT) != 0;
   note_bytes_read(*glo, stays ? 0 : step(*in, charset.encoding(in->shifted != 0)));
   clear_status(*glo);
+  if ((flags & kConvertingFlags) != 0) watch.report();
   writer.put(result);
   return catch_up(*out, writer);
 }

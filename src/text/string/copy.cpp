@@ -3,6 +3,7 @@
 
 #include <tesselcore/text_string.h>
 
+#include "locale/shortfall.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 #include "text/string/boundary.h"
@@ -162,6 +163,7 @@ size_t lxoCpToOp(lxmcur* out, size_t room, const void* text, size_t length, ub4 
 size_t lxoCpDisp(lxmcur* out, size_t room, lxmcur* in, size_t length, size_t columns, ub4 flags,
                  lxglo* glo) {
   if (length == 0 || room == 0) return give_up(*glo, LX_STATUS_OK);
+  const locale::ShortfallWatch watch(*glo);
   const Charset charset(*in->handle, *glo);
   const bool shifts_take_columns = (flags & LX_COLUMNS_FOR_SHIFTS) != 0;
   AnyReader reader = reader_at(*in, charset, length, nul_unless_raw(flags, rest_of(*in, length)));
@@ -183,6 +185,7 @@ size_t lxoCpDisp(lxmcur* out, size_t room, lxmcur* in, size_t length, size_t col
     copy_terminator(reader, writer, charset.nul_width());
   }
   clear_status(*glo);
+  watch.report();
   note_bytes_read(*glo, catch_up(*in, reader));
   return catch_up(*out, writer);
 }

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "locale/shortfall.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 #include "text/string/columns.h"
@@ -160,10 +161,13 @@ ub4 lxoCntChar(const lxmcur* cursor, size_t limit, ub4 flags, lxglo* glo) {
 
 size_t lxsCntByte(const void* text, size_t length, size_t count, ub4 flags, const lxhnd* handle,
                   lxglo* glo) {
+  const locale::ShortfallWatch watch(*glo);
   const Charset charset(*handle, *glo);
   const ByteSpan input = input_span(text, length);
   if ((flags & LX_COLUMNS) != 0) {
-    return report_bytes(*glo, measure_columns(charset, input, flags, count, NulColumns::kNone));
+    report_bytes(*glo, measure_columns(charset, input, flags, count, NulColumns::kNone));
+    watch.report();
+    return results(*glo).lxlocbrd;
   }
   const Unit unit = unit_for(charset, (flags & LX_UNIT_UTF16) | LX_UNIT_CHARACTER);
   const bool needs_flag = unit == Unit::kUtf16 || charset.is_shift_sensitive();
@@ -172,11 +176,14 @@ size_t lxsCntByte(const void* text, size_t length, size_t count, ub4 flags, cons
 }
 
 size_t lxoCntByte(const lxmcur* cursor, size_t limit, size_t count, ub4 flags, lxglo* glo) {
+  const locale::ShortfallWatch watch(*glo);
   const Charset charset(*cursor->handle, *glo);
   const ByteSpan text = rest_of(*cursor, limit);
   if ((flags & LX_COLUMNS) != 0) {
     const AnyReader reader = reader_at(*cursor, charset, limit, nul_if_flagged(flags, text));
-    return report_bytes(*glo, measure_columns(charset, reader, flags, count, NulColumns::kNone));
+    report_bytes(*glo, measure_columns(charset, reader, flags, count, NulColumns::kNone));
+    watch.report();
+    return results(*glo).lxlocbrd;
   }
   const Ending ending =
       charset.in_units() ? nul_unless_raw(flags, text) : nul_if_flagged(flags, text);
@@ -185,7 +192,11 @@ size_t lxoCntByte(const lxmcur* cursor, size_t limit, size_t count, ub4 flags, l
 }
 
 ub4 lxsCntDisp(const void* text, size_t length, ub4 flags, const lxhnd* handle, lxglo* glo) {
+  const locale::ShortfallWatch watch(*glo);
   const Charset charset(*handle, *glo);
-  return report_characters(*glo, measure_columns(charset, input_span(text, length), flags, SIZE_MAX,
-                                                 NulColumns::kAsAnyCharacter));
+  const Extent extent = measure_columns(charset, input_span(text, length), flags, SIZE_MAX,
+                                        NulColumns::kAsAnyCharacter);
+  const ub4 columns = report_characters(*glo, extent);
+  watch.report();
+  return columns;
 }
