@@ -60,8 +60,8 @@ ub2 lxcgbgmt(const struct lxdcs* set, const void* character, ub2 length);
 /* Whether a multibyte character is white space that takes a column. */
 boolean lxmtblank(const void* character, const void* class_trie);
 
-/* The display columns of a character: 1 or 2; in 16-bit sets also LX_WIDTH_AMBIGUOUS, and 0 for a
- * combining mark. lxcgbgmw serves GB18030, and reads no more than `available` bytes. */
+/* The display columns of a character: 1, 2 or, for the second of two surrogates, 0; in 16-bit sets
+ * also LX_WIDTH_AMBIGUOUS, and 0 for combining marks. lxcgbgmw reads GB18030 within `available`. */
 ub4 lxcsgmw(const struct lxdcs* set, const void* character);
 ub4 lxcgbgmw(const struct lxdcs* set, const void* character, size_t available);
 

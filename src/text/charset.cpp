@@ -91,7 +91,10 @@ unsigned Charset::stored_columns(ByteSpan character) const {
   }
   if (!set.has_item(locale::kClassTrieItem)) return 1;
   const bool in_trie = kind_ != EncodingKind::kGb18030 || character.size() != 4;
-  if (in_trie && set.class_trie().leaf_of(character.data(), character.size()) == nullptr) return 2;
+  if (in_trie && set.class_trie().leaf_of(character.data(), character.size()) == nullptr) {
+    // The first surrogate has the columns of the pair, so no count of columns ends between the two.
+    return is_low_surrogate(to_unicode(character)) ? 0 : 2;
+  }
   return (class_of(character) & LX_CLASS_WIDE) != 0 ? 2 : 1;
 }
 

@@ -108,6 +108,16 @@ TEST(CountColumns, ChargeWideCharactersAndShiftBytes) {
       3U);
 }
 
+TEST(CountColumns, TakeTwoSurrogatesForOneCharacter) {
+  for (const char* name : {"UTF8", "UTFE"}) {
+    const SetLocale set(name);
+    const std::string text = set.encode("a😀b");
+    EXPECT_EQ(result_of(lxsCntDisp, set, text, kRaw), 4U);
+    EXPECT_EQ(bytes_of(set, text, 2, LX_COLUMNS | kRaw), 1U);
+    EXPECT_EQ(bytes_of(set, text, 3, LX_COLUMNS | kRaw), text.size() - 1);
+  }
+}
+
 TEST(CountColumns, InUtf16MarksTakeNoneAndWhatIsUnassignedOne) {
   for (const char* name : {"AL16UTF16", "AL16UTF16LE"}) {
     const SetLocale set(name, "JAPANESE");
