@@ -154,6 +154,9 @@ sword lxgcvp_init(lxglo* glo);
  * the bytes written. What straddles the end of the piece or of the destination is kept in `glo`
  * (see LXG_PIECE_MORE). Call again, if need be with an empty piece, while the status is 6.
  *
+ * Between the pieces `glo` may serve other conversions, but not lxgcnv() or lxgcnvb() from a set
+ * with shift bytes: they leave there the mode in which their source ends.
+ *
  * Returns (size_t)-1 with status 7 (a NULL set; 799 with a multibyte set), 500, or 6 (in
  * LXG_PIECE_LAST_FIXED, when the rest of a split character does not fit). The whole units of a
  * UTF16 source lie at even addresses, so a piece that begins inside a unit begins at an odd one. */

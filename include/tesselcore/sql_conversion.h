@@ -40,8 +40,8 @@ sb8 lxkAsciistr(void* out, size_t capacity, const void* text, size_t length, ub4
  *
  * It leaves in the area the bytes examined (lxlocbrd), the characters (lxloccwr; UTF-16 units for
  * the targets UTF8 and AL16UTF16), LX_WARNING_REPLACED if a UTF-8 text already holds U+FFFD, and
- * the shift state at the end. The status is 8 for a null set or the common code, and 34 for a cut
- * last character, which is left out. */
+ * for a source with shift bytes the mode at its end. The status is 8 for a null set or the common
+ * code, and 34 for a cut last character, which is left out. */
 sb4 lxkCSConvTest(const lxcsobj* target, const void* text, const lxcsobj* source, size_t length,
                   ub1 blank_padded, lxglo* glo);
 

@@ -68,13 +68,11 @@ class Tester {
     lxloc& results = locale::results(glo_);
     results.lxlocbrd += reader.offset();
     results.lxloccwr += total_.characters - blanks.characters;
-    ends_shifted_ = reader.shifted();
+    if (source_.is_shift_sensitive()) results.lxlocnst.lxgstsss = reader.shifted();
     const auto bytes = static_cast<sb4>(std::min<size_t>(total_.bytes - blanks.bytes, INT32_MAX));
     if (effect_ == Effect::kUnchanged) return 0;
     return effect_ == Effect::kChanged ? bytes : -bytes;
   }
-
-  bool ends_shifted() const { return ends_shifted_; }
 
  private:
   // The halves of a surrogate pair go together. Empty at the end, and for a cut character.
@@ -151,17 +149,10 @@ class Tester {
   Extent total_;
   Effect effect_ = Effect::kUnchanged;
   bool target_shifted_ = false;
-  bool ends_shifted_ = false;
 };
 
 ByteSpan blank_if(ub1 blank_padded, const void* blank, size_t length) {
   return byte_span(blank, blank_padded == 1 ? length : 0);
-}
-
-sb4 test_noting_state(Tester tester, ByteSpan text, ByteSpan blank, lxglo& glo) {
-  const sb4 result = tester.test(text, blank);
-  locale::results(glo).lxlocnst.lxgstsss = tester.ends_shifted();
-  return result;
 }
 
 bool holds_ascii_as_it_is(locale::CharsetView set) {
@@ -235,8 +226,8 @@ sb4 lxkCSCharConvTestToAL32UTF8(const lxcsobj* target, const void* text, const l
                                 size_t length, ub1 blank_padded, const void* blank,
                                 size_t blank_length, lxglo* glo) {
   const bool validates = locale::CharsetView(source).has(locale::kCharsetUtf8Family);
-  return test_noting_state({target, source, validates, *glo}, byte_span(text, length),
-                           blank_if(blank_padded, blank, blank_length), *glo);
+  return Tester(target, source, validates, *glo)
+      .test(byte_span(text, length), blank_if(blank_padded, blank, blank_length));
 }
 
 sb4 lxkCSNCharConvTest(const lxcsobj* target, const void* text, const lxcsobj* source,
@@ -248,8 +239,8 @@ sb4 lxkCSNCharConvTest(const lxcsobj* target, const void* text, const lxcsobj* s
 
 sb4 lxkCSGenConvTest(const lxcsobj* target, const void* text, const lxcsobj* source, size_t length,
                      ub1 blank_padded, const void* blank, size_t blank_length, lxglo* glo) {
-  return test_noting_state({target, source, /*validates=*/false, *glo}, byte_span(text, length),
-                           blank_if(blank_padded, blank, blank_length), *glo);
+  return Tester(target, source, /*validates=*/false, *glo)
+      .test(byte_span(text, length), blank_if(blank_padded, blank, blank_length));
 }
 
 sb4 lxkCSU2AL32UTF8W(const lxcsobj*, lxu4char value, ub1) { return size_in_form<Utf8Codec>(value); }

@@ -91,6 +91,54 @@ TEST(Pieces, RefusesUnitsAtAnOddAddress) {
   }
 }
 
+constexpr ub2 kWithState[] = {kIbm930, kJisFull, kJisKana, kHz, kIsoKr, kIsoCn, kIsoJp};
+
+// Formatting a number, say, converts with the area that is at hand.
+void convert_something_else(lxglo* glo) {
+  const Conversion other(kShiftJis, kEucJp);
+  const Conversion supplementary(kGb18030, kShiftJis);
+  for (const Conversion* each : {&other, &supplementary}) {
+    char out[8];
+    ASSERT_EQ(lxgcnv(out, each->to(), sizeof out, "ab", each->from(), 2, glo), 2U);
+  }
+}
+
+TEST(Pieces, ATextSurvivesOtherConversionsWithItsArea) {
+  for (const ub2 set : kWithState) {
+    const std::string text = convert_text(kUtf8, set, "中中a");
+    Conversion from(set, kUtf8);
+    std::string result;
+    for (size_t at = 0; at < text.size(); ++at) {
+      result += from.piece(Conversion::kPlain, text.substr(at, 1), 8, kMore).bytes;
+      convert_something_else(from.glo());
+    }
+    EXPECT_EQ(result, "中中a") << set;
+
+    Conversion to(kUtf8, set);
+    result = to.piece(Conversion::kPlain, "中", 16, kMore).bytes;
+    convert_something_else(to.glo());
+    result += to.piece(Conversion::kPlain, "a", 16, kLast).bytes;
+    EXPECT_EQ(convert_text(set, kUtf8, result), "中a") << set;
+  }
+}
+
+TEST(Pieces, ATextThatHasEndedLeavesNothingForTheNext) {
+  for (const ub2 set : kWithState) {
+    for (const auto form : {Conversion::kPlain, Conversion::kXml}) {
+      if (form == Conversion::kXml && set >= kHz) continue;
+      for (const auto& [from, to] : {std::pair{set, kUtf8}, {kUtf8, set}}) {
+        Conversion conversion(from, to);
+        conversion.in_pieces(form, convert_text(kUtf8, from, "a中"), 2, 16);
+        const lxgst& state = conversion.state();
+        EXPECT_EQ(state.lxgstsss + state.lxgstdss + state.lxgstslen + state.lxgstdlen +
+                      state.lxgstsrst + state.lxgstdrst,
+                  0)
+            << from << " to " << to;
+      }
+    }
+  }
+}
+
 TEST(Stream, KeepsWhatTheOutputDidNotTake) {
   check_calls(kLatin1, kNative, {{"41", 1, 0, {"41", 0, 1}}, {"42", 8, 0, {"00 42 00", 0, 1}}},
               Conversion::kStream);

@@ -16,7 +16,6 @@ size_t lxgbcnv(void* destination, const lxcsobj* destination_set, size_t* destin
   Request request = request_of(destination, destination_set, *destination_bytes, source, source_set,
                                *source_bytes);
   results.lxlocbrd = 0;
-  results.lxlocnst.lxgstsss = results.lxlocnst.lxgstdss = 0;
   if (request.involves(Form::kCommonCode)) return locale::fail(*glo, LX_STATUS_BAD_CHARSET);
   const bool in_status = report == LXG_REPORT_IN_STATUS;
   if (in_status && (request.to.is_native() || request.from.is_native())) {
@@ -34,7 +33,7 @@ size_t lxgbcnv(void* destination, const lxcsobj* destination_set, size_t* destin
   transcoder.report_quietly(copies && request.out.size() < request.in.size() ? Stop::kFull : stop);
 
   results.lxlocbrd = transcoder.read();
-  results.lxlocnst.lxgstsss = transcoder.source_state.active;
+  if (request.from.has_state()) results.lxlocnst.lxgstsss = transcoder.source_state.active;
   if (in_status) results.lxloccwr = transcoder.characters();
   if (report == LXG_REPORT_IN_ARGUMENTS) counts.store_leaving_characters(transcoder.amounts());
   return transcoder.written();

@@ -17,7 +17,7 @@ size_t copy_bytes_unconverted(void* destination, size_t capacity, const void* so
 
 bool is_main_unicode(Side side) { return side.is(Form::kUtf8) || side.is(Form::kBigUtf16); }
 
-// The most frequent pairs. They leave the shift states of the area alone.
+// The most frequent pairs.
 [[gnu::always_inline]] inline bool is_direct(Side to, Side from) {
   if (to == from) return to.is(Form::kUtf8);
   if (is_main_unicode(to)) return is_main_unicode(from) || from.is(Form::kSingleByte);
@@ -45,9 +45,10 @@ size_t report_whole(Amounts amounts, const Request& request, lxglo& glo) {
   return report_amounts(amounts, glo);
 }
 
+// The mode in which a source with shift bytes ends. No other conversion of a whole buffer touches
+// the area's state: a text in pieces may be using it.
 void keep_source_state(bool shifted, lxglo& glo) {
   locale::results(glo).lxlocnst.lxgstsss = shifted;
-  locale::results(glo).lxlocnst.lxgstdss = 0;
 }
 
 size_t copy_whole(const Request& request, lxglo& glo) {
@@ -89,7 +90,6 @@ size_t convert_by_loop(Request& request, lxglo& glo) {
 size_t convert_whole(Request& request, ub2 flags, lxglo& glo) {
   const Side to = request.to;
   const Side from = request.from;
-  if (!from.has_state() && !is_direct(to, from)) keep_source_state(false, glo);
   if (to == from || (to.is(Form::kUtf8) && from.is(Form::kUtf8))) {
     return copy_whole(request, glo);
   }

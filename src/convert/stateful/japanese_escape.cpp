@@ -29,13 +29,18 @@ SubSet sub_set_of(ShiftState state) {
   return state.active >= kAscii && state.active <= kKatakana ? SubSet{state.active} : kAscii;
 }
 
+// A text that has ended leaves nothing in the area, which may serve one in another set next.
+ShiftState state_in(SubSet sub_set) {
+  return {.active = sub_set == kAscii ? uint8_t{0} : uint8_t{sub_set}};
+}
+
 Element decode_sequence(ByteSpan text) {
   if (text.size() < kShortestSequence) return {Element::kCut};
   for (const Sequence& sequence : kSequences) {
     const std::string_view start = as_text(text).substr(0, sequence.bytes.size());
     if (!sequence.bytes.starts_with(start)) continue;
     if (start != sequence.bytes) return {Element::kCut};
-    return {Element::kShift, static_cast<uint8_t>(start.size()), {sequence.sub_set}};
+    return {Element::kShift, static_cast<uint8_t>(start.size()), state_in(sequence.sub_set)};
   }
   return {Element::kBadEscape};
 }
@@ -57,7 +62,7 @@ void select(SubSet sub_set, Encoded& out) {
   if (sub_set != sub_set_of(out.state) || sub_set == kKatakana) {
     out.append(byte_span(kSequences[sub_set - kAscii].bytes));
   }
-  out.state.active = sub_set == kAscii ? 0 : sub_set;
+  out.state = state_in(sub_set);
 }
 
 void put_code(uint16_t code, Encoded& out) {
@@ -73,9 +78,10 @@ bool is_seven_bit(uint32_t code) { return (code & ~0x7F7FU) == 0; }
 Element decode(CharsetView set, ShiftState state, ByteSpan text) {
   const uint8_t byte = text[0];
   if (byte == kEscape) return decode_sequence(text);
-  state.active = sub_set_of(state);
-  if (state.active == kAscii) return {Element::kCharacter, 1, state, byte};
-  if (state.active != kKatakana) return decode_pair(set, state, text);
+  const SubSet sub_set = sub_set_of(state);
+  state = state_in(sub_set);
+  if (sub_set == kAscii) return {Element::kCharacter, 1, state, byte};
+  if (sub_set != kKatakana) return decode_pair(set, state, text);
   const bool mapped = byte >= kFirstKatakana && byte <= kLastKatakana;
   return {Element::kCharacter, 1, state, mapped ? lxu4char{kKatakanaOffset} + byte : kUnmapped};
 }
