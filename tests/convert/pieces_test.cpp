@@ -163,6 +163,28 @@ TEST(Stream, Refusals) {
   EXPECT_EQ(conversion.results().lxlocerr, 15U);
 }
 
+TEST(Stream, CallbacksMayConvertWithTheSameArea) {
+  Conversion conversion(kUtf8, kIbm930);
+  struct Context {
+    lxglo* glo;
+    std::string_view input;
+  } context{conversion.glo(), "中"};
+  const auto write = [](void* opaque, const ub1*) -> sb4 {
+    convert_something_else(static_cast<Context*>(opaque)->glo);
+    return 100;
+  };
+  const auto read = [](void* opaque, ub1* byte) -> sb4 {
+    std::string_view& input = static_cast<Context*>(opaque)->input;
+    if (input.empty()) return -1;
+    *byte = input.front();
+    input.remove_prefix(1);
+    return 1;
+  };
+  EXPECT_EQ(lxgstm(write, kIbm930, read, kUtf8, conversion.glo(), &context, LXG_STREAM_CHARACTERS),
+            4);
+  EXPECT_EQ(conversion.results().lxlocerr, 15U);
+}
+
 // The forms that never split a character need room for the longest, with its shifts.
 size_t least_room(Conversion::PieceForm form, ub2 from, ub2 to) {
   const auto is_japanese = [](ub2 id) { return id == kJisFull || id == kJisKana; };

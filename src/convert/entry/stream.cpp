@@ -10,11 +10,11 @@ namespace {
 
 constexpr sb4 kCallbackFailed = -1;
 
-// The caller's output, and what its last answer said about it.
+// The caller's output, what its last answer said about it, and the status of the call. The area
+// gets that last: the callbacks may convert with the same one.
 class Output {
  public:
-  Output(lxgwritef write, void* context, lxglo& glo)
-      : write_(write), context_(context), glo_(glo) {}
+  Output(lxgwritef write, void* context) : write_(write), context_(context) {}
 
   sb8 written() const { return written_; }
   bool is_open() const { return room_ > 0; }
@@ -26,7 +26,7 @@ class Output {
     for (; !bytes.empty() && is_open(); bytes = bytes.subspan(1)) {
       room_ = write_(context_, bytes.data());
       if (room_ <= kCallbackFailed) {
-        locale::set_status(glo_, LX_STATUS_STREAM_FAILED);
+        status = LX_STATUS_STREAM_FAILED;
         break;
       }
       ++written_;
@@ -34,19 +34,20 @@ class Output {
     return bytes;
   }
 
+  ub4 status = LX_STATUS_OK;
+
  private:
   lxgwritef write_;
   void* context_;
-  lxglo& glo_;
   sb4 room_ = 1;
   sb8 written_ = 0;
 };
 
 // What the output did not take waits for the next call.
-void keep_unwritten(ByteSpan bytes, bool whole_characters, lxglo& glo) {
-  keep_pending_output(locale::results(glo).lxlocnst, bytes);
-  if (!bytes.empty() && whole_characters && locale::status(glo) == LX_STATUS_OK) {
-    locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+void keep_unwritten(ByteSpan bytes, bool whole_characters, lxgst& state, Output& output) {
+  keep_pending_output(state, bytes);
+  if (!bytes.empty() && whole_characters && output.status == LX_STATUS_OK) {
+    output.status = LX_STATUS_OUTPUT_TOO_SMALL;
   }
 }
 
@@ -68,7 +69,6 @@ class StreamConverter {
         from_(from),
         output_(output),
         whole_characters_(whole_characters),
-        glo_(glo),
         state_(locale::results(glo).lxlocnst),
         held_(cut_source(state_)),
         transcoder_({to, {}, from, {}}, rules_for(to, from), glo) {
@@ -76,7 +76,8 @@ class StreamConverter {
     if (to.has_state()) transcoder_.destination_state.active = state_.lxgstdss;
   }
 
-  void convert(lxgreadf read, void* context) {
+  // Returns whether a character was replaced.
+  bool convert(lxgreadf read, void* context) {
     sb4 answer = 1;
     while (answer > 0 && has_room()) {
       if (convert_held()) continue;
@@ -84,13 +85,13 @@ class StreamConverter {
       answer = read(context, &byte);
       if (answer > 0) held_.append({&byte, 1});
     }
-    if (answer < 0) locale::set_status(glo_, LX_STATUS_STREAM_FAILED);
+    if (answer < 0) output_.status = LX_STATUS_STREAM_FAILED;
 
     const bool text_is_complete =
         answer == 0 && held_.empty() && transcoder_.source_state.active == 0;
     if (state_.lxgstdlen == 0 && (whole_characters_ || text_is_complete)) close();
     keep_state();
-    transcoder_.report(Stop::kEnd);
+    return transcoder_.replaced();
   }
 
  private:
@@ -120,12 +121,16 @@ class StreamConverter {
       if (!output_.room_is_known()) {
         // Only writing tells the room.
         bytes = bytes.subspan(output_.write(bytes.first(1)).empty() ? 1 : 0);
-        if (bytes.size() + closing_size > output_.room()) return keep_unwritten(bytes, true, glo_);
+        if (bytes.size() + closing_size > output_.room()) return keep_unwritten(bytes, true);
       } else if (bytes.size() + closing_size > output_.room()) {
         return postpone(bytes, before);
       }
     }
-    keep_unwritten(output_.write(bytes), whole_characters_, glo_);
+    keep_unwritten(output_.write(bytes), whole_characters_);
+  }
+
+  void keep_unwritten(ByteSpan bytes, bool whole_characters) {
+    convert::keep_unwritten(bytes, whole_characters, state_, output_);
   }
 
   // Closes this call's output, and keeps the character as it is spelled after that.
@@ -134,7 +139,7 @@ class StreamConverter {
     const Encoded shift_in = closing(to_, before);
     const ShiftState start = output_.write(shift_in.bytes()).empty() ? shift_in.state : before;
     const Encoded postponed = encode_verbatim(to_, start, bytes.subspan(had_shift_byte ? 1 : 0));
-    keep_unwritten(postponed.bytes(), true, glo_);
+    keep_unwritten(postponed.bytes(), true);
   }
 
   void close() {
@@ -156,7 +161,6 @@ class StreamConverter {
   Side from_;
   Output& output_;
   bool whole_characters_;
-  lxglo& glo_;
   lxgst& state_;
   HeldBytes held_;
   Transcoder transcoder_;
@@ -176,19 +180,24 @@ using namespace tessel::convert;
 
 sb8 lxgstm(lxgwritef write, sb2 destination_id, lxgreadf read, sb2 source_id, lxglo* glo,
            void* context, ub1 mode) {
-  clear_status(*glo);
   const bool whole_characters = mode == LXG_STREAM_CHARACTERS;
-  Output output(write, context, *glo);
-  const HeldBytes pending = pending_output(locale::results(*glo).lxlocnst);
-  keep_unwritten(output.write(pending.bytes()), whole_characters, *glo);
-  if (!output.is_open()) return output.written();
+  lxgst& state = locale::results(*glo).lxlocnst;
+  Output output(write, context);
+  const HeldBytes pending = pending_output(state);
+  keep_unwritten(output.write(pending.bytes()), whole_characters, state, output);
 
-  const lxdcs* to = lxhci2h(destination_id, glo);
-  const lxdcs* from = lxhci2h(source_id, glo);
-  if (to != nullptr && from != nullptr && converts(to, from)) {
-    StreamConverter(to, from, output, whole_characters, *glo).convert(read, context);
-  } else {
-    locale::set_status(*glo, LX_STATUS_BAD_CHARSET);
+  bool replaced = false;
+  if (output.is_open()) {
+    const lxdcs* to = lxhci2h(destination_id, glo);
+    const lxdcs* from = lxhci2h(source_id, glo);
+    if (to != nullptr && from != nullptr && converts(to, from)) {
+      replaced = StreamConverter(to, from, output, whole_characters, *glo).convert(read, context);
+    } else {
+      output.status = LX_STATUS_BAD_CHARSET;
+    }
   }
+  clear_status(*glo);
+  locale::set_status(*glo, output.status);
+  if (replaced) locale::note_replacement(*glo);
   return output.written();
 }
