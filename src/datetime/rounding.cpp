@@ -70,8 +70,8 @@ struct Rounding {
     if (const Status status = refresh_offset(zones, value)) return status;
     if (const Status status = to_wall_clock(value)) return status;
     WallClock found;
-    const Status status = value.region != 0 ? apply_in_region(value, seconds_in_unit(code), found)
-                                            : apply_to_fields(value);
+    const Status status =
+        value.region != 0 ? apply_in_region(value, found) : apply_to_fields(value);
     return status != 0 ? status : to_utc(value);
   }
 
@@ -79,17 +79,19 @@ struct Rounding {
     WallClock found;
     if (const Status status = find_wall_clock(zones, value.region, value, found)) return status;
     set_offset(value, found.preferring(offset_of(value)).offset);
-    // A time that was skipped is no instant to stay near to.
-    const int reach = found.skipped ? 0 : seconds_in_unit(code);
-    if (const Status status = apply_in_region(value, reach, found)) return status;
+    if (found.skipped) {
+      if (const Status status = follow_clocks(zones, value)) return status;
+    }
+    if (const Status status = apply_in_region(value, found)) return status;
     mark_repeated_time(found, value);
     return 0;
   }
 
   // The fields are a wall-clock time under the value's offset, before and after. If the region's
-  // clocks do not show the new one within `reach` seconds, it is the instant that has been rounded.
-  // A `reach` of 0 sets no limit. `found` is what the rules say about the result.
-  Status apply_in_region(LdiDate& value, int reach, WallClock& found) const {
+  // clocks do not show the new one within a unit of the time of day, it is the instant that has
+  // been rounded. `found` is what the rules say about the result.
+  Status apply_in_region(LdiDate& value, WallClock& found) const {
+    const int reach = seconds_in_unit(code);
     const int64_t start = seconds_of(value) - offset_of(value);
     if (const Status status = apply_to_fields(value)) return status;
     if (const Status status = find_wall_clock(zones, value.region, value, found)) return status;

@@ -102,6 +102,9 @@ TEST(DateTimeRoundingTest, ZonedValuesAreRoundedOnTheirWallClock) {
                    "TSTZ 2024-04-06 15:30:00 +10:30 Australia/Lord_Howe"},
                   {"LTZ 2024-03-10 01:45:00 " EST, LDI_ELEMENT_HH24, "LTZ 2024-03-10 01:00:00 " EST,
                    "LTZ 2024-03-10 03:00:00 " EDT},
+                  // A stored time that the clocks skipped is the instant 07:59:32 UTC.
+                  {"LTZ 2024-03-10 02:59:32 " EST, LDI_ELEMENT_MI, "LTZ 2024-03-10 03:59:00 " EDT,
+                   "LTZ 2024-03-10 04:00:00 " EDT},
                   {"LTZ 2017-10-15 12:00:00 -02:00 America/Sao_Paulo", LDI_ELEMENT_DD, "error 1878",
                    "LTZ 2017-10-16 00:00:00 -02:00 America/Sao_Paulo"}});
   expect_results({{"LTZ 2024-11-03 01:45:00 " EST, LDI_ELEMENT_HH24, "error 1883",
