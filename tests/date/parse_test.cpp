@@ -29,6 +29,8 @@ const Case kCases[] = {
     {"DD \"of\" MM", "3 OF 4", "2031-04-03"},
     {"DD\"th day\"", "03th", "error 1861"},
     {"DD\"x\"MM", "03   y04", "error 1861"},
+    {"MONTH\"x\"DD", "JUNE     x03", "2031-06-03"},
+    {"MONTH\"-\"NYYYY", "DECEMBER -2024", "2024-12-01"},
     // A missing time part.
     {"YYYY-MM-DD HH:MI:SS AM", "2024-01-31", "2024-01-31"},
     {"YYYY-MM-DD HH24:MI:SS", "2024-01-31 10", "2024-01-31 10:00:00"},

@@ -25,6 +25,18 @@ Error ItemReader::match_exactly(TextInput literal) {
   return mismatch_if(!elements_.literal(literal));
 }
 
+// The blanks passed stand for as many characters of the literal, unless they are the fill of the
+// name before it.
+Error ItemReader::match_quoted(TextInput literal) {
+  if (blanks_ > 0 && after_filled_name_) {
+    const TextInput start = input_;
+    if (elements_.literal(literal)) return kOk;
+    input_ = start;
+  }
+  return literal.skip(blanks_) < blanks_ ? Error{LDX_ERROR_LITERAL_MISMATCH}
+                                         : match_exactly(literal);
+}
+
 // Any characters but letters and digits stand for a separator, and so do the blanks passed.
 Error ItemReader::pass_separator_strictly(size_t characters, int kind) {
   if (input_.at_alphanumeric()) {
@@ -64,11 +76,7 @@ Error ItemReader::read_any_literal(Item item) {
     pass_literal_of_whole_run(input_, item);
     return kOk;
   }
-  if (item.kind() == LDX_LITERAL_QUOTED) {
-    TextInput unmatched = literal();
-    return unmatched.skip(blanks_) < blanks_ ? Error{LDX_ERROR_LITERAL_MISMATCH}
-                                             : match_exactly(unmatched);
-  }
+  if (item.kind() == LDX_LITERAL_QUOTED) return match_quoted(literal());
   if (next.element().has(kSigned) && at_sign_before_digit('-')) {
     // The minus is the year's sign if the blanks have stood for the whole separator.
     if (characters == blanks_ + 1) input_.step();

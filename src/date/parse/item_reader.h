@@ -56,6 +56,7 @@ class ItemReader {
   Error read_any_literal(Item item);
   bool at_sign_before_digit(char sign) const;
   Error match_exactly(TextInput literal);
+  Error match_quoted(TextInput literal);
   Error pass_separator_strictly(size_t characters, int kind);
   Error pass_separator_leniently(size_t characters, size_t bytes);
 
@@ -71,6 +72,7 @@ class ItemReader {
   ub4& mode_;
   ub4& format_exact_;
   size_t blanks_ = 0;  // passed before the current item
+  bool after_filled_name_ = false;
   bool allows_fraction_ = false;
   bool prefers_abbreviations_ = false;
 };
@@ -123,6 +125,7 @@ inline Error ItemReader::read_number(Item item, ItemValue& result) {
 
 inline Error ItemReader::read_element(Item item, ItemValue& result) {
   result = {item.code()};
+  after_filled_name_ = item.element().has(kText) && item.has(LDX_MODIFIER_FILL);
   const Error error =
       item.element().is_readable_number() ? read_number(item, result) : read_text_element(result);
   if (error == kOk && is_lenient()) mode_ &= ~LDX_PARSE_SEPARATED;
