@@ -45,7 +45,8 @@ ub4 LdiDateFromArrayarr(const LdiDateArray* const* stored, const LdiDateType* ty
 
 /* The local form of an LDI_TIMESTAMP_TZ value has the wall-clock time in its 13 bytes, and a mark:
  * 0x40 in the offset's first byte, or 0x01 in the region's second, with 0x02 for daylight time.
- * These convert a value or its ordinary form to the local form, and back. */
+ * These convert a value or its ordinary form to the local form, and back. A time that occurred
+ * twice without a change of daylight time, as when a zone moves west, is read as the later one. */
 ub4 LdiDateToLocalArray(const LdiDate* value, LdiDateArray* out, ub4 size, ub1 precision,
                         ub4* length, const ltzfile* zones);
 ub4 LdiDateArrayToLocalArray(const LdiDateArray* stored, LdiDateArray* out, ub4 stored_length,
