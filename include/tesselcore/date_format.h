@@ -12,7 +12,8 @@
  * elements without producing anything.
  *
  * Texts are in the character set of the context's handle, need no terminator, and are measured in
- * bytes. A NULL model is the context's default one. Errors are raised, and array forms work, as
+ * bytes. A NULL model is the context's default one. With a handle in an ISO 2022 set, all but the
+ * ...u forms raise LDX_ERROR_CONVERSION. Errors are raised, and array forms work, as
  * <tesselcore/date.h> describes. */
 #ifndef TESSELCORE_DATE_FORMAT_H
 #define TESSELCORE_DATE_FORMAT_H

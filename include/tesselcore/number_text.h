@@ -109,7 +109,8 @@ int lnxnucoptgarr(const lnxnum* const* values, const uint16_t* lengths, uint32_t
  *   FM       first: no padding and no trailing zeros
  *
  * and, as whole models: X... (hexadecimal), RN (Roman), TM, TM9 and TME (as short as the value
- * allows), "date" and "edate" (a day number as MM/DD/YY and DD/MM/YY). */
+ * allows), "date" and "edate" (a day number as MM/DD/YY and DD/MM/YY). RN and the dates fail in the
+ * ISO 2022 sets. */
 
 /* Bits of lnxfmt.flags. */
 enum {

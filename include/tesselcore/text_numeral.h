@@ -45,8 +45,9 @@ TESSEL_BEGIN_DECLS
 
 /* Writes an integer, without a terminator, and returns the bytes written. A `width` other than 0 is
  * the exact length in bytes, reached with leading zeros. Roman numerals are lower case and run from
- * 1 to 3999. Status 6 and result 0 when the text fits neither the size nor the width. The cursor
- * forms first leave double-byte mode, and also keep within the cursor's buffer. */
+ * 1 to 3999. Status 6 and result 0 when the text fits neither the size nor the width, and
+ * LX_STATUS_BAD_CHARSET for a Roman numeral in an ISO 2022 set. The cursor forms first leave
+ * double-byte mode, and also keep within the cursor's buffer. */
 size_t lxsCnvLongToNumStr(void* out, size_t size, sb8 value, size_t width, ub4 flags,
                           const struct lxhnd* handle, struct lxglo* glo);
 size_t lxsCnvIntToNumStr(void* out, size_t size, sb4 value, size_t width, ub4 flags,

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <utility>
 
+#include "date/characters/alphabet.h"
 #include "date/format/compiler.h"
 #include "locale/objects.h"
 #include "text/item_text.h"
@@ -19,6 +20,12 @@ bool formats_changed(const lxhnd* handle) {
 enum class IfEmpty { kAccept, kFail };
 
 Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, ub4& size) {
+  // A context that can read no model still computes.
+  if (!has_letters(*context.handle)) {
+    std::memset(context.default_format, 0, sizeof context.default_format);
+    size = 0;
+    return kOk;
+  }
   uint8_t buffer[sizeof context.handle->date_format];
   const ByteSpan format = text::item_text(*context.handle, LX_ITEM_DATE_FORMAT, buffer, global);
   if (format.empty() && if_empty == IfEmpty::kFail) return LDX_ERROR_INTERNAL;

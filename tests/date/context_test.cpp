@@ -99,5 +99,25 @@ TEST(Context, FollowsTheHandlesDateFormat) {
   EXPECT_EQ(dates.print({}, ""), "error 1810");
 }
 
+TEST(Context, InAnIso2022SetComputesButRefusesTexts) {
+  for (const char* locale : {".ISO-2022-JP", ".ISO-2022-KR"}) {
+    DateContext dates(locale);
+    char text[20];
+    const ldxdate date = date_of("2024-01-31");
+    const ldxfmt model[] = {LDX_ELEMENT_MON, LDX_MODIFIER_FILL, LDX_ELEMENT_END, 0};
+    ldxfmt compiled[20];
+    EXPECT_EQ(dates.error_of([&] { ldxsto(dates.context(), "MON", 3, compiled, 20); }),
+              LDX_ERROR_CONVERSION);
+    for (const ldxfmt* each : {model, static_cast<const ldxfmt*>(nullptr)}) {
+      EXPECT_EQ(dates.error_of([&] { ldxdts(dates.context(), text, 20, &date, each); }),
+                LDX_ERROR_CONVERSION);
+    }
+    EXPECT_EQ(dates.date_from([&](ldxdate* out) { ldxadm(dates.context(), out, &date, 1); }),
+              "2024-02-29");
+    lxuchar units[20];
+    EXPECT_EQ(ldxdtsu(dates.context(), units, 20, &date, model), 3U);
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test

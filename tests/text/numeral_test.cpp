@@ -144,6 +144,12 @@ TEST(RomanNumerals, AllReadBackInBothScripts) {
   }
 }
 
+TEST(RomanNumerals, FailInASetWithoutTables) {
+  const Locale set(".ISO-2022-JP");
+  EXPECT_EQ(written(set, 4, 0, kRoman), "");
+  EXPECT_EQ(set.status(), LX_STATUS_BAD_CHARSET);
+}
+
 // What `spell` writes into `size` bytes, in UTF-8; "null" when it fails.
 template <typename Spell>
 std::string spelled(const Locale& set, size_t size, Spell spell) {

@@ -21,6 +21,10 @@ inline constexpr ebcdic::Table kFromEbcdic = ebcdic::inverse_of(kToEbcdic);
 constexpr uint8_t to_ebcdic(char c) { return kToEbcdic[static_cast<uint8_t>(c)]; }
 constexpr char from_ebcdic(uint8_t byte) { return static_cast<char>(kFromEbcdic[byte]); }
 
+// Whether the set can tell letters from other characters. The ISO 2022 sets have no tables for
+// that, so every model would be taken for a literal.
+inline bool has_letters(const lxhnd& handle) { return handle.class_table != 0; }
+
 // A handle's character set, with what is needed to read and write basic characters in it.
 class Alphabet {
  public:

@@ -9,6 +9,7 @@
 
 #include <tesselcore/datetime_text.h>
 
+#include "date/characters/alphabet.h"
 #include "datetime/array_form.h"
 #include "locale/objects.h"
 #include "text/utf16_adapter.h"
@@ -42,7 +43,8 @@ template <typename Handle, typename Work>
 Status with_byte_handle(Handle& handle, lxglo& glo, Work work) {
   lxhnd storage;
   Handle* chosen = is_utf16(handle) ? make_twin(handle, glo, storage) : &handle;
-  return chosen != nullptr ? work(*chosen) : Status{LDI_ERROR_INCONSISTENT};
+  if (chosen == nullptr) return LDI_ERROR_INCONSISTENT;
+  return date::has_letters(*chosen) ? work(*chosen) : Status{LDX_ERROR_CONVERSION};
 }
 
 // The same for `work(handle, text)`.

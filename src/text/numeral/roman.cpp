@@ -113,6 +113,8 @@ size_t write_roman(const Charset& charset, int64_t value, bool as_numeral_charac
                    TextWriter& writer, lxglo& glo) {
   if (value < 1 || value > roman::kLargest)
     return locale::fail(glo, LX_NUMERAL_STATUS_OUT_OF_RANGE);
+  // The ISO 2022 sets have no tables to find a letter in.
+  if (charset.from_unicode('i').empty()) return locale::fail(glo, LX_STATUS_BAD_CHARSET);
   locale::clear_warning(glo);
   size_t count = 0;
   bool fitted = true;
