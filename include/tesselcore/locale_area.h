@@ -204,8 +204,9 @@ void lxinitsc(lxglo* glo, lxlobl** list_address, lxlfn* table);
  * once, but only while a shared list exists: its owner should call lxlfterm. Returns 1. */
 sword lxlterm(lxglo* glo);
 
-/* Frees the area's list now, whoever else holds it. Null forgets the shared list without freeing
- * it. Returns 1; the status is LX_STATUS_UNLOAD_FAILED if a callback failed. */
+/* Frees the area's list now, whoever else holds it: the shared one through its own table, another
+ * through the area's. Null forgets the shared list without freeing it. Returns 1; the status is
+ * LX_STATUS_UNLOAD_FAILED if a callback failed. */
 sword lxlfterm(lxglo* glo);
 
 /* Whether a shared list exists. */

@@ -127,7 +127,7 @@ size_t lxlbsz(const void* boot);
 
 /* Whole lists */
 
-/* Loads an object into `slot` through the area's table; 0 with LX_STATUS_LOAD_FAILED on failure.
+/* Loads an object into `slot` through the list's table; 0 with LX_STATUS_LOAD_FAILED on failure.
  * It takes no lock: threads call lxdgetobj. */
 boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo);
 

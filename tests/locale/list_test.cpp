@@ -60,6 +60,20 @@ TEST(SharedList, APrivateListIsFreedByLxltermOnlyWhileOneIsShared) {
   lxlterm(&sharing);
 }
 
+TEST(SharedList, IsLoadedAndFreedThroughItsOwnTableByEveryArea) {
+  CountingLoader loader;
+  ub4 error = 0;
+  lxglo first;
+  lxinitc(&first, lxlinit(loader.table(), 1, &error), nullptr, 0);
+  lxglo other;
+  lxinitsc(&other, nullptr, nullptr);
+  EXPECT_NE(lxhci2h(LX_CHARSET_AL32UTF8, &other), nullptr);
+  lxlterm(&first);
+  EXPECT_NE(loader.live_blocks(), 0u);
+  lxlterm(&other);
+  EXPECT_EQ(loader.live_blocks(), 0u);
+}
+
 TEST(SharedList, AHostCanSetItAsideAndBringItBack) {
   lxglo glo;
   lxinitc(&glo, nullptr, nullptr, 0);
@@ -73,15 +87,17 @@ TEST(SharedList, AHostCanSetItAsideAndBringItBack) {
 }
 
 TEST(Area, CanFollowTheCallersVariable) {
-  PrivateArea files;
   lxlobl* list = lxdoblx();
   lxglo glo;
   std::memset(&glo, 0xFF, sizeof glo);
   lxinitsc(&glo, &list, nullptr);
   EXPECT_EQ(glo.lxgloloc.lxlocerr, 0u);
   EXPECT_EQ(lxhci2h(LX_CHARSET_AL32UTF8, &glo), nullptr);
-  list = files.list();
+  ub4 error = 0;
+  list = lxlinit(nullptr, 0, &error);
   EXPECT_NE(lxhci2h(LX_CHARSET_AL32UTF8, &glo), nullptr);
+  lxlfterm(&glo);
+  EXPECT_EQ(list, nullptr) << "nothing leads to what was freed";
 }
 
 TEST(BuiltInData, ServesWhenThereIsNoBootFile) {

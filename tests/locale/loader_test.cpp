@@ -43,6 +43,7 @@ TEST(BootFile, ADamagedOneGivesTheBuiltInData) {
       {"marker", [](auto& b) { at<lxbooth>(b).marker = 0; }},
       {"version", [](auto& b) { at<lxbooth>(b).version = kMinimumFormatVersion - 1; }},
       {"size", [](auto& b) { at<lxbooth>(b).size = 100; }},
+      {"size beyond the file", [](auto& b) { at<lxbooth>(b).size = 1U << 31; }},
       {"falling starts", [](auto& b) { at<lxbooth>(b).starts[5] = 1; }},
       {"no territory", [](auto& b) { at<lxbooth>(b).starts[2] = at<lxbooth>(b).starts[1]; }},
       {"first id", [](auto& b) { first_entry(b, LX_OBJECT_TERRITORY).id_field = 2; }},
@@ -120,6 +121,13 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
        }},
       {"folding page", "lx40011",
        [](auto& o) { at<ub4>(o, at<NamedObject>(o).offsets[kFoldingIndexItem]) = 1 << 30; }},
+      {"case folding that claims to be another table", "lx40011",
+       [](auto& o) {
+         auto& object = at<NamedObject>(o);
+         object.id = 5;
+         for (ub4& offset : object.offsets) offset -= std::min<ub4>(offset, sizeof object);
+         object.header.lxdohvar = object.offsets[kNamedObjectItems];
+       }},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -19,6 +19,10 @@ lxlobl* make_file_list(lxlfn& table, ub4& error);
 // A list of copies of the built-in objects; null if there is no memory.
 lxlobl* make_built_in_list(lxlfn& table);
 
+// The table that loads and frees the objects of the area's list. Areas with different tables may
+// use the shared list, so that has one of its own.
+lxlfn& loader_of(const lxglo& glo);
+
 // Whether it is the one that slxdfgetobl() gives.
 bool is_default_list(const lxlobl* list);
 

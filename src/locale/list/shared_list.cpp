@@ -55,6 +55,14 @@ lxlobl* open_list(lxlfn& table, bool share, bool libraries_were_sought, ub4& err
 }
 
 }  // namespace
+
+lxlfn& loader_of(const lxglo& glo) {
+  const GlobalLock lock;
+  const SharedList& shared = shared_list();
+  return shared.list != nullptr && shared.list == object_list(glo) ? *shared.table
+                                                                   : *glo.lxgloshr.lxshrcbk;
+}
+
 }  // namespace tessel::locale
 
 using namespace tessel::locale;
@@ -101,10 +109,15 @@ sword lxlterm(lxglo* glo) {
 sword lxlfterm(lxglo* glo) {
   const GlobalLock lock;
   SharedList& shared = shared_list();
-  if (glo == nullptr || object_list(*glo) == shared.list) shared = {};
-  if (glo == nullptr) return 1;
-  set_status(*glo, lxdunld(glo->lxgloshr.lxshrcbk, object_list(*glo)));
-  glo->lxgloshr.lxshrrsv = nullptr;
+  if (glo == nullptr) {
+    shared = {};
+    return 1;
+  }
+  lxlfn& table = loader_of(*glo);
+  lxlobl*& list = *glo->lxgloshr.lxshrobl;
+  if (list == shared.list) shared = {};
+  set_status(*glo, lxdunld(&table, list));
+  list = nullptr;
   return 1;
 }
 

@@ -144,6 +144,13 @@ slxcf* open_data_file(Directory directory, const char* name) {
                                            : nullptr;
 }
 
+bool DataFile::holds(size_t size) const {
+  if (file_ == nullptr) return false;
+  const LfvFile* packed = file_->packed;
+  return size <= (packed != nullptr ? packed->size - packed->position
+                                    : platform::bytes_left(file_->descriptor));
+}
+
 bool DataFile::read(MutableByteSpan buffer) const {
   if (file_ == nullptr) return false;
   platform::expect_writing(buffer);

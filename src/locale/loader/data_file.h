@@ -34,6 +34,10 @@ class DataFile {
   DataFile(const DataFile&) = delete;
   DataFile& operator=(const DataFile&) = delete;
 
+  // Whether there are `size` more bytes to read. Ask before making room for a size that the file
+  // claims.
+  bool holds(size_t size) const;
+
   // Whether the file held enough to fill the whole buffer.
   bool read(MutableByteSpan buffer) const;
 

@@ -4,7 +4,11 @@
 
 #include <algorithm>
 
+#include "base/byte_order.h"
 #include "base/integers.h"
+#include "locale/format/calendar_file.h"
+#include "locale/format/charset.h"
+#include "locale/format/named_object.h"
 #include "locale/list/callbacks.h"
 #include "locale/list/object_list.h"
 #include "locale/loader/byte_swap.h"
@@ -34,7 +38,8 @@ bool read_boot_header(const DataFile& file, lxbooth& header) {
   }
   const size_t entry_bytes = BootView(&header).entry_count() * sizeof(BootEntry);
   return header.marker == kBootMarker && header.version >= kMinimumFormatVersion &&
-         header.size >= sizeof header + entry_bytes && std::ranges::is_sorted(header.starts);
+         header.size >= sizeof header + entry_bytes && std::ranges::is_sorted(header.starts) &&
+         file.holds(header.size - sizeof header);
 }
 
 bool adapt_entry(BootEntry& entry, uint8_t platform) {
@@ -63,6 +68,21 @@ void* load_boot(const lxlfn& table, const char* name, ub4 choice, Directory stan
   return nullptr;
 }
 
+// Readers ask for these objects by id, and rely on what only they hold.
+bool is_expected(const lxdoh& object, ub2 id) {
+  if (object.lxdohotp == LX_OBJECT_CHARSET) {
+    return id != LX_CHARSET_AL16UTF16 || record_at<lxdcs>(&object, 0)->lxdcsid == id;
+  }
+  const bool folds = id == kBaseLettersId || id == kCaseFoldingId;
+  return object.lxdohotp != LX_OBJECT_NAMED || !folds || NamedObjectView(&object)->id == id;
+}
+
+// It may have been replaced since its size was asked for.
+bool read_calendar(const DataFile& file, MutableByteSpan buffer) {
+  return buffer.size() >= sizeof(CalendarFileHead) && file.read(buffer) &&
+         load<CalendarFileHead>(buffer.data()).file_size() <= buffer.size();
+}
+
 bool read_object(const DataFile& file, lxdoh& object, size_t size, BootView boot, ub2 slot) {
   if (size <= sizeof object || !file.read(mutable_byte_span(&object, sizeof object))) return false;
   if (is_foreign_order(object.lxdohplt)) {
@@ -72,8 +92,10 @@ bool read_object(const DataFile& file, lxdoh& object, size_t size, BootView boot
   if (object.lxdohsea != kObjectSeal || object.lxdohver < kMinimumFormatVersion) return false;
   if (object.lxdohsiz < sizeof object || padded(object.lxdohsiz) != padded(size)) return false;
   if (!is_slot_of_type(boot, slot, object.lxdohotp)) return false;
-  return file.read(mutable_byte_span(&object + 1, object.lxdohsiz - sizeof object)) &&
-         lxladjobj(&object) && lxlchkobj(&object) && has_sound_contents(object);
+  const size_t rest = object.lxdohsiz - sizeof object;
+  return file.holds(rest) && file.read(mutable_byte_span(&object + 1, rest)) &&
+         lxladjobj(&object) && lxlchkobj(&object) && has_sound_contents(object) &&
+         is_expected(object, boot.entry(slot).id());
 }
 
 void* load_object(lxlfn& table, const char* name, lxlobl* list, ub2 slot, bool old_format) {
@@ -135,7 +157,7 @@ boolean lxlfrd(lxlfn* /*table*/, slxcf* file, void* buffer, const lxlobl* list, 
                size_t size) {
   const DataFile owned(file);
   const BootView boot = boot_of(list);
-  if (slot >= boot.entry_count()) return owned.read(mutable_byte_span(buffer, size));
+  if (slot >= boot.entry_count()) return read_calendar(owned, mutable_byte_span(buffer, size));
   return read_object(owned, *static_cast<lxdoh*>(buffer), size, boot, slot);
 }
 

@@ -1,6 +1,7 @@
 // Plain calls on descriptors and paths, for modules that keep no error record.
 #pragma once
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -109,6 +110,14 @@ inline bool write_fully(int descriptor, ByteSpan bytes) { return write_rest(desc
 // The new position, or -1.
 inline int64_t seek(int descriptor, int64_t offset, int origin) {
   return ::lseek(descriptor, offset, origin);
+}
+
+// From the offset to the end of the file; 0 for a file that cannot tell.
+inline size_t bytes_left(int descriptor) {
+  struct stat status;
+  const int64_t position = seek(descriptor, 0, SEEK_CUR);
+  const bool known = position >= 0 && ::fstat(descriptor, &status) == 0;
+  return known && status.st_size > position ? static_cast<size_t>(status.st_size - position) : 0;
 }
 
 inline bool path_exists(const char* path) { return ::access(path, F_OK) == 0; }
