@@ -157,7 +157,9 @@ std::string calendar_text(const Locale& locale, ub4 item, sb4 index, ub2 size) {
   lxereq request = {size, locale.glo(), {.index = index}, {.buffer = text.data()}};
   if (!lxeifnd(locale.handle(), &request, item)) return "none";
   if (size == 0) return std::to_string(request.length);
+  const bool units = (locale.handle()->flags & LX_HANDLE_16BIT_UNITS) != 0;
   EXPECT_EQ(text.data()[request.length], 0);
+  EXPECT_TRUE(!units || size < 2 || text.data()[request.length + 1] == 0);
   return locale.decode(text.text(request.length));
 }
 
@@ -182,6 +184,7 @@ TEST(Calendars, GiveAndMatchTheirTexts) {
     EXPECT_EQ(calendar_text(dates, LX_CALENDAR_ERA_NAME, 4, 40), "令和");
     EXPECT_EQ(calendar_text(dates, LX_CALENDAR_ERA_NAME, 0, 4), "明");
     EXPECT_EQ(calendar_text(dates, LX_CALENDAR_ERA_NAME, 0, 1), "");
+    EXPECT_TRUE(std::string("明治").starts_with(calendar_text(dates, LX_CALENDAR_ERA_NAME, 0, 5)));
     EXPECT_EQ(calendar_text(dates, 19, 0, 40), "none");
     EXPECT_EQ(match(dates, LX_CALENDAR_MATCH_MONTH_ABBREVIATION, "123"), "12:3");
     EXPECT_EQ(match(dates, LX_CALENDAR_MATCH_ERA_ABBREVIATION, "h31"), "3:31");

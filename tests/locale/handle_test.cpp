@@ -214,6 +214,19 @@ TEST_F(Environment, AHandleThatCouldNotBeBuiltIsNotSaved) {
   EXPECT_EQ(text_of(&handle, &built_in), "AMERICAN_AMERICA.US7ASCII");
 }
 
+TEST_F(Environment, TheSavedHandleIsNotForDataWithOtherSlots) {
+  setenv("NLS_LANG", "GERMAN_FRANCE.AL32UTF8", 1);
+  ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT));
+  const DataFolder folder;
+  folder.add(LX_OBJECT_LANGUAGE, 1, "SHIFTS ALL SLOTS", folder.read("lx00001"));
+  PrivateArea other;
+  lxhnd handle;
+  EXPECT_EQ(lxhLangEnv(&handle, LX_ENVIRONMENT_REQUIRED, other.glo()), nullptr);
+  EXPECT_EQ(other.status(), LX_STATUS_LOAD_FAILED);
+  ASSERT_NE(lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, other.glo()), nullptr);
+  EXPECT_EQ(text_of(&handle, other.glo()), "GERMAN_FRANCE.AL32UTF8");
+}
+
 TEST_F(Environment, TheNationalCharacterSet) {
   const struct {
     const char* name;

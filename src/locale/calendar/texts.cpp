@@ -98,10 +98,12 @@ class Request {
       return true;
     }
     auto* out = static_cast<uint8_t*>(request_.out.buffer);
-    const size_t length = convert ? to_handle_set(text, out, capacity - 1)
-                                  : lxsCpStr(out, capacity - 1, text.data(), text.size(),
-                                             LX_TEXT_RAW, &handle_, &glo_);
-    std::fill_n(out + length, std::min(locale::terminator_width(handle_), capacity - length), 0);
+    const size_t terminator = std::min(locale::terminator_width(handle_), capacity);
+    const size_t room = capacity - terminator;
+    const size_t length =
+        convert ? to_handle_set(text, out, room)
+                : lxsCpStr(out, room, text.data(), text.size(), LX_TEXT_RAW, &handle_, &glo_);
+    std::fill_n(out + length, terminator, 0);
     request_.length = static_cast<ub2>(length);
     return true;
   }

@@ -1,6 +1,9 @@
 // A handle from NLS_LANG and the other settings of the environment. They are read once, and what
 // they gave is kept for later callers.
 #include <tesselcore/locale.h>
+#include <tesselcore/locale_settings.h>
+
+#include <array>
 
 #include "locale/list/large_state.h"
 #include "locale/list/lock.h"
@@ -45,6 +48,15 @@ constexpr struct {
     {"NLS_DUAL_CURRENCY", LX_ITEM_DUAL_CURRENCY},
 };
 
+// A handle by its ids, which hold for any list.
+using HandleForm = std::array<ub1, LX_SERIAL_HANDLE_SIZE>;
+
+HandleForm form_of(const lxhnd& handle) {
+  HandleForm form;
+  lxSerLxhnd(form.data(), &handle);
+  return form;
+}
+
 struct SavedEnvironment {
   bool locale_was_read = false;
   char locale_text[kLongestCheckedLocale] = {};
@@ -56,6 +68,7 @@ struct SavedEnvironment {
 
   bool has_handle = false;
   lxhnd handle = {};
+  HandleForm form = {};
 
   // NLS_LANG, read now, if need be, into at most `longest` bytes.
   std::string_view locale(size_t longest) {
@@ -91,12 +104,16 @@ void apply_variables(lxhnd& handle, lxglo& glo) {
 // Null if the handle was saved with other data than the area has.
 lxhnd* copy_saved_handle(lxhnd& handle, lxglo& glo) {
   if (object_list(glo) == nullptr) return nullptr;
-  handle = saved_environment().handle;
+  const SavedEnvironment& saved = saved_environment();
+  handle = saved.handle;
   handle.glo = &glo;
   const ub4 status_before = status(glo);
-  if (lxpdload(&handle, &glo)) return &handle;
-  // The built-in list was not even asked to load anything.
-  if (boot_of(glo).is_builtin()) set_status(glo, status_before);
+  const BootView boot = boot_of(glo);
+  // The default list can stand in for any data.
+  const bool fits = (boot.header().flags & kBootDefaultList) != 0 || form_of(handle) == saved.form;
+  if (fits && lxpdload(&handle, &glo)) return &handle;
+  // The built-in list is not even asked to load anything.
+  set_status(glo, boot.is_builtin() ? status_before : ub4{LX_STATUS_LOAD_FAILED});
   return nullptr;
 }
 
@@ -152,6 +169,7 @@ lxhnd* lxhenvquery(lxhnd* handle, ub4 mode, lxglo* glo) {
   if (watch.status() != LX_STATUS_OK) return fail<lxhnd*>(*glo, LX_STATUS_LOAD_FAILED);
   handle->glo = glo;
   saved.handle = *handle;
+  saved.form = form_of(*handle);
   saved.has_handle = true;
   return handle;
 }
