@@ -30,7 +30,9 @@ Status move_into_session(LdiDate& value, LdiTZInter* session, const ltzfile* zon
   if (value.type != LDI_TIMESTAMP_LTZ) return 0;
   if (session == nullptr) return LDI_ERROR_INCONSISTENT;
   if (const Status status = refresh_offset(zones, value, *session)) return status;
-  return LdiTimeZoneAdjust(&value, session, &value, zones);
+  const Status status = LdiTimeZoneAdjust(&value, session, &value, zones);
+  // It refuses only a time that the session's own clocks skipped. That is seen as it is printed.
+  return status == LDI_ERROR_INCONSISTENT ? follow_clocks(zones, value) : status;
 }
 
 Number numeric_field(const LdiDate& value, LdiDateField field) {

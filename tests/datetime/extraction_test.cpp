@@ -30,7 +30,8 @@ TEST(ExtractionTest, EachTypeOffersItsOwnFields) {
       {"TIMETZ 04:05:06 -00:30", ". . . 4 5 6 0 0 -30 UNK UNKNOWN -00:30"},
       {"TSTZ 2024-11-03 05:30:00 " EDT, "2024 11 3 5 30 0 0 -4 0 EDT " NEW_YORK " -04:00"},
       {"LTZ 2024-11-03 14:30:00 +09:00", "2024 11 3 1 30 0 0 -4 0 EDT " NEW_YORK " -04:00"},
-      {"LTZ 2024-11-03 01:90:00 " EST, "2024 11 3 1 30 0 0 -5 0 EST " NEW_YORK " -05:00"}};
+      {"LTZ 2024-11-03 01:90:00 " EST, "2024 11 3 1 30 0 0 -5 0 EST " NEW_YORK " -05:00"},
+      {"LTZ 2024-03-10 02:30:00 " EST, "2024 3 10 3 30 0 0 -4 0 EDT " NEW_YORK " -04:00"}};
   for (const char* set : {".US7ASCII", ".IBM037", ".AL16UTF16"}) {
     const Locale locale(set);
     for (const auto& [value, expected] : cases) {
