@@ -41,7 +41,8 @@ TEST(Match, ReadsTheSyntax) {
                         {"a b *\n[ ]\\ ", "x", "abb  ", "<abb  >"},
                         {"*a", "", "*a", "*<a>"},
                         {"a|b|", "", "ca", "c<a>"},
-                        {"a*?ba*", "", "baa", "<baa>"}});
+                        {"a*?ba*", "", "baa", "<baa>"},
+                        {"a?|a", "", "a", "<a>"}});
 }
 
 TEST(Match, AnchorsAndLineFeeds) {
@@ -59,6 +60,8 @@ TEST(Match, AnchorsAndLineFeeds) {
                         {"(^b)", "m", "a\nb", "a\n<b> 1=b"},
                         {"^b", "m", "\nb", "\n<b>"},
                         {"\\Ab|^c", "m", "\nb\nc", "\nb\n<c>"},
+                        {"^(^b)", "m", "a\nb", "a\n<b> 1=b"},
+                        {".*^b", "nm", "a\nb", "a\n<b>"},
                         {"a\n^b", "m", "a\nb", "none"},
                         {"a*^a", "", "aa", "<a>a"}});
 }

@@ -1,6 +1,7 @@
 // Writes the program of the reduced states, and looks at how it begins.
+#include <bitset>
+
 #include "regex/compile/passes.h"
-#include "regex/compile/work_stack.h"
 #include "regex/program.h"
 
 namespace tessel::regex {
@@ -30,18 +31,21 @@ class Generator {
   // Flattens the state's alternations from the left. A choice that is met again is left out.
   sb4 write_state(Expression state) {
     last_arc_ = nullptr;
-    WorkStack choices;
-    choices.push(state);
-    for (size_t at = 0; at < choices.size(); ++at) {
-      const Term term = store_.term(choices[at]);
+    std::bitset<kMaxExpressions> met;
+    Expression pending[kMaxExpressions + 1];  // an alternation puts two in place of one
+    pending[0] = state;
+    for (size_t count = 1; count != 0;) {
+      const Expression choice = pending[--count];
+      if (met[choice]) continue;
+      met[choice] = true;
+      const Term term = store_.term(choice);
       if (term.kind == Kind::kAlternation) {
-        const bool inserted = choices.insert(at + 1, term.left());
-        choices.insert(inserted ? at + 2 : at + 1, term.right());
+        pending[count++] = term.right();
+        pending[count++] = term.left();
       } else if (const sb4 error = write_choice(term)) {
         return error;
       }
     }
-    if (choices.overflowed()) return LXREG_ERROR_TOO_COMPLEX;
     if (last_arc_ == nullptr) return LXREG_ERROR_UNUSABLE;
     last_arc_->marker = LXREG_ARC_LAST;
     return 0;
@@ -94,6 +98,17 @@ class Generator {
   Arc* last_arc_ = nullptr;
 };
 
+// Whether a ^ may match after a line feed. It does so only where the match starts.
+bool seeks_line_starts(const lxregex& regex) {
+  if (!(regex.flags & LXREG_MULTI_LINE)) return false;
+  for (size_t state = 0; state < regex.state_count; ++state) {
+    for (const Arc* arc = first_arc(regex, state); arc != nullptr; arc = arc->alternative()) {
+      if (arc->opcode == LXREG_OP_START_ANCHOR && arc->flags == 0) return true;
+    }
+  }
+  return false;
+}
+
 void* allocate(const lxregex& regex, size_t bytes) {
   return regex.memory.allocate(regex.memory.allocate_context, bytes);
 }
@@ -127,7 +142,9 @@ ub4 start_up_flags(const lxregex& regex) {
   for (size_t passed = 0; passed < regex.state_count; ++passed) {
     const Arc* const first = first_arc(regex, state);
     for (const Arc* arc = first; arc != nullptr; arc = arc->alternative()) {
-      if (arc->opcode == LXREG_OP_ANY && arc->target == state) return LXREG_LEADING_LOOP;
+      if (arc->opcode == LXREG_OP_ANY && arc->target == state) {
+        return seeks_line_starts(regex) ? 0 : LXREG_LEADING_LOOP;
+      }
     }
     if (first->alternative() != nullptr) break;
     if (first->opcode == LXREG_OP_START_ANCHOR) {

@@ -139,14 +139,15 @@ Matcher::Turn Matcher::pass_start_anchor(const Step& step, Point& point) {
   }
 
   const bool any_line = (regex_.flags & LXREG_MULTI_LINE) && step.flags == 0;
-  const bool matches_here =
+  const bool at_search_start =
       point.position == 0 || (any_line && line_start_ && point.position == search_start_);
   const size_t moved_start = path_[Path::kMovedStart];
+  const bool matches_here = at_search_start || (any_line && point.position == moved_start);
   const size_t start = moved_start == Path::kUnset ? walk_start_.offset : moved_start;
   const size_t line_feed =
       any_line && point.position == start ? line_feed_at({point.position, point.shifted}) : 0;
   const bool matches_after =
-      line_feed != 0 && (matches_here || point.position + line_feed < subject_.length());
+      line_feed != 0 && (at_search_start || point.position + line_feed < subject_.length());
   if (!matches_here && !matches_after) return Turn::kBlocked;
 
   leave_alternative(step, point);
