@@ -141,9 +141,11 @@ std::string spell(const SetLocale& locale, std::string_view choices) {
   return text;
 }
 
-// A text of the set, made of what its bytes come to in Unicode.
+// A text of the set, made of what its bytes come to in Unicode: in UTF-16, for UTF-8 is decoded by
+// copying it.
 std::string well_formed(const SetLocale& locale, std::string_view bytes) {
-  return locale.encode(locale.decode(bytes));
+  static const SetLocale& utf16 = *new SetLocale("AL16UTF16");
+  return locale.encode(utf16.decode(utf16.encode(locale.decode(bytes))));
 }
 
 void check_laws(const SetLocale& locale, const Sort& sort, const std::string& text,

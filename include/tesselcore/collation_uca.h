@@ -97,7 +97,9 @@ TESSEL_BEGIN_DECLS
 /* Compares under the UCA sort of `collation`, level by level: -1, 0, or 2; 1 instead when the first
  * text only goes on where the second ends. With LXUCA_INCREMENTAL in `flags` it asks whether the
  * second text matches the start of the first, at all levels at once: 0 for all of it, 1 for its
- * first `*consumed1` bytes. Takes LX_COMPARE_IGNORE_CASE, LX_MATCH_* and LX_TEXT_NUL_ENDED. */
+ * first `*consumed1` bytes. Those end with all the marks of a letter; only lxpLinMatch tells where
+ * a match ends among marks that compose with nothing, such as Thai vowels. Takes
+ * LX_COMPARE_IGNORE_CASE, LX_MATCH_* and LX_TEXT_NUL_ENDED. */
 sb4 lxoCmpStrUCA(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
                  size_t* consumed1, size_t* consumed2, lxcollid collation, lxglo* glo);
 

@@ -86,6 +86,15 @@ TEST(Search, StartsOnlyOnCharacters) {
   }
 }
 
+// The Thai vowel comes first, and takes the other marks out of the hyphen's shadow.
+TEST(Search, WeighsAMarkTogetherWithThoseAfterIt) {
+  for (const ub4 flags : {0U, LX_MATCH_ANCHORED}) {
+    expect_match(lxpLinMatch,
+                 {"UCA1400_ROOT_CI", "[-\u0323\u0301\u0E38]a", "-\u0323\u0301\u0E38", flags},
+                 "AL32UTF8");
+  }
+}
+
 // No shipped character does, so the first sequence of the base letters, that of Æ, is emptied.
 TEST(Search, PassesOverCharactersThatFoldToNothing) {
   const DataFolder folder;

@@ -2,7 +2,9 @@
 // bytes.
 //
 //   initial(character, next)   a cheap stand-in for the first weight of a text that begins so
-//   ignorable_start(text)      the length of the characters at its start that have no weight
+//   ignorable_start(text, enough)
+//                              the length of the characters at its start that have no weight; once
+//                              those have `enough` bytes, it need not look for more
 //   match(text, pattern)       the length of the whole characters at its start that have just the
 //                              pattern's weights, up to the last that has one; else 0
 #pragma once
@@ -58,7 +60,7 @@ class FoldingMatcher {
   Initial initial(Decoded character, Decoded /*next*/) const {
     return table_.initial_of(character.value);
   }
-  static size_t ignorable_start(const Source& /*text*/) { return 0; }
+  static size_t ignorable_start(const Source& /*text*/, size_t /*enough*/) { return 0; }
   size_t match(Source text, Source pattern) const;
 
  private:
@@ -84,7 +86,7 @@ class MonolingualMatcher {
     const monolingual::Key key = weights_.key_of(unit);
     return locale::tagged(key.major, key.minor);
   }
-  static size_t ignorable_start(const Source& /*text*/) { return 0; }
+  static size_t ignorable_start(const Source& /*text*/, size_t /*enough*/) { return 0; }
   size_t match(const Source& text, const Source& pattern) const {
     const monolingual::Stream wanted(weights_, folder_, pattern);
     return monolingual::match_start({weights_, folder_, text}, wanted).value_or(0);
@@ -101,7 +103,7 @@ class MultilingualMatcher {
   MultilingualMatcher(const Collator& collator, ub4 flags) : rules_(collator, flags) {}
 
   Initial initial(Decoded character, Decoded next) const;
-  size_t ignorable_start(const Source& text) const;
+  size_t ignorable_start(const Source& text, size_t enough) const;
   size_t match(const Source& text, const Source& pattern) const;
 
  private:
@@ -130,7 +132,7 @@ class UcaMatcher {
     const ub4 entry = sort_.value_of(value);
     return locale::is_uca_element(entry) ? initial_of(entry) : initial_of_several(entry, value);
   }
-  size_t ignorable_start(const Source& text) const;
+  size_t ignorable_start(const Source& text, size_t enough) const;
   size_t match(const Source& text, const Source& pattern) const;
 
  private:

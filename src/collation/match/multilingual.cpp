@@ -27,8 +27,15 @@ Initial MultilingualMatcher::initial(Decoded character, Decoded next) const {
   return locale::tagged(primary, is_long ? primary_of(values[1]) : 0);
 }
 
-size_t MultilingualMatcher::ignorable_start(const Source& text) const {
-  Stream values(rules_.sort, text, rules_.composes, rules_.glo);
+size_t MultilingualMatcher::ignorable_start(const Source& text, size_t enough) const {
+  // The stream reads on to a character that has values, which may be far.
+  Source window = text;
+  if (enough < text.size()) {
+    while (window.offset() < enough) window.advance(window.peek());
+    window.advance(window.peek());
+    window = text.up_to(window.offset());
+  }
+  Stream values(rules_.sort, window, rules_.composes, rules_.glo);
   while (values.head() != 0 && weight_of(values.head()) == 0) values.pop();
   return values.offset();
 }

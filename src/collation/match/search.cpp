@@ -30,17 +30,15 @@ Initial initial_of(const Matcher& matcher, Source text) {
   return matcher.initial(first, text.peek());
 }
 
-// Passes at most `most` characters, and weighs no more than one beyond them. Returns how many.
+// Passes at most `most` characters, and weighs little beyond them. Returns how many.
 template <typename Matcher>
 size_t pass_ignorables(const Matcher& matcher, Source& text, size_t most) {
   if (most == 0 || has_weight(initial_of(matcher, text))) return 0;
-  Source window = text.remainder();
-  if (most != kAll) {
-    Source ahead = window;
-    pass_to(ahead, window.size(), most + 1);
-    window = window.up_to(ahead.offset());
-  }
-  return pass_to(text, text.offset() + matcher.ignorable_start(window), most);
+  const Source rest = text.remainder();
+  Source enough = rest;
+  if (most != kAll) pass_to(enough, rest.size(), most);
+  const size_t length = matcher.ignorable_start(rest, most != kAll ? enough.offset() : kAll);
+  return pass_to(text, text.offset() + length, most);
 }
 
 template <typename Matcher>

@@ -80,14 +80,18 @@ Initial UcaMatcher::initial_of_several(ub4 entry, uint32_t character) const {
   return locale::is_uca_element(elements[0]) ? first : first | primary_of(elements[1]);
 }
 
-size_t UcaMatcher::ignorable_start(const Source& text) const {
-  const auto ignorable_runs = [&](const Source& part) {
-    return weighty_part(rules_, part, /*trim_end=*/false).start;
+size_t UcaMatcher::ignorable_start(const Source& text, size_t enough) const {
+  const auto starts_ignorable = [&](const Source& part) {
+    const size_t width = part.peek().width;
+    return ignorable_runs(rules_, part.remainder().up_to(width), width) != 0;
   };
   Source rest = text;
-  for (const size_t end = ignorable_runs(text); rest.offset() < end;) rest.advance(rest.peek());
+  if (!starts_ignorable(rest)) return 0;
+  for (const size_t end = ignorable_runs(rules_, text, enough); rest.offset() < end;) {
+    rest.advance(rest.peek());
+  }
   // The run that follows may owe its weight to a mark alone, as a blank with a Thai vowel does.
-  while (ignorable_runs(rest.remainder().up_to(rest.peek().width)) != 0) rest.advance(rest.peek());
+  while (rest.offset() < enough && starts_ignorable(rest)) rest.advance(rest.peek());
   return rest.offset();
 }
 

@@ -96,6 +96,18 @@ class Matcher {
   size_t matched_ = 0;
 };
 
+// Passes a run of the text, and returns whether that has a weight.
+bool pass_weighty_run(Walker& walker, Level levels) {
+  bool weighty = false;
+  do {
+    walker.step();
+    for (lxucastate& state = walker.state(); state.element_count != 0; drop_element(state)) {
+      weighty |= !is_ignorable(state, levels);
+    }
+  } while (walker.state().available != 0);
+  return weighty;
+}
+
 }  // namespace
 
 Comparison match_start(const Rules& rules, const Source& text, const Source& pattern) {
@@ -108,19 +120,23 @@ Stretch weighty_part(const Rules& rules, const Source& text, bool trim_end) {
   Stretch part{0, 0};
   bool found = false;
   while (!walker.exhausted()) {
-    bool weighty = false;
-    do {
-      walker.step();
-      for (lxucastate& state = walker.state(); state.element_count != 0; drop_element(state)) {
-        weighty |= !is_ignorable(state, level_of(rules.parameters));
-      }
-    } while (walker.state().available != 0);
+    const bool weighty = pass_weighty_run(walker, level_of(rules.parameters));
     if (weighty && !trim_end) break;
     found |= weighty;
     if (!found) part.start = walker.source().offset();
     if (weighty) part.end = walker.source().offset();
   }
   return {part.start, found ? part.end : text.size()};
+}
+
+size_t ignorable_runs(const Rules& rules, const Source& text, size_t enough) {
+  TextWalker walker(rules.sort, rules.parameters, text, rules.glo);
+  size_t end = 0;
+  while (end < enough && !walker.exhausted() &&
+         !pass_weighty_run(walker, level_of(rules.parameters))) {
+    end = walker.source().offset();
+  }
+  return end;
 }
 
 }  // namespace tessel::collation::uca
