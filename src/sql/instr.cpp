@@ -14,9 +14,11 @@ namespace {
 // Most rows lack what is sought, and searching one this short a second time costs little.
 constexpr size_t kShortRow = 256;
 
+constexpr ub4 kRawBytes = LXK_RAW_BYTES | LXK_INSTR_RAW_BYTES;
+
 // The unit that matches start on.
 Unit unit_of_instr(const Charset& charset, ub4 flags) {
-  if ((flags & (LXK_RAW_BYTES | LXK_INSTR_RAW_BYTES)) != 0) return Unit::kByte;
+  if ((flags & kRawBytes) != 0) return Unit::kByte;
   const bool utf8 = charset.kind() == EncodingKind::kUtf8;
   if (utf8 && (flags & LXK_BYTES) != 0) return Unit::kCharacter;
   if (charset.in_units() || (utf8 && (flags & LX_UNIT_UTF16) == 0)) {
@@ -117,13 +119,8 @@ struct Query {
 // in binary are so here too, however they are composed.
 class SameWeights {
  public:
-  SameWeights(const Charset& charset, const Units& units, const Collator& collator, bool backwards,
-              lxglo& glo)
-      : units_(units),
-        collator_(collator),
-        same_units_(charset, units, glo),
-        tries_each_unit_(is_complete() ||
-                         (backwards && units.unit() == Unit::kByte && !charset.is_single_byte())) {}
+  SameWeights(const Charset& charset, const Units& units, const Collator& collator, lxglo& glo)
+      : units_(units), collator_(collator), same_units_(charset, units, glo) {}
 
   std::optional<size_t> match_start(Slice text, Slice run) const {
     if (const std::optional<Match> match = collator_.search(text, run, LX_MATCH_ANCHORED)) {
@@ -132,7 +129,7 @@ class SameWeights {
     return is_complete() ? same_units_.match_start(text, run) : std::nullopt;
   }
   std::optional<Match> find(Slice text, Slice run) const {
-    if (!tries_each_unit_) return collator_.find(text, run);
+    if (!is_complete()) return collator_.find(text, run);
     return find_by_trying(units_, text, [&](Slice rest) { return match_start(rest, run); });
   }
 
@@ -142,9 +139,6 @@ class SameWeights {
   const Units& units_;
   const Collator& collator_;
   SameUnits same_units_;
-  // Also to count matches among raw bytes: a search that goes on inside a character would be out of
-  // step with all that follow.
-  bool tries_each_unit_;
 };
 
 template <typename Equality>
@@ -180,6 +174,8 @@ bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
 
 [[gnu::noinline]] sb8 instr(ByteSpan text, Query query, ub4 flags, const lxhnd& handle,
                             lxcollid collation, lxglo& glo) {
+  // A collation weighs whole characters.
+  if (collation != 0 && (flags & kRawBytes) != 0) flags = LXK_BYTES;
   const Charset charset(handle, glo);
   const Units units(charset, unit_of_instr(charset, flags), glo);
   const ByteSpan given = query.search.bytes;
@@ -193,7 +189,7 @@ bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
       return locale::fail<sb8>(glo, LX_STATUS_CUT_CHARACTER);
     }
     const Collator collator(units, handle, collation, glo);
-    return instr_by(scan, SameWeights(charset, units, collator, query.backwards, glo), query);
+    return instr_by(scan, SameWeights(charset, units, collator, glo), query);
   }
   if (SameUnits::is_needed_for(units)) {
     return instr_by(scan, SameUnits(charset, units, glo), query);

@@ -153,11 +153,20 @@ TEST(Linguistic, TrimAndTranslateKeepSurrogatePairsWhole) {
   }
 }
 
-TEST(Linguistic, InstrSearchesRawBytesBackwards) {
+TEST(Linguistic, InstrKeepsCharactersWholeAmongRawBytes) {
   under_every_caseless_sort([](Sql& sql) {
-    const sb8 width = sql.nul_width();
-    EXPECT_EQ(sql.instr("AbAbA", "a", -1, 1, LXK_RAW_BYTES), 4 * width + 1);
-    EXPECT_EQ(sql.instr("AbAbA", "a", -1, 2, LXK_RAW_BYTES), 2 * width + 1);
+    const std::string text = "aЯ漢яЯA漢";
+    for (const char* search : {"A", "я", "漢"}) {
+      for (const sb4 from : {1, 2, 4, -1, -3}) {
+        for (const ub8 occurrence : {1, 2, 3}) {
+          EXPECT_EQ(sql.instr(text, search, from, occurrence, LXK_RAW_BYTES),
+                    sql.instr(text, search, from, occurrence, LXK_BYTES))
+              << search << " " << from << " " << occurrence;
+        }
+      }
+    }
+    EXPECT_EQ(sql.instr(text, "A", 1, 2, LXK_RAW_BYTES), sql.instr(text, "A", -1, 1, LXK_BYTES));
+    EXPECT_NE(sql.instr(text, "A", 1, 2, LXK_RAW_BYTES), 0);
   });
 }
 
