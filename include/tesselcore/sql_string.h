@@ -65,8 +65,9 @@ size_t lxkToUL2(void* out, size_t capacity, const void* text, size_t length, ub4
  *
  * Complete characters are equal when their canonical compositions are. Under a linguistic
  * collation, what it ignores at the ends of `search` is left out, as lxpLinTrimPunc finds it, and
- * if nothing is left nothing is found. If code points or complete characters of UTF-8 are asked
- * for, a cut `search` then gives LX_STATUS_CUT_CHARACTER. */
+ * if nothing is left nothing is found. LXK_RAW_BYTES is then the same as LXK_BYTES, and if code
+ * points or complete characters of UTF-8 are asked for, a cut `search` gives
+ * LX_STATUS_CUT_CHARACTER. */
 sb8 lxkInstr(const void* text, size_t length, const void* search, size_t search_length,
              sb4 position, ub8 occurrence, ub4 flags, const lxhnd* handle, lxglo* glo);
 sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search_length,
@@ -119,7 +120,8 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
 
 /* SUBSTR: at most `count` units from `position`, which counts from 1, or from the end when it is
  * negative; 0 stands for 1. The result is handed back as by lxkTrim, and is empty for a position
- * outside the text or a count below 1. `*status` becomes LXK_STATUS_OK or LXK_STATUS_CUT.
+ * outside the text or a count below 1, and without a status when `capacity` is 0. `*status` becomes
+ * LXK_STATUS_OK or LXK_STATUS_CUT.
  *
  * With LXK_BYTES, each byte of a split character becomes a blank; with a null `out`, and in UTF-16,
  * it is left out. LXK_BYTES | LXK_RAW_BYTES takes bytes as they are, as LXK_BYTES alone does in a

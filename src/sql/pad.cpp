@@ -24,35 +24,37 @@ class Padder {
 
   // Nothing when the closing shift-in byte does not fit.
   std::optional<size_t> pad(ByteSpan text, size_t width, bool left) {
-    const size_t text_columns = measure(text).characters;
-    const bool crowded_out = left && text_columns < width && text.size() > out_.size();
-    if (left && text_columns < width && !crowded_out)
-      put_padding(width - text_columns, text.size());
-    put_columns(text, width, 0);
-    if (!left && text_columns < width) put_padding(width - text_columns, 0);
+    const size_t missing = width - std::min(width, measure(text).characters);
+    // A text that is cut for want of room is not padded.
+    bool is_cut = left && missing != 0 && text.size() > out_.size();
+    if (left && !is_cut) put_padding(missing, text.size());
+    is_cut |= put_columns(text, width, 0) == EndedBy::kRoom;
+    if (!left && !is_cut) put_padding(missing, 0);
     if (!writer_.close()) return std::nullopt;
-    if (columns_ < width && pad_columns_ != 0 && !crowded_out) add_blank(left);
+    if (columns_ < width && pad_columns_ != 0 && !is_cut) add_blank(left);
     return writer_.size();
   }
 
  private:
+  enum class EndedBy : uint8_t { kText, kColumns, kRoom };
+
   Extent measure(ByteSpan text) const {
     return text::measure_columns(charset_, text, LX_TEXT_RAW, SIZE_MAX,
                                  text::NulColumns::kAsAnyCharacter);
   }
 
   // Writes the first characters of a text, within `most` columns and leaving `reserved` bytes for
-  // what follows. Returns whether that was all of them.
-  bool put_columns(ByteSpan text, size_t most, size_t reserved) {
+  // what follows.
+  EndedBy put_columns(ByteSpan text, size_t most, size_t reserved) {
     Slice rest = units_.open(text);
     for (ByteSpan character; !(character = units_.take(rest)).empty();) {
       const size_t columns = charset_.columns(character);
-      if (columns > most || !leaves_room(character, reserved) || !writer_.put(character))
-        return false;
+      if (columns > most) return EndedBy::kColumns;
+      if (!leaves_room(character, reserved) || !writer_.put(character)) return EndedBy::kRoom;
       most -= columns;
       columns_ += columns;
     }
-    return true;
+    return EndedBy::kText;
   }
 
   bool leaves_room(ByteSpan character, size_t reserved) const {
@@ -64,10 +66,10 @@ class Padder {
   void put_padding(size_t columns, size_t reserved) {
     const size_t step = std::max<size_t>(pad_columns_, 1);
     const ByteSpan whole = pad_.first(measure(pad_).bytes);
-    if (units_.width(units_.open(whole)) == 0) return;
+    if (columns == 0 || units_.width(units_.open(whole)) == 0) return;
     if (units_.has_shifts()) {
       for (; columns >= step; columns -= step) {
-        if (!put_columns(whole, step, reserved)) return;
+        if (put_columns(whole, step, reserved) != EndedBy::kText) return;
       }
     } else {
       const size_t copies = std::min(columns / step, (writer_.room() - reserved) / whole.size());

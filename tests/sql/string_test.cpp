@@ -167,7 +167,8 @@ TEST(Pad, CountsColumnsAndCutsSilently) {
   } cases[] = {
       {"漢", "字", 5, LXK_PAD_LEFT, 99, " 字漢"}, {"漢", "x字", 7, LXK_PAD_RIGHT, 99, "漢x字x "},
       {"漢字", "", 3, LXK_PAD_RIGHT, 99, "漢 "},  {"漢", "x", UINT64_MAX, LXK_PAD_LEFT, 5, "xx漢"},
-      {"漢字", "x", 9, LXK_PAD_LEFT, 5, "漢"},
+      {"漢字", "x", 9, LXK_PAD_LEFT, 5, "漢"},    {"漢字", "x", 9, LXK_PAD_RIGHT, 5, "漢"},
+      {"漢字", "x", 4, LXK_PAD_RIGHT, 5, "漢"},
   };
   Sql sql("AL32UTF8");
   for (const auto& c : cases) {
