@@ -154,8 +154,8 @@ sword lxgcvp_init(lxglo* glo);
  * the bytes written. What straddles the end of the piece or of the destination is kept in `glo`
  * (see LXG_PIECE_MORE). Call again, if need be with an empty piece, while the status is 6.
  *
- * Between the pieces `glo` may serve other conversions, but not lxgcnv() or lxgcnvb() from a set
- * with shift bytes: they leave there the mode in which their source ends.
+ * Between the pieces `glo` may serve to convert whole texts, but not with lxgcnv() from a set with
+ * shift bytes: that leaves there the mode in which its source ends.
  *
  * Returns (size_t)-1 with status 7 (a NULL set; 799 with a multibyte set), 500, or 6 (in
  * LXG_PIECE_LAST_FIXED, when the rest of a split character does not fit). The whole units of a
@@ -165,10 +165,10 @@ size_t lxgcvp(void* destination, const lxcsobj* destination_set, ub4 capacity, c
 
 /* Converts from `read` to `write`, a byte at a time, until the input ends or the output is full,
  * and returns the bytes that `write` took. The sets are given by id. The next call goes on where
- * this one stopped; lxgcvp_init() starts a new stream. Status 15 when a callback failed; 6 when in
- * LXG_STREAM_CHARACTERS a character waits for room; 7 for an unknown set, a set switched by escape
- * sequences, or 799 with a multibyte set. Among the single-byte sets, UTF16 and 799, the
- * replacement flag is never set. */
+ * this one stopped; lxgcvp_init() starts a new stream, as one must after a callback that has left
+ * by a jump. Status 15 when a callback failed; 6 when in LXG_STREAM_CHARACTERS a character waits
+ * for room; 7 for an unknown set, a set switched by escape sequences, or 799 with a multibyte set.
+ * Among the single-byte sets, UTF16 and 799, the replacement flag is never set. */
 sb8 lxgstm(lxgwritef write, sb2 destination_id, lxgreadf read, sb2 source_id, lxglo* glo,
            void* context, ub1 mode);
 

@@ -2,7 +2,7 @@
  * the second-generation sets (ISO 2022: ids 9996 to 9999), the Japanese escape-sequence sets (9994
  * and 9995) and GB18030 (854). Arguments and statuses are those of <tesselcore/convert.h>, except
  * as said here. With GB18030 and the second-generation sets, a source that ends inside a character
- * ends without a status. */
+ * ends without a status (but with 34 from GB18030 into UTF16). */
 #ifndef TESSELCORE_CONVERT_SPECIAL_H
 #define TESSELCORE_CONVERT_SPECIAL_H
 
