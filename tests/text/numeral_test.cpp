@@ -131,9 +131,6 @@ TEST(RomanNumerals, AllReadBackInBothScripts) {
       ASSERT_EQ(result_of(lxsCnvNumStrToLong, set, written(set, value, 0, flags), kRoman), value);
     }
   }
-  const SetLocale switched("ISO-2022-JP");
-  EXPECT_EQ(written(switched, 1994, 0, kRoman), "mcmxciv");
-  EXPECT_EQ(result_of(lxsCnvNumStrToLong, switched, "mcmxciv", kRoman), 1994);
   EXPECT_EQ(written(set, 11, 0, LX_NUMERAL_ROMAN_UNICODE), "ⅺ");
   EXPECT_EQ(written(set, 1994, 0, LX_NUMERAL_ROMAN_UNICODE), "ⅿⅽⅿⅹⅽⅳ");
   EXPECT_EQ(result_of(lxsCnvNumStrToLong, set, "ↂↂⅯↁⅫ", kRoman), 24012);

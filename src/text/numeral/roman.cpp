@@ -3,7 +3,6 @@
 #include <tesselcore/text_numeral.h>
 
 #include "base/roman.h"
-#include "text/codec.h"
 #include "text/outcome.h"
 #include "text/reader.h"
 
@@ -28,13 +27,9 @@ struct Symbol {
   Script script = kLetter;
 };
 
-// A set that escape sequences switch has no codec, but its text starts in ASCII.
-bool reads_as_ascii(const Charset& charset) { return !has_codec(charset.object()); }
-
 Symbol symbol_of(const Charset& charset, ByteSpan character) {
   if (character.empty()) return {};
-  const uint32_t value =
-      reads_as_ascii(charset) ? code_of(character) : charset.to_unicode(character);
+  const uint32_t value = charset.to_unicode(character);
   if (value < 0x80) {
     const size_t letter = kLetters.find(ascii::to_lower(static_cast<char>(value)));
     return {letter == std::string_view::npos ? 0 : kLetterValues[letter]};
@@ -119,10 +114,7 @@ size_t write_roman(const Charset& charset, int64_t value, bool as_numeral_charac
   size_t count = 0;
   bool fitted = true;
   const auto put = [&](uint32_t unicode) {
-    const Character letter = reads_as_ascii(charset)
-                                 ? Character::from_code(unicode)
-                                 : charset.from_unicode(unicode, LX_REPLACE_SINGLE_BYTE, glo);
-    fitted = fitted && writer.put(letter);
+    fitted = fitted && writer.put(charset.from_unicode(unicode, LX_REPLACE_SINGLE_BYTE, glo));
     ++count;
   };
 
