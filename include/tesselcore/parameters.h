@@ -389,10 +389,14 @@ void lrmhcb(lrmhandle* handle, lrmhelpfunction function, void* argument);
 /* ---- Saving ---- */
 
 /* Writes a new parameter file for lrmpfi(), so in UTF-16 mode as UTF-16, without a byte-order mark:
- * a line for each value, the newest key first, without qualifiers. LRM_ERROR_FILE if it exists or
- * cannot be made; LRM_FAILED if a write fails, or a value is left out because no parameter file can
- * hold it, as with a control character, the most negative sb4 or an infinite NUMBER. Names are
- * written as they are, so one with a full stop or a character of the syntax does not read back. */
+ * a line for each value, the newest key first. LRM_ERROR_FILE if it exists or cannot be made;
+ * LRM_FAILED if a write fails, or a value is left out because no parameter file can hold it, as
+ * with a control character, the most negative sb4 or an infinite NUMBER.
+ *
+ * Names are written as they are, so one with a full stop or a character of the syntax does not read
+ * back. Qualifiers are not written, so a key that has several is then a repeated one. The keys of
+ * an LRM_FILE_NAME come first: their files are read again, and the lines that follow replace what
+ * those set, unless LRM_ACCUMULATE has lists add up. */
 sword lrmdtf(lrmhandle* handle, const char* file_name);
 
 /* Copies the store into memory from allocate(argument, size); with `end_source` it then ends

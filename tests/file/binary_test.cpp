@@ -111,9 +111,31 @@ TEST_F(BlockTest, SeeksAndTells) {
   EXPECT_EQ(read(file), "567xyz\0!"s);
 }
 
+std::string numbers() {
+  std::string text;
+  for (int number = 0; text.size() < 20'000; ++number) text += std::to_string(number);
+  return text;
+}
+
+TEST_F(BlockTest, ALargeReadMayFollowAWrite) {
+  std::string bytes = numbers();
+  folder.write("f", bytes);
+  lfifile* file = open(name("f"), kUpdate, LFIRF_BLOCK, 0, LFIOPTY_RANDOM);
+  write(file, "abc");
+  EXPECT_EQ(read(file, 10'000), bytes.substr(3, 10'000));
+  write(file, "xyz");
+  EXPECT_EQ(lficls(context, file), 0);
+  EXPECT_EQ(content("f"), bytes.replace(0, 3, "abc").replace(10'003, 3, "xyz"));
+
+  file = open(name("f"), kUpdate, LFIRF_BLOCK, 0, LFIOPTY_RANDOM);
+  EXPECT_EQ(read(file, 30'000), bytes);
+  write(file, "lost");
+  const std::string on_full_disk = (FullDisk(1), read(file, 10'000));
+  EXPECT_EQ(on_full_disk, "LFI-152 LFI-1510*");
+}
+
 TEST_F(BlockTest, InputIsTheSameInPiecesOfAnySize) {
-  std::string bytes;
-  for (int number = 0; bytes.size() < 20'000; ++number) bytes += std::to_string(number);
+  const std::string bytes = numbers();
   folder.write("f", bytes);
   for (const ub4 direct : {0U, ub4{LFIOPTY_DIRECT}}) {
     lfifile* file = open(name("f"), LFIOPTY_INPUT | direct, LFIRF_BLOCK, 0, LFIOPTY_RANDOM);

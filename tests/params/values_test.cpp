@@ -286,6 +286,18 @@ TEST(Saving, SucceedsOnlyWithWhatReadsBack) {
   EXPECT_EQ(lrmdtf(parameters.handle, link.c_str()), LRM_ERROR_FILE);
 }
 
+TEST(Saving, AFileThatIsNamedReplacesNothingInTheFileThatNamesIt) {
+  Parameters parameters;
+  const std::string inner = parameters.folder.write("inner", "text=a list=(x y) int=1");
+  ASSERT_EQ(parameters.read_text("file=" + inner + " text=b list=z"), 0);
+  const std::string before = parameters.store();
+  const std::string name = parameters.folder.path("saved");
+  EXPECT_EQ(lrmdtf(parameters.handle, name.c_str()), 0);
+  lrmsps(parameters.handle);
+  EXPECT_EQ(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), name.c_str()), 0);
+  EXPECT_EQ(parameters.store(), before);
+}
+
 TEST_IN_FRESH_PROCESS(Saving, AFailureAtTheCloseCounts) {
   Parameters parameters;
   parameters.read_text("text=" + std::string(2000, 'x'));

@@ -144,11 +144,17 @@ sword lrmdtf(lrmhandle* handle, const char* file_name) {
   if (file == nullptr) return report_file(*context, LRM_ERROR_FILE, file_name);
 
   bool is_complete = true;
-  for_each_link(context->keys, [&](const lrmkeynode& node) {
-    for_each_link(node.key->values, [&](const lrmvalue& value) {
-      is_complete &= write_line(*context, file, *node.key, value);
+  const auto write_keys = [&](bool of_files) {
+    for_each_link(context->keys, [&](const lrmkeynode& node) {
+      if ((node.key->values->kind == LRM_FILE_NAME) != of_files) return;
+      for_each_link(node.key->values, [&](const lrmvalue& value) {
+        is_complete &= write_line(*context, file, *node.key, value);
+      });
     });
-  });
+  };
+  // Whoever reads this back also reads the files that it names. What follows has the last word.
+  write_keys(/*of_files=*/true);
+  write_keys(/*of_files=*/false);
   is_complete &= ssOswFclose(file) == 0;
   return is_complete ? 0 : LRM_FAILED;
 }

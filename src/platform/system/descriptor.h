@@ -1,6 +1,7 @@
 // Plain calls on descriptors and paths, for modules that keep no error record.
 #pragma once
 
+#include <stdio_ext.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -55,8 +56,17 @@ inline size_t read_fully(int descriptor, MutableByteSpan buffer) {
   return done;
 }
 
-// As fread(), which a signal does not cut short.
+// Writes out what is buffered in a stream that is now to be read. Otherwise the C library would
+// read a large piece from the wrong place. A failure is no end of the file.
+inline bool finish_writing(FILE* stream) {
+  if (__freadable(stream) == 0 || __fwriting(stream) == 0) return true;
+  std::clearerr(stream);
+  return std::fflush(stream) == 0;
+}
+
+// As fread(), which a signal does not cut short, and which may follow a write.
 inline size_t read_stream(FILE* stream, MutableByteSpan buffer) {
+  if (!finish_writing(stream)) return 0;
   for (size_t done = 0;; std::clearerr(stream)) {
     errno = 0;
     done += std::fread(buffer.data() + done, 1, buffer.size() - done, stream);
