@@ -93,10 +93,22 @@ void expect_rounding_within_its_unit(const LdiDate& value) {
   }
 }
 
+void expect_the_same_instant_in(LdiTZInter session, const LdiDate& value) {
+  if (value.type != LDI_TIMESTAMP_TZ && value.type != LDI_TIMESTAMP_LTZ) return;
+  for (const LdiDateType type : {LDI_TIMESTAMP_TZ, LDI_TIMESTAMP_LTZ}) {
+    LdiDate out;
+    if (LdiDateDateConvert(&value, &out, type, nullptr, &session, 9, 0, installed_zones()) != 0) {
+      continue;
+    }
+    FUZZ_CHECK(seconds_of_instant(out) == seconds_of_instant(value));
+  }
+}
+
 void compute_with_values(FuzzInput& input, const Locale& locale, const LdiDate& a,
                          const LdiDate& b) {
   const ltzfile* zones = installed_zones();
   LdiTZInter session = take_zone(input);
+  expect_the_same_instant_in(session, a);
   LdiDate out{};
   LdiRound(locale.handle(), locale.glo(), &a, input.byte(), &out, input.flag(), zones);
   LdiTruncate(locale.handle(), locale.glo(), &a, input.byte(), &out, input.flag(), zones);
