@@ -241,6 +241,7 @@ TEST_P(Models, WhereNumbersAndDoublesDiffer) {
 }
 
 TEST_P(Models, WriteDayNumbersAsDates) {
+  locale.set(LX_ITEM_DATE_FORMAT, locale.encode("Q"));  // which no DATE context takes
   EXPECT_EQ(write_number("2451604", "date"), "02/29/00");
   EXPECT_EQ(write_number("2451604.5", "edate"), "29/02/00");
   EXPECT_EQ(write_number("0", "date"), "########");

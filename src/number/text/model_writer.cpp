@@ -177,13 +177,15 @@ class Layout {
   bool has_split_symbol_ = false;
 };
 
-// Returns the length of the text, or 0 after any DATE error. `handle` is a copy because opening a
-// DATE context may change its flags.
+// Returns the length of the text, or 0 after any DATE error. `handle` is a copy, marked so that its
+// date format, which may hold elements that DATE refuses, is left alone.
 size_t write_date(View day_number, ByteSpan model, MutableByteSpan out, lxhnd handle, lxglo& glo) {
   std::jmp_buf on_error;
   if (setjmp(on_error) != 0) return 0;
+  handle.flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  constexpr ldxfmt kNoDefault[LDX_DEFAULT_FORMAT_SIZE] = {};
   ldxctx context;
-  ldxnbeg(&context, &handle, lnxnfterf, &on_error, locale::object_list(glo), &glo);
+  ldxcbeg(&context, &handle, lnxnfterf, &on_error, kNoDefault, locale::object_list(glo), &glo);
   ldxfmt compiled[UINT8_MAX];
   ldxsto(&context, as_text(model).data(), static_cast<ub1>(model.size()), compiled, UINT8_MAX);
   ldxdays days;
