@@ -95,6 +95,18 @@ TEST(Setters, StoreTextsAndTypedValues) {
   EXPECT_EQ(parameters.store(), "q.int=16|q.file=absent|number=2.5|");
 }
 
+TEST(Setters, TakeStoredTextsThatTheyReplace) {
+  Parameters parameters;
+  ASSERT_EQ(parameters.read_text("q.list=q q.list=a q.list=b"), 0);
+  const char* stored = nullptr;
+  size_t length = 0;
+  ASSERT_EQ(lrmgsp(parameters.handle, nullptr, nullptr, 0, "list", 0, &stored, &length), 0);
+  EXPECT_EQ(lrmspv2(parameters.handle, stored, &parameters.definition("list"), stored,
+                    &parameters.descriptor, 0, LRM_FROM_STRING, stored, stored),
+            0);
+  EXPECT_EQ(parameters.store(), "q.list=q|");
+}
+
 class Queries : public testing::Test {
  protected:
   Queries() {

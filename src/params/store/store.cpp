@@ -101,7 +101,11 @@ sword add_further_value(lrmctx& context, lrmkey& key, const Arrival& arrival, vo
     chain_remove(key.values, stored);
     release_value(stored, heap_release(context));
   };
-  if (replaces) for_each_rival(context, key, arrival, remove_replaced);
+  // The arrival's own texts may be stored ones that are now freed.
+  const Arrival copied = {arrival.definition, arrival.descriptor, arrival.source,
+                          byte_span(record->source_name, record->source_name_length),
+                          record->qualifier};
+  if (replaces) for_each_rival(context, key, copied, remove_replaced);
   chain_append(key.values, *record);
   return 0;
 }
