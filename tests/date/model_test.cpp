@@ -144,5 +144,16 @@ TEST(ModelSize, CountsTheWidestValueOfEachElement) {
   }
 }
 
+TEST(Model, AByteThatLooksLikeAQuoteIsRefusedInAnEscapeSwitchedSet) {
+  DateContext dates(".X-JIS-FULLWIDTH-KANA");
+  const std::string text = dates.encode("\"ああ\"MM");
+  ldxfmt model[100];
+  EXPECT_EQ(dates.error_of([&] {
+    ldxsto(dates.context(), text.data(), static_cast<ub1>(text.size()), model, sizeof model);
+  }),
+            LDX_ERROR_UNKNOWN_ELEMENT);
+  EXPECT_EQ(dates.print(date_of("2024-03-11"), "\"年\"MM"), "年03");
+}
+
 }  // namespace
 }  // namespace tessel::test

@@ -8,11 +8,26 @@
 
 #include "date/characters/input.h"
 #include "date/characters/output.h"
+#include "locale/format/escape_charset.h"
 
 namespace tessel::date {
 
-// Whether the text of a model has a multibyte character outside its quotes.
+// Whether a character of the text has a byte that would be taken for a quote. That can only be in a
+// set that escape sequences switch, between a sequence and the next return to ASCII.
+inline bool hides_quote(const TextInput& input) {
+  if (!locale::is_switched_by_escapes(input.alphabet().charset().object())) return false;
+  bool switched = false;
+  for (std::string_view rest = as_text(input.rest()); !rest.empty(); rest.remove_prefix(1)) {
+    if (rest[0] == '\x1B') switched = !rest.starts_with("\x1B(B") && !rest.starts_with("\x1B(J");
+    if (switched && rest[0] == '"') return true;
+  }
+  return false;
+}
+
+// Whether the text of a model has a multibyte character outside its quotes, or one that hides where
+// they end.
 inline bool has_unquoted_multibyte(TextInput input) {
+  if (hides_quote(input)) return true;
   for (bool quoted = false; !input.at_end(); input.step()) {
     if (input.basic() == '"') quoted = !quoted;
     if (!quoted && input.peek().size() != 1) return true;
