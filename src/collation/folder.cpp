@@ -88,7 +88,8 @@ size_t Folder::units_of(const Source& source, Decoded character, uint16_t* out) 
   size_t count = 0;
   if (!folds()) return store_units(character.value, out);
   if (source.form() == Source::Form::kWide) {
-    count = fold_wide(load<lxwchar>(source.rest().data()), out);
+    const bool is_pair = character.width != sizeof(lxwchar);
+    count = is_pair ? 0 : fold_wide(load<lxwchar>(source.rest().data()), out);
   } else if (source.has_charset()) {
     count = fold_to_units(source.rest().first(character.width), out);
   } else if (!is_packed_pair(character.value)) {

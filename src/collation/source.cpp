@@ -20,6 +20,11 @@ Decoded decode_character(const text::Charset& charset, bool shifted, ByteSpan te
   return charset.decode(text.first(charset.encoding(shifted).width(text)));
 }
 
+Decoded decode_wide(const text::Charset& charset, ByteSpan text) {
+  if (text.empty()) return {};
+  return {unicode::unicode_of(charset, load<lxwchar>(text.data())), sizeof(lxwchar)};
+}
+
 // A boundary after a lone high surrogate is passed over, which is only cautious.
 template <typename Units>
 size_t unit_boundary(ByteSpan before) {
@@ -34,15 +39,16 @@ Decoded Source::decode(Form form, const text::Charset* charset, bool shifted, By
   switch (form) {
     case Form::kBigUnits: return decode_units<text::BigUtf16Encoding>(text);
     case Form::kMachineUnits: return decode_units<text::LittleUtf16Encoding>(text);
-    case Form::kWide:
-      return {unicode::unicode_of(*charset, load<lxwchar>(text.data())), sizeof(lxwchar)};
     default: break;
   }
-  const Decoded first = decode_character(*charset, shifted, text);
+  const auto decode_first = [&](ByteSpan rest) {
+    return form == Form::kWide ? decode_wide(*charset, rest)
+                               : decode_character(*charset, shifted, rest);
+  };
+  const Decoded first = decode_first(text);
   if (!is_high_surrogate(first.value)) return first;
   // UTF8 and UTFE spell the two halves of a pair as two characters.
-  const Decoded second = decode_character(*charset, shifted, text.subspan(first.width));
-  return join_halves(first, second, text::LastHalf::kLone);
+  return join_halves(first, decode_first(text.subspan(first.width)), text::LastHalf::kLone);
 }
 
 size_t Source::find_boundary(Form form, ByteSpan before) {

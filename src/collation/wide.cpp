@@ -147,10 +147,14 @@ WrittenKey multilingual_key(const Collator& collator, MutableByteSpan out, Units
   const Levels levels = multilingual::levels_of(0, folding);
   const size_t bytes_per_unit = levels == Levels::kAll ? 4 : static_cast<size_t>(levels) + 1;
   if (out.size() <= bytes_per_unit * (text.size() + 1)) return {};
+  WrittenKey key = multilingual::write_key(out, multilingual::usual_sections(out.size(), levels),
+                                           levels, collator, source);
+  if (key.complete) return key;
+  // A text of many accents needs the room that its letters leave.
   const multilingual::Sections sections = {
       levels == Levels::kPrimary ? out.size() - 3 : 4 + 2 * text.size(),
       levels == Levels::kAll ? out.size() - 1 - text.size() : out.size() - 1};
-  const WrittenKey key = multilingual::write_key(out, sections, levels, collator, source);
+  key = multilingual::write_key(out, sections, levels, collator, source);
   return key.complete ? key : WrittenKey{0, key.covered, false};
 }
 

@@ -188,8 +188,10 @@ TEST(Utf16Key, IsThatOfTheSameTextInBytes) {
               std::tuple(sb8(key.size()), key, size_t{28}))
         << sort;
     EXPECT_EQ(std::get<0>(utf16_key(sorting, u"Chloë, Maße เก", 12)), -1) << sort;
+    // Each of these letters weighs as two or three.
+    EXPECT_EQ(std::get<1>(utf16_key(sorting, u"ßß½½", 200)), sorting.key("ßß½½")) << sort;
   }
-  EXPECT_EQ(std::get<0>(utf16_key(Sorting("MULTILINGUAL_CI"), u"", 4)), -1);
+  EXPECT_EQ(std::get<0>(utf16_key(Sorting("MULTILINGUAL_CI"), u"", 3)), -1);
   EXPECT_EQ(std::get<0>(utf16_key(Sorting("CODE_POINT"), u"a", 8)), 0);
 }
 

@@ -225,5 +225,14 @@ TEST(WideComparison, IsLinguisticOnlyWhenAsked) {
   }
 }
 
+TEST(WideComparison, JoinsTheHalvesOfAPairThatAreTwoCharacters) {
+  const Sorting sorting("UCA1400_ROOT", "UTF8");
+  const lxwchar deseret[] = {0xEDA081, 0xEDB080};
+  const lxwchar ideograph = 0xE4B880;
+  EXPECT_LT(
+      lxwCmpStr(deseret, 2, &ideograph, 1, LX_COMPARE_LINGUISTIC, sorting.handle(), sorting.glo()),
+      0);
+}
+
 }  // namespace
 }  // namespace tessel::test

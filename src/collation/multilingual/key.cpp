@@ -108,16 +108,15 @@ class KeyWriter {
   lxuckeybuf& key_;
 };
 
-// The starts wrap around for an output that is too small, which write_key() refuses.
-Sections sections_by_size(size_t size, Levels levels) {
+}  // namespace
+
+Sections usual_sections(size_t size, Levels levels) {
   switch (levels) {
     case Levels::kPrimary: return {size - 3, size - 1};
     case Levels::kSecondary: return {size / 3 * 2, size - 1};
     default: return {size / 4 * 2, size / 4 * 3};
   }
 }
-
-}  // namespace
 
 WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels,
                      const Collator& collator, const Source& text) {
@@ -159,7 +158,7 @@ size_t lxucStCol(void* out, size_t size, const void* text, size_t length, ub4 le
   const Source source = collator.source(text, length);
   if (text::is_unbounded(size)) size = ample_key_size(collator, source);
   const Levels levels = levels_of(level);
-  const Sections sections = sections_by_size(size, levels);
+  const Sections sections = usual_sections(size, levels);
   if (sections.secondary == sections.tertiary)
     return text::give_up(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   const WrittenKey key =

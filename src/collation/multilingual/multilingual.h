@@ -48,6 +48,10 @@ struct Sections {
   size_t tertiary;
 };
 
+// What most texts need of an output. The starts wrap around for one that is too small, which
+// write_key() refuses.
+Sections usual_sections(size_t size, Levels levels);
+
 // The length is 0 if the sections do not lie in order within the output.
 WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels,
                      const Collator& collator, const Source& text);
