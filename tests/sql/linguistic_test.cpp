@@ -191,6 +191,20 @@ TEST(Linguistic, AMatchDoesNotEndInsideALetter) {
   }
 }
 
+TEST(Linguistic, TrimAndTranslateKeepAnAccentWithItsLetter) {
+  for (const char* set : {"AL32UTF8", "UTFE", "GB18030", "AL16UTF16"}) {
+    for (const std::string sort : {"MULTILINGUAL", "UCA1400_ROOT"}) {
+      SCOPED_TRACE(set + (" " + sort));
+      Sql exact(set, sort.c_str());
+      EXPECT_EQ(exact.translate("c\u0301c", "c", "1"), exact.bytes("c\u03011"));
+      EXPECT_EQ(exact.trim("c\u0301c", "c", LXK_TRIM_LEADING), exact.bytes("c\u0301c"));
+      Sql lax(set, (sort + "_AI").c_str());
+      EXPECT_EQ(lax.translate("c\u0301c", "c", "1"), lax.bytes("11"));
+      EXPECT_EQ(lax.trim("c\u0301ac", "c", LXK_TRIM_LEADING), lax.bytes("ac"));
+    }
+  }
+}
+
 TEST(Linguistic, InstrCountsInTheUnitAskedFor) {
   const std::string text = "😀e\u0301xe\u0301x";
   for (const char* set : {"AL32UTF8", "UTF8", "AL16UTF16"}) {

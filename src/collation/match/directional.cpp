@@ -29,14 +29,13 @@ Source last_characters(const text::Charset& charset, Source text, size_t count) 
   return text.at(offset);
 }
 
-// Whether the same bytes are sure to be a match: not where a contraction may reach beyond them.
-bool bytes_suffice(const Collator& collator, ub4 flags) {
+// Whether the same bytes are sure to be a match: not where a contraction, or an accent that belongs
+// to the last letter, may reach beyond them.
+bool bytes_suffice(const Collator& collator) {
   switch (collator.kind()) {
     case SortKind::kBinary: return true;
-    case SortKind::kUca: return false;
-    case SortKind::kMultilingual:
-      return (collator.sort->kind & locale::kMultilingualContractions) == 0 &&
-             (flags & LX_MATCH_PIECE) == 0;
+    case SortKind::kUca:
+    case SortKind::kMultilingual: return false;
     default: return (collator.sort->flags & locale::kSortContractions) == 0;
   }
 }
@@ -60,8 +59,8 @@ bool is_padding(const Collator& collator, Source text, size_t start) {
 }  // namespace
 
 std::optional<Match> find_prefix(const Collator& collator, const Source& text,
-                                 const Source& pattern, ub4 flags) {
-  if (bytes_suffice(collator, flags) && text.shifted() == pattern.shifted() &&
+                                 const Source& pattern) {
+  if (bytes_suffice(collator) && text.shifted() == pattern.shifted() &&
       same_bytes(text::prefix(text.bytes(), pattern.size()), pattern.bytes())) {
     return Match{0, pattern.size()};
   }
@@ -105,7 +104,7 @@ boolean lxpoLinDirMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pat
     locale::set_status(*glo, LX_STATUS_OK);
   }
   const std::optional<Match> match = at_end ? find_suffix(collator, source, wanted, padding)
-                                            : find_prefix(collator, source, wanted, flags);
+                                            : find_prefix(collator, source, wanted);
   watch.report();
   return report(match, match_offset, match_length);
 }

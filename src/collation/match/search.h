@@ -44,7 +44,7 @@ inline constexpr size_t kMostLettersPerByte = 10;
 // As lxpLinDirMatch; but a suffix may be followed by ignorable characters only if that is asked.
 enum class Padding : bool { kCounts, kJoinsSuffix };
 std::optional<Match> find_prefix(const Collator& collator, const Source& text,
-                                 const Source& pattern, ub4 flags = 0);
+                                 const Source& pattern);
 std::optional<Match> find_suffix(const Collator& collator, const Source& text,
                                  const Source& pattern, Padding padding = Padding::kCounts);
 
