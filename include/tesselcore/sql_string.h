@@ -110,7 +110,10 @@ size_t lxkPad(void* out, size_t capacity, const void* text, size_t length, const
 /* TRIM, LTRIM and RTRIM: removes the characters of `set` (if that is empty, blanks) from the ends
  * that `flags` names. Returns `out`, or with a null `out` the place in `text` where the result
  * begins, and stores its length. Returns null for an empty text and with LXK_STATUS_BAD_TRIM_SET or
- * LXK_STATUS_BAD_COLLATION. They clear both statuses; a cut gives LXK_STATUS_TRIM_CUT. */
+ * LXK_STATUS_BAD_COLLATION. They clear both statuses; a cut gives LXK_STATUS_TRIM_CUT.
+ *
+ * In a shift-sensitive text that place may lie within a double-byte run, whose shift-out byte the
+ * result then lacks. Pass an `out` to get a text that can be read by itself. */
 ub1* lxkTrim(size_t* result_length, void* out, size_t capacity, const void* text, size_t length,
              const void* set, size_t set_length, ub4 flags, lxkstatus* status, const lxhnd* handle,
              lxglo* glo);
