@@ -84,24 +84,28 @@ class StandardInput final : public Buffer {
     return !lines_.encoding().shifted() && same_bytes(lines_.terminator(), ByteSpan(&byte, 1));
   }
 
-  // A line, or a piece of one that ends with the character at the piece size.
+  // A line, or a piece of one that ends with the character at the piece size. After a failure the
+  // next call goes on with the same line.
   bool read_line() {
     uint8_t* line = area_.get();
-    size_t size = 0;
-    if (lines_.encoding().shifted()) line[size++] = lines_.encoding().shift_bytes().out;
-    const size_t start = size;
-    for (size_t scanned = 0; size < piece_size_ || scanned < size;) {
+    if (!std::exchange(is_interrupted_, false)) {
+      size_ = scanned_ = 0;
+      if (lines_.encoding().shifted()) line[size_++] = lines_.encoding().shift_bytes().out;
+      start_ = size_;
+    }
+    while (size_ < piece_size_ || scanned_ < size_) {
       const int byte = channel_.read_byte();
-      if (byte == LFI_FAILED) return false;
+      is_interrupted_ = byte == LFI_FAILED;
+      if (is_interrupted_) return false;
       if (byte == LFI_END_OF_FILE) break;
-      line[size++] = byte;
-      if (lines_.find_terminator({line, size}, scanned) || ends_broken_character(line[size - 1])) {
-        held_ = {line, size};
+      line[size_++] = byte;
+      if (lines_.find_terminator({line, size_}, scanned_) || ends_broken_character(byte)) {
+        held_ = {line, size_};
         return true;
       }
     }
-    at_end_ = size == start;
-    if (!at_end_) held_ = {line, size + lines_.write_ending(line + size)};
+    at_end_ = size_ == start_;
+    if (!at_end_) held_ = {line, size_ + lines_.write_ending(line + size_)};
     return true;
   }
 
@@ -111,6 +115,12 @@ class StandardInput final : public Buffer {
   LineScanner lines_;
   ByteSpan held_;
   bool at_end_ = false;
+
+  // Of the line that is being read.
+  size_t start_ = 0;
+  size_t size_ = 0;
+  size_t scanned_ = 0;
+  bool is_interrupted_ = false;
 };
 
 // A file gets whole lines only. A standard stream gets everything at once, so that a prompt is

@@ -101,12 +101,15 @@ class RecordBuffer final : public Buffer {
     if (is_random_ && channel_.seek_record(step, first_record_, record_size_) != 0) {
       return LFI_FAILED;
     }
-    // A pipe or a device may stop in the middle of a record.
-    size_t held = 0;
+    // A pipe or a device may stop in the middle of a record, and so may a failure.
+    size_t held = std::exchange(interrupted_, 0);
     int64_t count = 0;
     do {
       count = channel_.read_some({window_.get() + held, capacity_ - held});
-      if (count < 0) return fail_to_read(step);
+      if (count < 0) {
+        if (!is_random_) interrupted_ = held;
+        return fail_to_read(step);
+      }
       held += count;
     } while (count != 0 && held != whole_records(held));
     read_ = held;
@@ -132,6 +135,7 @@ class RecordBuffer final : public Buffer {
   size_t position_ = 0;
   size_t read_ = 0;     // any bytes that came from the file, with the cut record that may end it
   size_t written_ = 0;  // any bytes that a short write took, which the next must not repeat
+  size_t interrupted_ = 0;  // bytes that a failed sequential read left at the window's start
   bool is_dirty_ = false;
   bool at_end_ = false;
 };

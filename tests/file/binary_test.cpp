@@ -86,6 +86,13 @@ TEST_F(RecordTest, ASequentialWriteGoesOnWhileItMakesProgress) {
   EXPECT_EQ(content("f"), "abcdef");
 }
 
+TEST_F(RecordTest, AFailureInsideARecordLosesNoneOfIt) {
+  lfifile* file = open_content("abcdefghi", LFIRF_RECORD, 3);
+  faults = {.most_per_read = 4, .reads_before_failure = 1};
+  EXPECT_EQ(read(file), "LFI-1005 LFI-1003 LFI-1516*");
+  EXPECT_THAT(read_all(file, 3), ElementsAre("abc", "def", "ghi"));
+}
+
 TEST_F(RecordTest, FailuresAreReported) {
   EXPECT_EQ(read(open(name(""), LFIOPTY_INPUT, LFIRF_RECORD)), "LFI-1005 LFI-1003 LFI-1516*");
   EXPECT_EQ(errors_of(lfilsek(context, open_content("", LFIRF_RECORD), 0)), "LFI-102*");

@@ -54,6 +54,7 @@ ssize_t write(int descriptor, const void* bytes, size_t size) {
 }
 
 ssize_t pread(int descriptor, void* buffer, size_t size, off_t position) {
+  if (faults.reads_before_failure >= 0 && faults.reads_before_failure-- == 0) return fail();
   return syscall(SYS_pread64, descriptor, buffer, std::min(size, faults.most_per_read), position);
 }
 

@@ -11,7 +11,8 @@ namespace tessel::test {
 struct Faults {
   size_t most_per_read = SIZE_MAX;
   size_t most_per_write = SIZE_MAX;
-  bool close_fails = false;  // for files that were open for writing, after closing them
+  int reads_before_failure = -1;  // of a position; that one read fails
+  bool close_fails = false;       // for files that were open for writing, after closing them
   bool rename_fails = false;
   std::function<void()> before_open;  // runs once
   int last_open_flags = 0;

@@ -1,5 +1,7 @@
 // Text mode, line mode and the standard streams.
+#include <fcntl.h>
 #include <tesselcore/os_file.h>
+#include <unistd.h>
 
 #include "files.h"
 #include "support/text_sets.h"
@@ -173,6 +175,23 @@ TEST_F(LineTest, StandardInputGivesALineOrAPieceOfOne) {
   char line[20];
   EXPECT_STREQ(std::fgets(line, sizeof line, stdin), "for the host\n");
   EXPECT_THAT(read_all(in, 40000), ElementsAre(piece + "\n", "yz\n", "last\n"));
+}
+
+TEST_F(LineTest, StandardInputThatDoesNotBlockLosesNoStartOfALine) {
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  const std::string source = "/dev/fd/" + std::to_string(ends[0]);
+  ASSERT_NE(std::freopen(source.c_str(), "r", stdin), nullptr);
+  fcntl(fileno(stdin), F_SETFL, O_NONBLOCK);
+  lfifile* in = context->service->standard_input;
+  for (const size_t size : {0, 2}) {
+    ASSERT_EQ(::write(ends[1], "ab", size), size);
+    EXPECT_EQ(read(in), "LFI-5 LFI-1005 LFI-4*");
+  }
+  ASSERT_EQ(::write(ends[1], "c\n", 2), 2);
+  EXPECT_EQ(read(in), "abc\n");
+  close(ends[0]);
+  close(ends[1]);
 }
 
 TEST_F(LineTest, StandardInputDoesNotWaitForTheRestOfABrokenCharacter) {
