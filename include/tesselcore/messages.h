@@ -166,9 +166,10 @@ void lmsacb(lmshnd* handle, void* cache, ub4 prime_messages, ub4 prime_classes, 
 
 /* ---- Lookup ---- */
 
-/* Writes the text of a message, or one that says why there is none, cut to fit and terminated, and
- * returns it. For a NULL `out` the text, of at most 255 bytes, is in the handle's own buffer until
- * the next lookup; threads that share a handle therefore each need an `out`. */
+/* Writes the text of a message, or one that says why there is none, terminated and if need be cut
+ * between two characters, and returns it. For a NULL `out` the text, of at most 255 bytes, is in
+ * the handle's own buffer until the next lookup; threads that share a handle therefore each need an
+ * `out`. */
 char* lmsagbf(lmshnd* handle, ub4 number, char* out, size_t size);
 
 /* The same, and stores this lookup's auxiliary number and status unless their pointers are NULL.
@@ -179,7 +180,7 @@ char* lmsagbcmt(lmshnd* handle, ub4 number, char* out, size_t size, ub2* name_co
 
 /* ---- The same in UTF-16, in the machine's byte order ---- */
 
-/* lmsaicmt() for names in UTF-16, on the global area of `language`. */
+/* lmsaicmt() for names in UTF-16, all of ASCII, on the global area of `language`. */
 lmshnd* lxumsicmt(lmshnd* handle, const lxuchar* directory, const lxuchar* product,
                   const lxuchar* facility, const lxhnd* language, ub8* message_cache_size,
                   ub8* class_cache_size, const lxuchar* path, ub1 threads, ub1* thread_failure);

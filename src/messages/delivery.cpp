@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/utf16.h"
 #include "locale/format/charset.h"
 #include "locale/handle/texts.h"
 #include "locale/objects.h"
@@ -34,15 +35,16 @@ void terminate(void* buffer, size_t size, size_t length, size_t width) {
   end[0] = end[width - 1] = 0;
 }
 
-// These two return the bytes written.
+// These two return the bytes written. What does not fit is cut off between two characters.
 size_t convert(lmshnd& handle, ByteSpan text, const lxdcs* source, const lxdcs* target, void* out,
                size_t room) {
-  if (source == target || source == nullptr || target == nullptr) {
-    const ByteSpan kept = text.first(std::min(text.size(), room));
-    copy_bytes(out, kept);
-    return kept.size();
+  const bool has_sets = source != nullptr && target != nullptr;
+  if (has_sets && (source != target || text.size() > room)) {
+    return locale::convert_bytes(mutable_byte_span(out, room), target, text, source, *handle.glo);
   }
-  return locale::convert_bytes(mutable_byte_span(out, room), target, text, source, *handle.glo);
+  const ByteSpan kept = text.first(std::min(text.size(), room));
+  copy_bytes(out, kept);
+  return kept.size();
 }
 
 size_t convert_to_units(lmshnd& handle, ByteSpan text, const lxdcs* source, void* out,
@@ -108,8 +110,8 @@ char* lmsapts(lmshnd* handle, const void* text, size_t length, const lxcsobj* so
   const size_t written = convert(*handle, bytes, source, target, own, LMS_TEXT_BUFFER_SIZE - 1);
   terminate(own, LMS_TEXT_BUFFER_SIZE, written, width);
   if (out != nullptr && size >= width) {
-    copy_bytes(out, byte_span(own, std::min(written, size - width)));
-    terminate(out, std::min<size_t>(size, LMS_TEXT_BUFFER_SIZE), written, width);
+    const ByteSpan text_here = byte_span(own, written);
+    terminate(out, size, convert(*handle, text_here, target, target, out, size - width), width);
   }
   return own;
 }
@@ -131,8 +133,10 @@ lxuchar* lxumspts(lmshnd* handle, const void* text, size_t length, const lxcsobj
       convert_to_units(*handle, bytes, source, own, LMS_TEXT_BUFFER_SIZE - kUnitSize);
   terminate(own, LMS_TEXT_BUFFER_SIZE, written, kUnitSize);
   if (out != nullptr && size >= kUnitSize) {
-    copy_bytes(out, byte_span(own, std::min(written, size - kUnitSize)));
-    terminate(out, size, written, kUnitSize);
+    size_t units = std::min(written, size - kUnitSize) / kUnitSize;
+    if (units * kUnitSize < written && units != 0 && is_high_surrogate(own[units - 1])) --units;
+    copy_bytes(out, byte_span(own, units * kUnitSize));
+    terminate(out, size, units * kUnitSize, kUnitSize);
   }
   return own;
 }

@@ -2,6 +2,7 @@
 
 #include <tesselcore/convert.h>
 #include <tesselcore/locale_items.h>
+#include <tesselcore/locale_names.h>
 
 #include "base/ascii.h"
 #include "locale/handle/texts.h"
@@ -30,13 +31,17 @@ const char* partner_of(std::string_view language, const char* const* languages,
 }  // namespace
 
 ItemText ascii_item(const lxhnd& language, ub4 item, lxglo& glo) {
+  lxhnd handle = language;
+  if (item != LX_ITEM_CHARSET && locale::has_built_in_charset(language)) {
+    lxpcset(language.boot_name_charset_slot, &handle, &glo);  // the built-in sets give no texts
+  }
   alignas(lxuchar) ItemText text = {};
-  lxhlinfo(&language, item, text.data(), text.size(), &glo);
-  if (lxhcsn(&language, &glo) == LX_CHARSET_US7ASCII) return text;
+  lxhlinfo(&handle, item, text.data(), text.size(), &glo);
+  if (lxhcsn(&handle, &glo) == LX_CHARSET_US7ASCII) return text;
   const ByteSpan source =
-      text::before_nul(byte_span(text.data(), text.size()), locale::terminator_width(language));
+      text::before_nul(byte_span(text.data(), text.size()), locale::terminator_width(handle));
   ItemText converted = {};
-  locale::to_ascii({converted.data(), converted.size() - 1}, source, language, glo);
+  locale::to_ascii({converted.data(), converted.size() - 1}, source, handle, glo);
   return converted;
 }
 

@@ -1,6 +1,11 @@
+#include <tesselcore/text_string.h>
+
+#include <algorithm>
+#include <cstring>
 #include <filesystem>
 
 #include "catalogue.h"
+#include "support/text_sets.h"
 #include "support/texts.h"
 
 namespace tessel::test {
@@ -74,6 +79,33 @@ TEST_F(LookupTest, TextsAreCutToTheirOutputAndTerminated) {
   EXPECT_EQ(lmsagbf(&messages.handle, 2, nullptr, 0), long_text.substr(45));
 }
 
+// In every size of output: the longest run of whole characters that fits with its terminator.
+TEST_F(LookupTest, TextsAreCutBetweenCharactersInEverySet) {
+  for (const SetKind& set : kSetKinds) {
+    SCOPED_TRACE(set.name);
+    const SetLocale locale(set.name, "GERMAN");
+    for (const size_t count : {4, 100}) {
+      std::vector<std::string> texts = {""};
+      while (texts.size() <= count) {
+        texts.push_back(texts.back() + (texts.size() % 2 != 0 ? set.longest : "a"));
+      }
+      folder.compile(message_line(1, texts.back()), german);
+      Messages messages(folder, locale);
+      for (size_t size = locale.nul_width(); size < 24; ++size) {
+        const auto fits = [&](const std::string& text) {
+          return locale.encode(text).size() + locale.nul_width() <= size;
+        };
+        const ExactBuffer out(size);
+        lmsagbf(&messages.handle, 1, out.chars(), size);
+        const size_t length =
+            locale.nul_width() == 1 ? std::strlen(out.chars()) : lxsulen(out.data());
+        EXPECT_EQ(locale.decode(out.text(length)),
+                  *(std::ranges::partition_point(texts, fits) - 1));
+      }
+    }
+  }
+}
+
 TEST_F(LookupTest, TheTextForAMissIsConvertedAndBounded) {
   const Locale ebcdic(".IBM037");
   const std::string product(300, 'p');
@@ -114,6 +146,7 @@ TEST_F(Utf16LookupTest, ConvertsFromTheSetOfEachFile) {
   open();
   EXPECT_EQ(text(1), u"größer 𠄌");
   EXPECT_EQ(text(1, 9), u"grö");
+  EXPECT_EQ(text(1, 18), u"größer ");
   EXPECT_EQ(text(1, 3), u"");
   EXPECT_EQ(text(2), std::u16string(200, u'x'));
   EXPECT_EQ(text(2, 101), std::u16string(49, u'x'));
