@@ -132,7 +132,8 @@ typedef ub2 (*lxregtransfer)(ub8 offset, ub8* amount, void* buffer, ub8 size, vo
                              ub4 reserved);
 
 /* A subject that is read in pieces, and the object that a result is written to. It is in the set
- * that the expression was compiled into. Only a fixed-width set has positions and empty matches. */
+ * that the expression was compiled into. Only in a fixed-width set does it have positions, and can
+ * a search go on after an empty match. */
 typedef struct lxreglob {
   ub8 transfer_size; /* the most that one read asks for */
   lxregtransfer read;

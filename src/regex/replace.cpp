@@ -80,6 +80,7 @@ std::optional<size_t> replace(const Request& request, Subject& subject, Output& 
   Place copied;
   const bool all = request.occurrence == 0;
   sb4 result = matcher.find_occurrence(request.start, all ? 1 : request.occurrence);
+  if (result == LXREG_MATCH && all && matcher.is_stuck()) result = LXREG_ERROR_UNUSABLE;
   for (; result == LXREG_MATCH; result = matcher.find_next()) {
     output.copy(subject, {copied, matcher.group(0)->start.offset});
     replacement.write(matcher, subject, output);
@@ -88,8 +89,7 @@ std::optional<size_t> replace(const Request& request, Subject& subject, Output& 
     if (!all || output.is_cut() || output.failed()) break;
   }
   if (result != LXREG_MATCH && result != LXREG_NO_MATCH) {
-    conclude(request.glo, result);
-    return std::nullopt;
+    return locale::fail<Result>(request.glo, LX_STATUS_MATCH_FAILED);
   }
   output.copy_rest(subject, copied);
   const size_t length = output.finish(request.glo);

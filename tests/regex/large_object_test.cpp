@@ -167,6 +167,19 @@ TEST(LargeObject, OfVaryingWidthHasMatchesButNoPositions) {
   EXPECT_EQ(lxregmatch(pattern.get(), nullptr, 0, &object.lob, 0, 0, nullptr, nullptr, &whole, 1,
                        locale.handle(), 0, locale.glo()),
             LXREG_ERROR_UNUSABLE);
+
+  // An empty match is found, but not passed.
+  Pattern empty(locale, "x*");
+  EXPECT_TRUE(lxkRegexpLikeLob(empty.get(), &object.lob, locale.handle(), locale.glo()));
+  const auto replace = [&](ub8 occurrence) {
+    object.written.clear();
+    lxregreplace(empty.get(), nullptr, 0, nullptr, 0, &object.lob, "-", 1, 0, occurrence, nullptr,
+                 0, nullptr, nullptr, locale.handle(), locale.glo());
+    return object.written;
+  };
+  EXPECT_EQ(replace(1), "-añb");
+  EXPECT_EQ(replace(0), "");
+  EXPECT_EQ(locale.status(), LX_STATUS_MATCH_FAILED);
 }
 
 TEST(Window, IsReadAgainUnlessThePositionIsWellInside) {

@@ -64,7 +64,7 @@ sb4 Matcher::find_next() {
 sb4 Matcher::find_occurrence(size_t start, ub8 occurrence) {
   sb4 result = find(start);
   while (result == LXREG_MATCH && --occurrence != 0) result = find_next();
-  return result == LXREG_MATCH && is_stuck() ? LXREG_ERROR_UNUSABLE : result;
+  return result;
 }
 
 sb4 Matcher::scan(Place place) {
