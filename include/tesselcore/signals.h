@@ -11,8 +11,13 @@
  * several loaded libraries carry this layer, the first one serves them all.
  *
  * Unthreaded, which is the default, there is one table of handlers. After sslssinit() each thread
- * has its own (but SIGALRM's handlers stay shared), an alarm rings in the thread that set it, and
- * asynchronous signals from the kernel go to a signal thread in place of the handlers.
+ * has its own (but SIGALRM's handlers stay shared), an alarm rings in the thread that set it, or
+ * anywhere once that has ended, and asynchronous signals from the kernel go to a signal thread in
+ * place of the handlers.
+ *
+ * A handler may set alarms, and modify and remove handlers, but not register one: that takes memory,
+ * and the signal may have interrupted the allocator. A handler that has been removed may still be
+ * running in another thread. The child of a fork begins without alarms.
  *
  * Calls that take a payload return -1 and fill it when they fail; out of memory, its code is 0. */
 #ifndef TESSELCORE_SIGNALS_H
@@ -122,7 +127,7 @@ typedef struct SslssRecursiveMutex {
   sltsctx* context;
   pthread_mutex_t mutex;
   ub4 depth;
-  ub4 owner; /* a thread's number */
+  ub4 owner; /* the system's number of a thread, or 0 */
 } SslssRecursiveMutex;
 
 TESSEL_BEGIN_DECLS
@@ -149,7 +154,7 @@ int sslssalck(SlosPayload* payload, ub4 id, const SslssInterval* interval);
 int sslssinit(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds);
 
 /* Stops the signal thread and turns the layer unthreaded; signals that have no handler left get
- * their former one back. Returns 0 or -1. The child of a fork has no signal thread, and so no
+ * their former one back. Returns 0 or -1. The child of a fork has no signal thread, and can set no
  * alarms, until it calls this or sslssinit(). */
 int sslssterm(void);
 

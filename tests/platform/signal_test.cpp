@@ -2,6 +2,7 @@
 // sanitizer has a handler of its own for it.
 #include <dlfcn.h>
 #include <sys/time.h>
+#include <sys/wait.h>
 
 #include <csetjmp>
 #include <filesystem>
@@ -266,6 +267,43 @@ TEST_IN_FRESH_PROCESS(Alarms, AHandlerThatCallsTheLayerDoesNotOpenTheDispatchToA
   sslsigreghndlr(SIGALRM, dispatcher, 0);
   std::raise(SIGALRM);
   EXPECT_EQ(trail.take(), "yy");
+}
+
+// To know a thread takes memory, and its alarm may have interrupted the allocator.
+TEST_IN_FRESH_PROCESS(Alarms, DoNotMakeTheirThreadKnownToTheLayer) {
+  const SslssPlainHandler renew = [](int, void*) {
+    set_alarm(1, 99'000);
+    trail.add('r');
+  };
+  ASSERT_EQ(ThreadId::own_number(), 1u);
+  set_alarm(add_handler(SIGALRM, renew, 0), 10);
+  sslssBlockAsynchSignals();
+  std::thread([] {
+    const sigset_t alarm = [] {
+      sigset_t signals;
+      sigemptyset(&signals);
+      sigaddset(&signals, SIGALRM);
+      return signals;
+    }();
+    pthread_sigmask(SIG_UNBLOCK, &alarm, nullptr);
+    EXPECT_EQ(trail.take(1), "r");
+  }).join();
+  std::thread([] { EXPECT_EQ(ThreadId::own_number(), 2u); }).join();
+}
+
+TEST_IN_FRESH_PROCESS(Alarms, StayBehindWhenTheProcessForks) {
+  const int parents = add_marker(SIGALRM, 'p');
+  const int childs = add_marker(SIGALRM, 'c');
+  set_alarm(parents, 50);
+  const pid_t child = fork();
+  if (child == 0) {
+    set_alarm(childs, 100);
+    _exit(trail.take(1) == "c" ? 0 : 1);
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(trail.take(1), "p");
 }
 
 TEST_IN_FRESH_PROCESS(Alarms, OneThatMissedItsSignalIsRungByTheNext) {

@@ -1,5 +1,9 @@
-// The signal layer in threaded mode.
+// The signal layer in threaded mode, and alarms among threads in either.
+#include <sys/resource.h>
 #include <sys/wait.h>
+
+#include <utility>
+#include <vector>
 
 #include "signal_fixtures.h"
 
@@ -82,6 +86,39 @@ TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmIsDeliveredOnceAndACancelledOneNev
   sslssterm();
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, LetsTheHostSetAnAlarmFromInsideItsAnswer) {
+  static int id;
+  const SslssNotify set_one = [](int, void*) {
+    EXPECT_EQ(set_alarm(id, 10), 0);
+    return int{SSLSS_ANSWER_CARRY_ON};
+  };
+  ASSERT_EQ(sslssinit(1, set_one, 1000), 0);
+  id = add_marker(SIGALRM, 'a');
+  raise_from_kernel(SIGUSR1);
+  EXPECT_EQ(trail.take(1), "a");
+  EXPECT_EQ(sslssterm(), 0);
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, AlarmsOutliveTheirThreadTheModeAndAFullDescriptorTable) {
+  set_alarm(add_marker(SIGALRM, 'u'), 50);
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  EXPECT_EQ(trail.take(1), "u");
+
+  const int id = add_marker(SIGALRM, 't');
+  std::thread([id] { set_alarm(id, 50); }).join();
+  EXPECT_EQ(trail.take(1), "t");
+
+  rlimit limit;
+  getrlimit(RLIMIT_NOFILE, &limit);
+  const rlim_t all = std::exchange(limit.rlim_cur, 3);
+  setrlimit(RLIMIT_NOFILE, &limit);
+  EXPECT_EQ(set_alarm(id, 10), 0);
+  EXPECT_EQ(trail.take(1), "t");
+  limit.rlim_cur = all;
+  setrlimit(RLIMIT_NOFILE, &limit);
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 bool runs_on_alternate_stack(int signal) {
   struct sigaction action;
   return sigaction(signal, nullptr, &action) == 0 && (action.sa_flags & SA_ONSTACK) != 0;
@@ -114,10 +151,14 @@ TEST_IN_FRESH_PROCESS(SignalThread, AForkedChildLeavesItsParentsAlone) {
   ASSERT_EQ(sslssinit(1, mark_kernel_signal, 1000), 0);
   const int id = add_marker(SIGALRM, 'a');
   ASSERT_EQ(set_alarm(id, 0), 0);  // the signal thread has finished starting
+  add_marker(SIGUSR1, 'u');
   const pid_t child = fork();
   if (child == 0) {
     raise_from_kernel(SIGUSR1);
-    _exit(set_alarm(id, 10) == -1 && sslssterm() == 0 && set_alarm(id, 0) == 0 ? 0 : 1);
+    _exit(trail.take() == "u" && set_alarm(id, 10) == -1 && sslssterm() == 0 &&
+                  set_alarm(id, 0) == 0
+              ? 0
+              : 1);
   }
   int status = -1;
   waitpid(child, &status, 0);
@@ -125,6 +166,32 @@ TEST_IN_FRESH_PROCESS(SignalThread, AForkedChildLeavesItsParentsAlone) {
   EXPECT_EQ(set_alarm(id, 10), 0);
   EXPECT_EQ(trail.take(1), "a");
   EXPECT_EQ(sslssterm(), 0);
+}
+
+TEST_IN_FRESH_PROCESS(Alarms, MayBeSetInAllThreadsWhileTheyRing) {
+  static std::atomic<int> rings[24];
+  const SslssPlainHandler count = [](int, void* counter) {
+    ++*static_cast<std::atomic<int>*>(counter);
+  };
+  int ids[std::size(rings)];
+  for (size_t at = 0; at < std::size(ids); ++at) {
+    ids[at] = add_handler(SIGALRM, count, reinterpret_cast<intptr_t>(&rings[at]));
+  }
+  std::atomic<bool> done = false;
+  std::jthread busy[3];
+  for (size_t at = 0; at < std::size(busy); ++at) {
+    busy[at] = std::jthread([&, at] {
+      for (int round = 0; !done; ++round) set_alarm(ids[at * 4 + round % 4], round % 3 * 10 + 10);
+    });
+  }
+  for (int round = 0; round < 50; ++round) {
+    const std::vector<int> before(std::begin(rings), std::end(rings));
+    for (size_t at = 12; at < std::size(ids); ++at) set_alarm(ids[at], 10);
+    for (size_t at = 12; at < std::size(ids); ++at) {
+      ASSERT_TRUE(eventually([&] { return rings[at] != before[at]; }));
+    }
+  }
+  done = true;
 }
 
 TEST(RecursiveMutex, OnlyItsHolderCountsAndReleases) {

@@ -1,7 +1,9 @@
 // Threads, their ids and their storage.
 #include <link.h>
+#include <sys/wait.h>
 #include <tesselcore/process.h>
 #include <tesselcore/thread_storage.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <csignal>
@@ -84,6 +86,25 @@ TEST(Thread, DetachedAndForeignThreadsAreForgottenWhenTheyEnd) {
   EXPECT_TRUE(eventually([&] { return ssltstraise(nullptr, &detached.id, 0) != 0; }));
   std::thread([&] { sltstgi(nullptr, &foreign.id); }).join();
   EXPECT_EQ(ssltstraise(nullptr, &foreign.id, 0), -1);
+}
+
+TEST(Thread, OneThatEndsDoesNotStopTheChildOfAFork) {
+  ThreadId own;
+  sltstgi(nullptr, &own.id);
+  std::atomic<bool> done = false;
+  std::jthread comings_and_goings([&] {
+    while (!done) std::thread([] { ThreadId::own_number(); }).join();
+  });
+  for (int round = 0; round < 100 && !done; ++round) {
+    const pid_t child = fork();
+    if (child == 0) _exit(ssltstraise(nullptr, &own.id, 0));
+    int status = -1;
+    if (!eventually([&] { return waitpid(child, &status, WNOHANG) == child; }))
+      kill(child, SIGKILL);
+    EXPECT_EQ(status, 0);
+    done = status != 0;
+  }
+  done = true;
 }
 
 TEST(Thread, IdsPrintOnlyWhenThereIsRoom) {

@@ -1,18 +1,18 @@
-// Setting an alarm: in place when unthreaded, and otherwise through the signal thread.
-#include "base/owned_memory.h"
+// Setting an alarm: in place when unthreaded, and otherwise through the signal thread. Neither
+// takes memory, so that a handler may do it.
 #include "platform/signals/operations.h"
 #include "platform/signals/requests.h"
+#include "platform/signals/signal_thread.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
 
 namespace tessel::platform {
 namespace {
 
-TimerResult set_timer_under_lock(ub4 id, ub4 delay) {
-  const ThreadNumber self = current_thread();
+TimerResult set_timer_under_lock(ub4 id, ub4 delay, ThreadNumber owner) {
   Progress progress;
-  LayerLock lock;
-  return set_timer(id, delay, self, progress);
+  const LayerLock lock;
+  return set_timer(id, delay, owner, progress);
 }
 
 std::optional<HandlerCall> take_overdue_alarm(ub4 except_id) {
@@ -25,12 +25,16 @@ std::optional<HandlerCall> take_overdue_alarm(ub4 except_id) {
   return std::nullopt;
 }
 
-// The calling thread's note of a handler's alarm; null without memory.
-ThreadAlarm* own_alarm(ThreadTable& table, ub4 id) {
-  if (ThreadAlarm* known = table.find_alarm(id)) return known;
-  ThreadAlarm* alarm = create<ThreadAlarm>(ListLinks<ThreadAlarm>{}, id);
-  if (alarm != nullptr) table.alarms.push_back(*alarm);
-  return alarm;
+// Returns 0 or a payload code.
+ub4 set_through_signal_thread(ub4 id, ub4 delay) {
+  Pipe replies;
+  if (request_pipe().is_inherited()) return SSLSS_TIMER_FAILED;
+  // The signal thread cannot wait for itself; nor is it one for an alarm to ring in.
+  if (is_signal_thread()) return set_timer_under_lock(id, delay, kNoThread).failure;
+  // The alarms must go on though no descriptor is free.
+  if (!replies.open()) return set_timer_under_lock(id, delay, current_thread()).failure;
+  Request request = {.type = RequestType::kAlarm, .handler_id = id, .delay = delay};
+  return ask_signal_thread(replies, request) ? request.failure : ub4{SSLSS_TIMER_FAILED};
 }
 
 }  // namespace
@@ -46,7 +50,7 @@ int set_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interval) {
   while (const auto overdue = *delay == 0 ? std::nullopt : take_overdue_alarm(id)) {
     (*overdue)(SIGALRM, nullptr, nullptr);
   }
-  const TimerResult result = set_timer_under_lock(id, *delay);
+  const TimerResult result = set_timer_under_lock(id, *delay, kNoThread);
   unblock_signal(SIGALRM);
   return result.failure == 0 ? 0 : refuse(payload, result.failure);
 }
@@ -60,20 +64,8 @@ int sslssThreadalck(SlosPayload* payload, ub4 id, const SslssInterval* interval)
   const std::optional<ub4> delay = centiseconds_in(interval);
   if (!delay || !is_threaded()) return refuse(payload, SSLSS_TIMER_FAILED);
 
-  // The alarm may ring before the reply has been read, and must find the note complete.
-  const BlockedSignals blocked(only_signal(SIGALRM));
-  ThreadTable* table = make_thread_table();
-  ThreadAlarm* alarm = table == nullptr ? nullptr : own_alarm(*table, id);
-  if (alarm == nullptr) return refuse(payload, SSLSS_TIMER_FAILED);
-  alarm->active = false;
-
-  Request request = {.type = RequestType::kAlarm,
-                     .sequence = ++table->latest_request,
-                     .handler_id = id,
-                     .delay = *delay};
-  if (!ask_signal_thread(request)) return refuse(payload, SSLSS_TIMER_FAILED);
-  if (request.failure != 0) return refuse(payload, request.failure);
-  alarm->expiry = request.expiry;
-  alarm->active = *delay != 0;
-  return 0;
+  // A handler that jumped out of the wait would leave its pipe open.
+  const BlockedSignals blocked(asynchronous_signals());
+  const ub4 failure = set_through_signal_thread(id, *delay);
+  return failure == 0 ? 0 : refuse(payload, failure);
 }

@@ -1,6 +1,8 @@
-// The handler that the system calls. It runs in signal context, so it takes no lock and no memory;
-// and any handler that it calls may jump away, so no guard is live across a call.
+// The handler that the system calls. It runs in signal context, so it takes no memory, and no lock
+// but the layer's, in whose holder no handler runs. Any handler that it calls may jump away, so no
+// guard is live across a call.
 #include <cerrno>
+#include <utility>
 
 #include "platform/signals/nesting.h"
 #include "platform/signals/requests.h"
@@ -160,25 +162,25 @@ void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired, Finish 
 void dispatch_process_alarms(const Delivery& delivery) {
   const auto take_expired = [](ub4 now) -> ub4 {
     Progress progress;
+    const LayerLock lock;
     const Timer* timer = take_timer_due_by(now, progress);
     return timer == nullptr ? 0 : timer->handler->id;
   };
   dispatch_alarms(delivery, take_expired, [] {
+    const LayerLock lock;
     if (!timer_chain().empty()) arm_for_first_timer();
   });
 }
 
-ub4 take_own_expired_alarm(ub4 now) {
-  ThreadTable* table = thread_table();
-  if (table == nullptr) return 0;
-  TableReading reading;
-  for (ThreadAlarm& alarm : table->alarms) {
-    if (!alarm.active || time_between(alarm.expiry, now) < 0) continue;
-    alarm.active = false;
-    const Handler* handler = process_slot(SIGALRM).find(alarm.id);
-    if (handler != nullptr && !handler->alarm_was_absorbed) return alarm.id;
-  }
-  return 0;
+ub4 take_own_ringing_alarm(ub4) {
+  const ThreadNumber self = known_thread();
+  const LayerLock lock;
+  const Handler* found = process_slot(SIGALRM).handlers.find<Handler>([self](Handler& handler) {
+    Timer& timer = *handler.timer;
+    const bool rings_here = timer.owner == self || timer.owner == kNoThread;
+    return rings_here && std::exchange(timer.is_ringing, false);
+  });
+  return found == nullptr ? 0 : found->id;
 }
 
 }  // namespace
@@ -188,7 +190,7 @@ using namespace tessel::platform;
 
 void sslssThreadtehdlr(int signal, void* info, void* context) {
   sslsetprec(SSLSS_PRECISION_DOUBLE);
-  dispatch_alarms({signal, info, context}, take_own_expired_alarm, [] {});
+  dispatch_alarms({signal, info, context}, take_own_ringing_alarm, [] {});
 }
 
 void sslsshandler(int signal, void* info, void* context) {
@@ -196,10 +198,15 @@ void sslsshandler(int signal, void* info, void* context) {
   const int interrupted_errno = errno;
   const Delivery delivery = {signal, info, context};
   sslsetprec(SSLSS_PRECISION_DOUBLE);
+  // The child of a fork has no signal thread, and must not lose the signal.
+  const auto is_taken_by_signal_thread = [&] {
+    return is_threaded() && is_from_kernel(info) &&
+           send_to_signal_thread({.type = RequestType::kSignal, .signal = signal});
+  };
   if (sslssIsSynchSignal(signal)) {
     dispatch_synchronous(delivery);
-  } else if (is_threaded() && is_from_kernel(info)) {
-    send_to_signal_thread({.type = RequestType::kSignal, .signal = signal});
+  } else if (is_taken_by_signal_thread()) {
+    // It tells the host.
   } else if (signal != SIGALRM) {
     dispatch_asynchronous(delivery);
   } else if (is_threaded()) {

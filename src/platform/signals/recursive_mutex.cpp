@@ -1,19 +1,19 @@
 // The depth belongs to the holder. Others read only the owner, which is never their own number
-// unless they wrote it.
+// unless they wrote it. That is the system's number of the thread, since a signal handler may ask
+// for it in a thread that is new to the library and has interrupted the allocator.
 #include <tesselcore/os_calls.h>
 #include <tesselcore/signals.h>
+#include <unistd.h>
 
 #include <atomic>
 
-#include "platform/threads/native_thread.h"
-
-using namespace tessel::platform;
-
 namespace {
 
-bool caller_holds(SslssRecursiveMutex& mutex) {
-  return std::atomic_ref(mutex.owner) == current_thread();
-}
+constexpr ub4 kNobody = 0;
+
+ub4 caller() { return static_cast<ub4>(gettid()); }
+
+bool caller_holds(SslssRecursiveMutex& mutex) { return std::atomic_ref(mutex.owner) == caller(); }
 
 }  // namespace
 
@@ -25,7 +25,7 @@ int sslssrecursivemx_init(SslssRecursiveMutex* mutex) {
 void sslssrecursivemx_acquire(SslssRecursiveMutex* mutex) {
   if (!caller_holds(*mutex)) {
     ssOswPthread_mutex_lock(&mutex->mutex);
-    std::atomic_ref(mutex->owner).store(current_thread());
+    std::atomic_ref(mutex->owner).store(caller());
   }
   ++mutex->depth;
 }
@@ -37,7 +37,7 @@ void sslssrecursivemx_release(SslssRecursiveMutex* mutex) {
 void sslssrecursivemx_cleanup(SslssRecursiveMutex* mutex) {
   if (!caller_holds(*mutex)) return;
   mutex->depth = 0;
-  std::atomic_ref(mutex->owner).store(kNoThread);
+  std::atomic_ref(mutex->owner).store(kNobody);
   ssOswPthread_mutex_unlock(&mutex->mutex);
 }
 

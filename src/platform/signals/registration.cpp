@@ -1,5 +1,4 @@
 // Adding and removing handlers.
-#include "base/owned_memory.h"
 #include "platform/signals/control.h"
 #include "platform/signals/operations.h"
 #include "platform/signals/requests.h"
@@ -66,13 +65,18 @@ int unlink_handler(SlosPayload* payload, int signal, ub4 id) {
   return give_back_signal(signal) ? 0 : refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
 }
 
-void forget_own_alarm(ub4 id) {
-  const BlockedSignals blocked(only_signal(SIGALRM));
-  ThreadTable* table = thread_table();
-  ThreadAlarm* alarm = table == nullptr ? nullptr : table->find_alarm(id);
-  if (alarm == nullptr) return;
-  table->alarms.remove(*alarm);
-  destroy(alarm);
+// Handlers run with this signal blocked.
+bool may_be_in_handler() {
+  sigset_t blocked;
+  pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
+  return sigismember(&blocked, SIGHUP) != 0;
+}
+
+int remove_handler(SlosPayload* payload, int signal, ub4 id) {
+  const int result = unlink_handler(payload, signal, id);
+  // Otherwise the next registration does it.
+  if (!may_be_in_handler()) free_retired_handlers();
+  return result;
 }
 
 void retire_own_handlers() {
@@ -99,6 +103,8 @@ int add_handler(SlosPayload* payload, int signal, SslssHandler function, void* a
     return refuse(payload, SSLSS_HANDLER_REFUSED, signal, reinterpret_cast<ub8>(function));
   }
 
+  guard_layer_mutex_over_forks();
+  free_retired_handlers();
   const bool in_process_table = uses_process_table(signal, flags);
   if (!in_process_table && make_thread_table() == nullptr) return -1;
   Handler* handler = make_handler(signal, in_process_table);
@@ -127,11 +133,10 @@ int register_process_wide(int signal, SslssHandler function) {
   return add_handler(nullptr, signal, function, nullptr, kProcessWide);
 }
 
-void unregister_process_wide(int signal, ub4 id) { unlink_handler(nullptr, signal, id); }
+void unregister_process_wide(int signal, ub4 id) { remove_handler(nullptr, signal, id); }
 
 int unregister_handler(SlosPayload* payload, int signal, ub4 id) {
-  if (!accept_signal(payload, signal) || unlink_handler(payload, signal, id) != 0) return -1;
-  if (signal == SIGALRM) forget_own_alarm(id);
+  if (!accept_signal(payload, signal) || remove_handler(payload, signal, id) != 0) return -1;
   unblock_signal(signal);
   return 0;
 }
@@ -143,6 +148,7 @@ using namespace tessel::platform;
 void sslssThreadCleanup() {
   if (!is_threaded()) return;
   retire_own_handlers();
+  free_retired_handlers();
   sslssrecursivemx_cleanup(&layer_mutex());
 }
 

@@ -4,6 +4,7 @@
 #include <tesselcore/os_calls.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <utility>
 
@@ -22,9 +23,7 @@ bool await_reply(const Pipe& pipe, Request& request) {
     Request reply;
     const Pipe::Arrival arrival = pipe.receive(reply, left * 10);
     if (arrival == Pipe::Arrival::kBroken) return false;
-    // A late reply to a request that gave up may reach a pipe that has its descriptor now.
-    if (arrival == Pipe::Arrival::kRecord && reply.thread == request.thread &&
-        reply.sequence == request.sequence) {
+    if (arrival == Pipe::Arrival::kRecord && reply.sequence == request.sequence) {
       request = reply;
       return true;
     }
@@ -75,13 +74,16 @@ bool send_to_signal_thread(const Request& request) {
   return send_request(pipe.is_inherited() ? -1 : pipe.write_end(), request);
 }
 
-bool ask_signal_thread(Request& request) {
-  Pipe replies;
-  if (!replies.open()) return false;
+bool ask_signal_thread(Pipe& replies, Request& request) {
+  static constinit std::atomic<ub8> latest_request = 0;
+  request.sequence = ++latest_request;
   request.thread = current_thread();
   request.reply_descriptor = replies.write_end();
-  const bool answered = send_to_signal_thread(request) && await_reply(replies, request);
-  return replies.close() && answered;
+  const bool sent = send_to_signal_thread(request);
+  const bool answered = sent && await_reply(replies, request);
+  // A reply that is still to come would be written into whatever had its descriptor by then.
+  if (answered || !sent) replies.close();
+  return answered;
 }
 
 Pipe& request_pipe() { return signal_threads_pipe; }

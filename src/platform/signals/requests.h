@@ -46,8 +46,9 @@ class Pipe {
 bool send_request(int descriptor, const Request& request);
 bool send_to_signal_thread(const Request& request);
 
-// Sends a request and waits, for two minutes at most, for its reply, which takes its place.
-bool ask_signal_thread(Request& request);
+// Sends a request and waits, for two minutes at most, for its reply, which takes its place. It
+// closes `replies`, which must be open.
+bool ask_signal_thread(Pipe& replies, Request& request);
 
 // The signal thread's own pipe; open while the layer is threaded.
 Pipe& request_pipe();

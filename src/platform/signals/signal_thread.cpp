@@ -1,5 +1,7 @@
 #include "platform/signals/signal_thread.h"
 
+#include <unistd.h>
+
 #include <cerrno>
 
 #include "base/owned_memory.h"
@@ -21,6 +23,7 @@ struct Running {
 
 constinit SltsFirstUseMutex mode_mutex = {};
 constinit Running running = {};
+constinit std::atomic<ThreadNumber> serving_thread = kNoThread;  // set by itself
 
 // Undoes what a foreign sigaction() has done to the signals in use.
 void restore_dispatcher(const SignalThread& thread) {
@@ -32,18 +35,22 @@ void restore_dispatcher(const SignalThread& thread) {
   }
 }
 
-// Sends SIGALRM to the owner of each alarm that expired by `moment`, and returns whether there was
-// any. Unless `whatever_state`, a handler that is held or disabled is not disturbed.
+// Sends SIGALRM to the alarm's owner or, if that has ended, to whichever thread the system chooses.
+void ring(Timer& timer) {
+  timer.is_ringing = true;
+  if (timer.owner != kNoThread && signal_thread(timer.owner, SIGALRM) == 0) return;
+  timer.owner = kNoThread;
+  kill(getpid(), SIGALRM);
+}
+
+// Rings each alarm that expired by `moment`, and returns whether there was any. Unless
+// `whatever_state`, a handler that is held or disabled is not disturbed.
 bool wake_owners(Progress& progress, ub4 moment, bool whatever_state) {
   bool any_expired = false;
-  while (const Timer* timer = take_timer_due_by(moment, progress)) {
+  while (Timer* timer = take_timer_due_by(moment, progress)) {
     any_expired = true;
     progress.phase = Phase::kServing;
-    if (whatever_state || timer->handler->accepts_delivery()) {
-      signal_thread(timer->owner, SIGALRM);
-    } else {
-      timer->handler->alarm_was_absorbed = true;
-    }
+    if (whatever_state || timer->handler->accepts_delivery()) ring(*timer);
   }
   return any_expired;
 }
@@ -110,6 +117,7 @@ void serve_until_stopped(SignalThread& thread) {
 // The fault handlers are in the thread's own table, and go with it.
 void* run_signal_thread(void* argument) {
   SignalThread& thread = *static_cast<SignalThread*>(argument);
+  serving_thread = current_thread();
   const auto handler = reinterpret_cast<SslssHandler>(on_signal_thread_fault);
   constexpr ub4 kFlags = SSLSS_RUN_LAST | SSLSS_EXCLUSIVE | SSLSS_INTERRUPTING;
   for (const int signal : kFaultSignals) {
@@ -121,25 +129,6 @@ void* run_signal_thread(void* argument) {
   return nullptr;
 }
 
-// A host cannot keep the signal thread out of the layer while it forks. So the layer does, and no
-// child finds the mutex held by a thread that it does not have.
-void guard_forks() {
-  static constinit sigset_t callers_mask = {};  // under the mutex
-  const auto hold = [] {
-    const sigset_t signals = asynchronous_signals();
-    sigset_t former;
-    pthread_sigmask(SIG_BLOCK, &signals, &former);
-    sslssrecursivemx_acquire(&layer_mutex());
-    callers_mask = former;
-  };
-  const auto release = [] {
-    const sigset_t former = callers_mask;
-    sslssrecursivemx_release(&layer_mutex());
-    pthread_sigmask(SIG_SETMASK, &former, nullptr);
-  };
-  pthread_atfork(hold, release, release);
-}
-
 // Unthreaded, the dispatcher would swallow a signal that has no handler.
 void give_back_unused_signals() {
   const LayerLock lock;
@@ -149,8 +138,7 @@ void give_back_unused_signals() {
 }
 
 bool launch(SslssNotify notify, ub4 poll_milliseconds) {
-  static constinit pthread_once_t forks_guarded = PTHREAD_ONCE_INIT;
-  pthread_once(&forks_guarded, guard_forks);
+  guard_layer_mutex_over_forks();
   running.context = sltsini();
   running.state = create<SignalThread>(notify, static_cast<int>(poll_milliseconds));
   if (running.context == nullptr || running.state == nullptr || !request_pipe().open())
@@ -178,6 +166,11 @@ void SignalThread::tell_host(int event, void* data) {
   last_answer = nothing_to_recover ? SSLSS_ANSWER_CARRY_ON : answer;
 }
 
+bool is_signal_thread() {
+  const ThreadNumber self = known_thread();
+  return self != kNoThread && self == serving_thread;
+}
+
 int start_signal_thread(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds) {
   if (threaded == 0) return 0;
   LockGuard lock(mode_mutex);
@@ -192,8 +185,11 @@ int stop_signal_thread() {
   if (!is_threaded()) return 0;
   if (request_pipe().is_inherited()) return leave_threaded_mode() ? 0 : -1;
   // Until the thread is known to have gone, all that it uses must stay.
+  Pipe replies;
   Request stop = {.type = RequestType::kStop};
-  if (running.thread == current_thread() || !ask_signal_thread(stop)) return -1;
+  if (is_signal_thread() || !replies.open() || !ask_signal_thread(replies, stop)) {
+    return -1;
+  }
   join_thread(running.thread);
   return leave_threaded_mode() ? 0 : -1;
 }

@@ -28,6 +28,9 @@ struct SignalThread {
   void tell_host(int event, void* data = nullptr);
 };
 
+// Whether the host is calling from inside its SslssNotify.
+bool is_signal_thread();
+
 // The handler of the thread's faults; its argument is the SignalThread.
 void on_signal_thread_fault(int signal, void* argument, int* pass_on);
 

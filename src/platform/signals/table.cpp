@@ -1,5 +1,7 @@
 #include "platform/signals/table.h"
 
+#include <unistd.h>
+
 #include <cstdlib>
 
 #include "base/owned_memory.h"
@@ -21,9 +23,30 @@ constinit std::atomic<bool> has_table_key = false;
 constinit std::atomic<int> readings = 0;
 constinit Link* retired = nullptr;  // under the lock; joined by their backward links
 
+constinit sigset_t forking_threads_mask = {};  // under the lock
+
+void hold_mutex() {
+  const sigset_t signals = asynchronous_signals();
+  sigset_t former;
+  pthread_sigmask(SIG_BLOCK, &signals, &former);
+  sslssrecursivemx_acquire(&mutex);
+  forking_threads_mask = former;
+}
+
+void release_mutex() {
+  const sigset_t former = forking_threads_mask;
+  sslssrecursivemx_release(&mutex);
+  pthread_sigmask(SIG_SETMASK, &former, nullptr);
+}
+
+void release_mutex_in_child() {
+  mutex.owner = gettid();  // the system has numbered the thread anew
+  forget_timers();
+  release_mutex();
+}
+
 void free_thread_table(void* value) {
   const Owned<ThreadTable> table(static_cast<ThreadTable*>(value));
-  for (ThreadAlarm& alarm : table->alarms) destroy(&alarm);
   for (Slot& slot : table->slots) {
     for (Link* link = slot.handlers.first(); link != nullptr;) {
       auto* handler = static_cast<Handler*>(std::exchange(link, link->next));
@@ -61,13 +84,6 @@ bool Handler::accepts_delivery() {
   pending = true;
   // Another thread may have released it just before that, and found nothing pending.
   return state == HandlerState::kActive && pending.exchange(false);
-}
-
-ThreadAlarm* ThreadTable::find_alarm(ub4 id) const {
-  for (ThreadAlarm& alarm : alarms) {
-    if (alarm.id == id) return &alarm;
-  }
-  return nullptr;
 }
 
 bool is_threaded() { return threaded; }
@@ -144,18 +160,28 @@ void retire_handler(Slot& slot, Handler& handler) {
   handler.previous = std::exchange(retired, &handler);
 }
 
-SslssRecursiveMutex& layer_mutex() { return mutex; }
-
-LayerLock::LayerLock() : blocked_(asynchronous_signals()) { sslssrecursivemx_acquire(&mutex); }
-
-LayerLock::~LayerLock() {
-  // A reading that begins from here on cannot reach a retired record.
-  Link* unreachable = readings == 0 ? std::exchange(retired, nullptr) : nullptr;
-  sslssrecursivemx_release(&mutex);
+void free_retired_handlers() {
+  Link* unreachable = nullptr;
+  {
+    const LayerLock lock;
+    // A reading that begins from here on cannot reach a retired record.
+    if (readings == 0) unreachable = std::exchange(retired, nullptr);
+  }
   while (unreachable != nullptr) {
     free_handler(static_cast<Handler*>(std::exchange(unreachable, unreachable->previous)));
   }
 }
+
+SslssRecursiveMutex& layer_mutex() { return mutex; }
+
+void guard_layer_mutex_over_forks() {
+  static constinit pthread_once_t once = PTHREAD_ONCE_INIT;
+  current_thread();  // the table of threads is guarded first, as its mutex is taken under this one
+  pthread_once(&once, [] { pthread_atfork(hold_mutex, release_mutex, release_mutex_in_child); });
+}
+
+LayerLock::LayerLock() : blocked_(asynchronous_signals()) { sslssrecursivemx_acquire(&mutex); }
+LayerLock::~LayerLock() { sslssrecursivemx_release(&mutex); }
 
 TableReading::TableReading() { ++readings; }
 TableReading::~TableReading() { --readings; }

@@ -1,9 +1,9 @@
 // The tables of handlers.
 //
-// Whoever changes a table holds the layer's lock. The dispatcher takes none: it reads inside a
-// TableReading, and a record that has been taken out is freed only when no reading is under way.
-// Handlers are called outside both, from a copy of their record, so they may jump away or
-// unregister themselves.
+// Whoever changes a table, or looks at the alarms, holds the layer's lock. To find handlers the
+// dispatcher needs none: it reads inside a TableReading, and a record that has been taken out is
+// freed only when no reading is under way. Handlers are called outside both, from a copy of their
+// record, so they may jump away or unregister themselves.
 #pragma once
 
 #include <tesselcore/signals.h>
@@ -11,7 +11,6 @@
 #include <csignal>
 #include <optional>
 
-#include "base/intrusive_list.h"
 #include "platform/errors/payload.h"
 #include "platform/signals/chain.h"
 #include "platform/threads/guards.h"
@@ -42,8 +41,9 @@ struct Handler;
 
 struct Timer : Link {
   Handler* handler = nullptr;
-  ub4 expiry = 0;  // on the layer's clock
-  ThreadNumber owner = kNoThread;
+  ub4 expiry = 0;                  // on the layer's clock
+  ThreadNumber owner = kNoThread;  // where it rings in threaded mode; kNoThread: anywhere
+  bool is_ringing = false;         // the signal thread has rung it, and its owner not yet heard
 };
 
 struct Handler : Link {
@@ -55,8 +55,6 @@ struct Handler : Link {
   Timer* timer = nullptr;  // SIGALRM only
   std::atomic<HandlerState> state = HandlerState::kActive;
   std::atomic<bool> pending = false;
-  // The signal thread found it held or disabled when its alarm expired, and dealt with that.
-  std::atomic<bool> alarm_was_absorbed = false;
 
   ub4 age_rank() const { return id & ~kProcessWide; }  // lower is older
   // Whether a delivery should call it now. A held handler remembers the delivery.
@@ -76,22 +74,9 @@ struct Slot {
   }
 };
 
-// A thread's note of an alarm that it set. It names its handler by id, since another thread may
-// unregister that.
-struct ThreadAlarm {
-  ListLinks<ThreadAlarm> links;
-  ub4 id;
-  ub4 expiry;
-  bool active;
-};
-
 // What a thread has of its own in threaded mode.
 struct ThreadTable {
   Slot slots[NSIG];
-  IntrusiveList<ThreadAlarm, &ThreadAlarm::links> alarms;  // changed with SIGALRM blocked
-  ub8 latest_request = 0;
-
-  ThreadAlarm* find_alarm(ub4 id) const;
 };
 
 bool is_threaded();
@@ -118,14 +103,20 @@ void enlist_handler(Slot& slot, Handler& handler);
 // Over the process's table and those of all threads.
 int count_handlers(int signal);
 
-// Takes a record out of its slot, with its timer, and leaves it for the lock's holder to free.
+// Takes a record out of its slot, with its timer, and leaves it to be freed.
 void retire_handler(Slot& slot, Handler& handler);
+// Not for a handler, which may have interrupted the allocator.
+void free_retired_handlers();
 
 SslssRecursiveMutex& layer_mutex();
 
-// The layer's lock. Asynchronous signals are blocked meanwhile, so that their handlers may call the
-// layer. No memory is taken or freed under it: a handler that waits for the lock may have
-// interrupted the allocator.
+// From the first call on, no child of a fork finds the mutex held by a thread that it does not
+// have. A host could not see to that: any thread may be in a handler.
+void guard_layer_mutex_over_forks();
+
+// The layer's lock. Asynchronous signals are blocked meanwhile, so that their handlers may take it
+// too. No memory is taken or freed under it: a handler that waits for the lock may have interrupted
+// the allocator.
 class [[nodiscard]] LayerLock {
  public:
   LayerLock();

@@ -52,13 +52,13 @@ TimerResult set_timer(ub4 id, ub4 delay, ThreadNumber owner, Progress& progress)
                          [&](Timer& other) { return &other == &timer; })) {
     relink(progress, [&] { timers.remove(timer); });
   }
+  timer.is_ringing = false;
   TimerResult result = {};
   if (delay != 0) {
     progress.phase = Phase::kServing;
     result.expiry = sslssgettime() + delay;
     timer.expiry = result.expiry;
     timer.owner = owner;
-    handler->alarm_was_absorbed = false;
     queue(timer, progress);
   }
   // Otherwise the timer is left running: setting it afresh could put a ring off for ever.
@@ -89,6 +89,14 @@ void cancel_timers_of(ThreadNumber owner) {
   while (Timer* timer = timers.find<Timer>([=](Timer& other) { return other.owner == owner; })) {
     set_timer(timer->handler->id, 0, owner, progress);
   }
+}
+
+void forget_timers() {
+  timers.clear();
+  process_slot(SIGALRM).handlers.find<Handler>([](Handler& handler) {
+    handler.timer->is_ringing = false;
+    return false;
+  });
 }
 
 Chain& timer_chain() { return timers; }

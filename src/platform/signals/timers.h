@@ -1,8 +1,7 @@
 // The process's alarms, soonest first, on its one interval timer.
 //
-// Changes are made under the layer's lock. The exception is the unthreaded dispatcher, which that
-// lock keeps out by blocking SIGALRM. Times are hundredths of a second on a clock that wraps, so
-// they compare by their difference.
+// All of this is done under the layer's lock. Times are hundredths of a second on a clock that
+// wraps, so they compare by their difference.
 #pragma once
 
 #include "platform/signals/table.h"
@@ -32,6 +31,9 @@ Timer* take_timer_due_by(ub4 moment, Progress& progress);
 bool arm_for_first_timer();
 
 void cancel_timers_of(ThreadNumber owner);
+
+// For the child of a fork, which has no timer of the system's either.
+void forget_timers();
 
 Chain& timer_chain();
 

@@ -19,7 +19,7 @@ namespace {
 struct Entry {
   ListLinks<Entry> links;
   ThreadNumber number = kNoThread;
-  pthread_t native = {};
+  pthread_t native = {};  // once it runs
   int priority = 0;
   bool awaits_join = false;  // then the entry outlives the thread
   bool ended = false;
@@ -36,8 +36,9 @@ constinit Bucket buckets[64];
 constinit std::atomic<ThreadNumber> last_number = kNoThread;
 constinit thread_local ThreadNumber own_number = kNoThread;
 
-// A signal handler may end its thread, which takes the table's mutex; so none runs while it is
-// held.
+// A signal handler may take the table's mutex, if only because it ends its thread. So none runs
+// while it is held; and no memory is taken or freed then, as the handler may have interrupted the
+// allocator.
 struct TableLock {
   BlockedSignals blocked{all_signals()};
   LockGuard<pthread_mutex_t> lock{table_mutex};
@@ -57,52 +58,80 @@ ThreadNumber next_number() {
   return number != kNoThread ? number : ++last_number;
 }
 
-Entry* add_entry(ThreadNumber number) {
+Entry* make_entry(ThreadNumber number) {
   void* memory = std::malloc(sizeof(Entry));
-  if (memory == nullptr) return nullptr;
-  auto* entry = new (memory) Entry{.number = number};
-  bucket_of(number).push_front(*entry);
-  return entry;
+  return memory == nullptr ? nullptr : new (memory) Entry{.number = number};
 }
 
-void remove_entry(Entry& entry) {
-  bucket_of(entry.number).remove(entry);
-  std::free(&entry);
-}
-
-// Returns the thread's last words, if it is condemned.
-LastWords mark_ended(Entry& entry) {
+void add_entry(Entry& entry) {
   TableLock lock;
-  const LastWords last_words = entry.last_words;
-  entry.ended = true;
-  if (!entry.awaits_join) remove_entry(entry);
-  return last_words;
+  bucket_of(entry.number).push_front(entry);
+}
+
+void remove_entry(ThreadNumber number) {
+  Entry* entry;
+  {
+    TableLock lock;
+    entry = find(number);
+    if (entry != nullptr) bucket_of(number).remove(*entry);
+  }
+  std::free(entry);
 }
 
 void note_thread_end(void* value) {
   // For good: the signal of a condemned thread may be on its way, and the handler about to go.
   const sigset_t termination = only_signal(SIGTERM);
   pthread_sigmask(SIG_BLOCK, &termination, nullptr);
-  if (const LastWords last_words = mark_ended(*static_cast<Entry*>(value))) last_words();
+  auto& entry = *static_cast<Entry*>(value);
+  LastWords last_words;
+  {
+    TableLock lock;
+    entry.ended = true;
+    last_words = entry.last_words;
+  }
+  if (!entry.awaits_join) remove_entry(entry.number);
+  if (last_words != nullptr) last_words();
 }
 
-// Has note_thread_end() called when the calling thread ends. The table must be locked.
+constinit pthread_once_t table_prepared = PTHREAD_ONCE_INIT;
+constinit pthread_key_t end_key = {};
+constinit bool has_end_key = false;
+constinit sigset_t forking_threads_mask = {};  // under the mutex
+
+// Any thread may end while another forks, and must not leave the child with the mutex held.
+void prepare_table() {
+  has_end_key = pthread_key_create(&end_key, note_thread_end) == 0;
+  const auto hold = [] {
+    const sigset_t signals = all_signals();
+    sigset_t former;
+    pthread_sigmask(SIG_BLOCK, &signals, &former);
+    acquire(table_mutex);
+    forking_threads_mask = former;
+  };
+  const auto let_go = [] {
+    const sigset_t former = forking_threads_mask;
+    release(table_mutex);
+    pthread_sigmask(SIG_SETMASK, &former, nullptr);
+  };
+  pthread_atfork(hold, let_go, let_go);
+}
+
+// Has note_thread_end() called when the calling thread ends.
 bool watch_own_end(Entry& entry) {
-  static constinit pthread_key_t key = {};
-  static constinit bool has_key = false;
-  if (!has_key) has_key = pthread_key_create(&key, note_thread_end) == 0;
-  return has_key && pthread_setspecific(key, &entry) == 0;
+  return has_end_key && pthread_setspecific(end_key, &entry) == 0;
 }
 
 // Numbers a thread that was not started here. Without memory it still has its number, but others
 // cannot reach it.
 [[gnu::noinline]] ThreadNumber adopt_calling_thread() {
-  TableLock lock;
+  pthread_once(&table_prepared, prepare_table);
+  const BlockedSignals blocked(all_signals());
   if (own_number != kNoThread) return own_number;  // a signal handler came first
   own_number = next_number();
-  if (Entry* entry = add_entry(own_number)) {
+  if (Entry* entry = make_entry(own_number)) {
     entry->native = pthread_self();
-    if (!watch_own_end(*entry)) remove_entry(*entry);
+    add_entry(*entry);
+    if (!watch_own_end(*entry)) remove_entry(own_number);
   }
   return own_number;
 }
@@ -111,14 +140,16 @@ bool watch_own_end(Entry& entry) {
 void* run_thread(void* value) {
   Entry& entry = *static_cast<Entry*>(value);
   own_number = entry.number;
-  acquire(table_mutex);
+  {
+    LockGuard lock(table_mutex);
+    entry.native = pthread_self();
+  }
   watch_own_end(entry);
-  release(table_mutex);
   pthread_sigmask(SIG_SETMASK, &entry.creators_mask, nullptr);
   return entry.start(entry.argument);
 }
 
-int create_native_thread(Entry& entry, ThreadOptions options) {
+int create_native_thread(Entry& entry, ThreadOptions options, pthread_t& native) {
   pthread_attr_t attributes;
   int failure = pthread_attr_init(&attributes);
   if (failure != 0) return failure;
@@ -127,7 +158,7 @@ int create_native_thread(Entry& entry, ThreadOptions options) {
     const size_t size = std::max<size_t>(options.stack_size, PTHREAD_STACK_MIN);
     failure = pthread_attr_setstacksize(&attributes, size);
   }
-  if (failure == 0) failure = pthread_create(&entry.native, &attributes, run_thread, &entry);
+  if (failure == 0) failure = pthread_create(&native, &attributes, run_thread, &entry);
   pthread_attr_destroy(&attributes);
   return failure;
 }
@@ -137,7 +168,8 @@ template <typename Action>
 int with_live_thread(ThreadNumber number, Action action) {
   TableLock lock;
   Entry* entry = find(number);
-  return entry == nullptr || entry->ended ? ESRCH : action(*entry);
+  const bool lives = entry != nullptr && entry->native != pthread_t{} && !entry->ended;
+  return lives ? action(*entry) : ESRCH;
 }
 
 }  // namespace
@@ -146,18 +178,29 @@ ThreadNumber current_thread() {
   return own_number != kNoThread ? own_number : adopt_calling_thread();
 }
 
+ThreadNumber known_thread() { return own_number; }
+
 int start_thread(SltsStart start, void* argument, ThreadOptions options, ThreadNumber& number) {
-  TableLock lock;
-  Entry* entry = add_entry(next_number());
+  pthread_once(&table_prepared, prepare_table);
+  const BlockedSignals blocked(all_signals());
+  Entry* entry = make_entry(next_number());
   if (entry == nullptr) return ENOMEM;
   entry->awaits_join = !options.detached;
   entry->start = start;
   entry->argument = argument;
-  entry->creators_mask = lock.blocked.former_mask();
+  entry->creators_mask = blocked.former_mask();
   number = entry->number;
-  const int failure = create_native_thread(*entry, options);
-  if (failure != 0) remove_entry(*entry);
-  return failure;
+  add_entry(*entry);
+  pthread_t native;
+  const int failure = create_native_thread(*entry, options, native);
+  if (failure != 0) {
+    remove_entry(number);
+    return failure;
+  }
+  TableLock lock;
+  // The thread does this too, but may not have come to it when it is joined. Or it is gone already.
+  if (Entry* started = find(number)) started->native = native;
+  return 0;
 }
 
 int join_thread(ThreadNumber number) {
@@ -171,8 +214,7 @@ int join_thread(ThreadNumber number) {
     native = entry->native;
   }
   if (const int failure = pthread_join(native, nullptr)) return failure;
-  TableLock lock;
-  if (Entry* entry = find(number)) remove_entry(*entry);
+  remove_entry(number);
   return 0;
 }
 

@@ -13,6 +13,8 @@ using ThreadNumber = uint32_t;
 inline constexpr ThreadNumber kNoThread = 0;
 
 ThreadNumber current_thread();
+// The same without memory, for signal handlers: kNoThread in a thread that is new to the layer.
+ThreadNumber known_thread();
 
 struct ThreadOptions {
   size_t stack_size = 0;  // bytes; 0 for the system's default
