@@ -14,8 +14,9 @@
  * first.
  *
  * Threads that share a manager take turns. The alarm may run a callback in one thread while another
- * works on the timers: cancelling does not stop or await a callback that is already on its way, and
- * ltmdei() must not overlap one. Where a pool may be NULL, that means the first.
+ * works on the timers: cancelling does not stop or await a callback that is already on its way, but
+ * ltmdei() waits for those that the alarm has begun in other threads. Where a pool may be NULL, that
+ * means the first.
  * Results are 0 or an LTM_ERROR_*. */
 #ifndef TESSELCORE_TIMERS_H
 #define TESSELCORE_TIMERS_H
@@ -46,7 +47,8 @@ typedef struct ltmctx {
 /* `now` is the running thread's sltrgcs(). The timer is no longer armed. A callback may do anything
  * with timers and pools, its own too, and may leave by longjmp(), but must not end the manager. The
  * alarm starts no callback inside another: timers that come due meanwhile run after it. In the
- * alarm's pool a callback must not throw a C++ exception or switch stacks. */
+ * alarm's pool a callback must not throw a C++ exception or switch stacks; and, as the signal may
+ * have interrupted the allocator, it must not take a timer when none is free, or make a pool. */
 typedef void (*ltmcallback)(ltmctx* context, void* argument, ltmtimer* timer, ub4 now, ub4 group);
 
 /* A manager's tie to the alarm signal. */

@@ -1,12 +1,12 @@
-// The operations on timers. Whatever looks at a signal-driven pool holds the alarm's handler back
-// meanwhile. The alarm is set for the head of the list or for earlier: a run that finds nothing due
-// only sets it again.
+// The operations on timers. The alarm is set for the head of the list or for earlier: a run that
+// finds nothing due only sets it again.
 #include <tesselcore/signals.h>
 
 #include <algorithm>
-#include <csignal>
 
 #include "base/owned_memory.h"
+#include "platform/signals/system_action.h"
+#include "platform/signals/table.h"
 #include "platform/system/clock.h"
 #include "platform/threads/jump_watch.h"
 #include "timer/pool.h"
@@ -28,42 +28,52 @@ ltmpool& pool_or_first(const ltmctx* context, ltmpool* pool = nullptr) {
   return pool != nullptr ? *pool : *context->manager->pools.first();
 }
 
-ub4 read_own_clock(ub4& now) {
-  SlosPayload report{};
-  now = sltmgcs(&report);
-  return report.code;
-}
+// One thread may start a timer and another run it, so expiries are on the clock that all share.
+ub4 read_clock(ub4& now) { return platform::read_centiseconds(now) ? 0 : ub4{LTM_ERROR_NO_CLOCK}; }
 
-// One thread may start a timer and another run it.
-ub4 read_clock(ub4& now) {
-  const ub4 status = read_own_clock(now);
-  now += platform::thread_clock_origin();
-  return status;
-}
-
-ub4 set_alarm(const ltmpool& pool, ub4 delay) {
-  SlosPayload report;
-  return pool.binding == nullptr ? 0 : sltmarm(&report, nullptr, pool.binding, delay);
-}
-
+// The alarm may run a signal-driven pool in any thread, at any moment. The signal layer's lock
+// keeps that apart from `work`: no handler interrupts its holder. In return, `work` may not take
+// memory, set the alarm or call a callback.
 template <typename Work>
-ub4 with_handler_held(const ltmpool& pool, Work work) {
-  SlosPayload report;
-  if (const ub4 refused = sltmti(&report, nullptr, pool.binding, 0)) return refused;
-  const ub4 status = work();
-  const ub4 released = sltmti(&report, nullptr, pool.binding, 1);
-  return status != 0 ? status : released;
-}
-
-// No guard objects: it ends with the run of an alarm that rang meanwhile, whose callbacks may jump
-// away. So may another handler, at any time.
-template <typename Work>
-ub4 with_alarm_held(ltmpool& pool, Work work) {
+auto with_lists(const ltmpool& pool, Work work) {
   if (pool.binding == nullptr) return work();
-  if (!pool.turn.take()) return with_handler_held(pool, work);
-  const ub4 status = platform::watch_for_jumps([&] { return with_handler_held(pool, work); },
-                                               [&] { pool.turn.give_back(); });
-  if (pool.turn.give_back()) sltmdf(SIGALRM, pool.context);
+  const platform::LayerLock lock;
+  return work();
+}
+
+// Sets the alarm for the head of the list, and again if another thread has meanwhile changed that:
+// it may have set the alarm first.
+ub4 follow_head(const ltmpool& pool) {
+  for (;;) {
+    ub4 now;
+    if (const ub4 status = read_clock(now)) return status;
+    const ub4 changes = pool.alarm_changes;
+    const ub4 delay = with_lists(pool, [&]() -> ub4 {
+      const ltmtimer* head = pool.armed.first();
+      return head == nullptr ? 0 : std::max(head->ticks_from(now), 1);
+    });
+    SlosPayload report;
+    const ub4 status = sltmarm(&report, nullptr, pool.binding, delay);
+    if (status != 0 || changes == pool.alarm_changes) return status;
+  }
+}
+
+// Applies `change` to the lists. When that returns true, the alarm follows; until it has, signals
+// wait, as a handler that jumped away would lose it. Setting it lets SIGALRM in at the end, whose
+// callbacks may jump too, so there is no guard object.
+template <typename Change>
+ub4 change_lists(ltmpool& pool, Change change) {
+  if (pool.binding == nullptr) {
+    change();
+    return 0;
+  }
+  const sigset_t signals = platform::asynchronous_signals();
+  sigset_t callers_mask;
+  ssltssigmask(nullptr, SIG_BLOCK, &signals, &callers_mask);
+  const bool alarm_follows = with_lists(pool, change);
+  if (alarm_follows) ++pool.alarm_changes;
+  const ub4 status = alarm_follows ? follow_head(pool) : 0;
+  ssltssigmask(nullptr, SIG_SETMASK, &callers_mask, nullptr);
   return status;
 }
 
@@ -84,55 +94,53 @@ auto group_of(ltmpool& pool, ub4 group) {
   };
 }
 
+// Returns `status_if_none` for an empty selection.
 template <typename Selection>
-ub4 start(ltmpool& pool, Selection for_each, ub4 requested_delay) {
-  return with_alarm_held(pool, [&]() -> ub4 {
-    ub4 now;
-    if (const ub4 status = read_clock(now)) return status;
-    const ub4 delay = std::clamp<ub4>(requested_delay, 1, kLargest);
-    for_each([&](ltmtimer& timer) { pool.disarm(timer); });
+ub4 start(ltmpool& pool, Selection for_each, ub4 requested_delay, ub4 status_if_none) {
+  ub4 now;
+  if (const ub4 status = read_clock(now)) return status;
+  const ub4 delay = std::clamp<ub4>(requested_delay, 1, kLargest);
+  bool found = false;
+  const ub4 status = change_lists(pool, [&] {
+    for_each([&](ltmtimer& timer) {
+      pool.disarm(timer);
+      found = true;
+    });
     const ltmtimer* former_head = pool.armed.first();
     ltmtimer* place = pool.place_for(now, delay);
     for_each([&](ltmtimer& timer) { pool.arm(timer, now + delay, place); });
-    return pool.armed.first() != former_head ? set_alarm(pool, delay) : 0;
+    return pool.armed.first() != former_head;
   });
+  return found ? status : status_if_none;
 }
-
-enum class Afterwards { kKeep, kFree };
 
 template <typename Selection>
-ub4 cancel(ltmpool& pool, Selection for_each, Afterwards afterwards) {
-  return with_alarm_held(pool, [&] {
-    ub4 status = 0;
-    for_each([&](ltmtimer& timer) {
-      if (status != 0) return;
-      if (pool.disarm(timer) && pool.armed.empty()) status = set_alarm(pool, 0);
-      if (status == 0 && afterwards == Afterwards::kFree) pool.free(timer);
-    });
-    return status;
+ub4 cancel(ltmpool& pool, Selection for_each) {
+  return change_lists(pool, [&] {
+    bool was_armed = false;
+    for_each([&](ltmtimer& timer) { was_armed |= pool.disarm(timer); });
+    return was_armed && pool.armed.empty();
   });
 }
 
-ub4 cancel_group(ltmctx* context, ltmpool* given_pool, ub4 group, Afterwards afterwards) {
-  if (const ub4 status = check(context)) return status;
-  ltmpool& pool = pool_or_first(context, given_pool);
-  return cancel(pool, group_of(pool, group), afterwards);
+template <typename Selection>
+ub4 cancel_and_free(ltmpool& pool, Selection for_each) {
+  if (const ub4 status = cancel(pool, for_each)) return status;
+  with_lists(pool, [&] { for_each([&](ltmtimer& timer) { pool.free(timer); }); });
+  return 0;
 }
 
-ub4 find_time_left(const ltmtimer* timer, ub4& time_left) {
-  time_left = 0;
-  if (timer == nullptr || timer->state != State::kArmed) return 0;
-  ub4 now;
-  if (const ub4 status = read_clock(now)) return status;
-  time_left = std::max(timer->ticks_from(now), 0);
-  return 0;
+ub4 time_left_of(const ltmtimer* timer, ub4 now) {
+  const bool is_armed = timer != nullptr && timer->state == State::kArmed;
+  return is_armed ? std::max(timer->ticks_from(now), 0) : 0;
 }
 
 // Calls the timers of a pool that are due. While it is busy with them the alarm's handler does
 // nothing, so a callback is never entered inside itself; the run sets the alarm when it is over.
 class Run {
  public:
-  Run(ltmctx* context, ltmpool& pool) : context_(context), pool_(pool) {}
+  Run(ltmctx* context, ltmpool& pool, bool by_alarm = false)
+      : context_(context), pool_(pool), leaves_pool_to_others_(by_alarm) {}
 
   ub4 perform(ub4* next_delay, ub4* count) {
     if (count != nullptr) *count = 0;
@@ -147,57 +155,58 @@ class Run {
  private:
   ub4 call_due_timers(ub4* count) {
     for (;;) {
-      const ub4 status = with_alarm_held(pool_, [&] { return take_turn(); });
-      ltmtimer* timer = std::exchange(due_, nullptr);
-      if (timer != nullptr) {
-        const ub4 own_now = now_ - platform::thread_clock_origin();
-        as_found_.callback(context_, as_found_.argument, timer, own_now, as_found_.group);
-        if (count != nullptr) ++*count;
-      }
-      if (timer == nullptr || status != 0) {
-        set_busy(false);
+      ub4 now;
+      if (const ub4 status = read_clock(now)) {
+        with_lists(pool_, [&] { stop(); });
         return status;
       }
+      ltmtimer* timer = nullptr;
+      const ub4 status = change_lists(pool_, [&] {
+        timer = take_due(now);
+        return timer == nullptr && !leaves_pool_to_others_;
+      });
+      if (timer == nullptr) return status;
+      const ub4 own_now = platform::on_thread_clock(now);
+      as_found_.callback(context_, as_found_.argument, timer, own_now, as_found_.group);
+      if (count != nullptr) ++*count;
     }
   }
 
-  // Takes the head off the list if it is due, and otherwise sets the alarm for it.
-  ub4 take_turn() {
-    if (ltmtimer* head = pool_.armed.first()) {
-      if (const ub4 status = read_clock(now_)) return status;
-      if (head->ticks_from(now_) <= 0) {
-        pool_.disarm(*head);
-        due_ = head;
-        as_found_ = *head;
-        set_busy(true);
-        return 0;
-      }
-      next_delay_ = head->ticks_from(now_);
+  // Takes the head off the list if it is due.
+  ltmtimer* take_due(ub4 now) {
+    leaves_pool_to_others_ = leaves_pool_to_others_ && pool_.busy_runs.any();
+    ltmtimer* head = leaves_pool_to_others_ ? nullptr : pool_.armed.first();
+    if (head == nullptr) return stop();
+    if (head->ticks_from(now) > 0) {
+      next_delay_ = head->ticks_from(now);
+      return stop();
     }
-    set_busy(false);
-    return set_alarm(pool_, next_delay_);
+    pool_.disarm(*head);
+    as_found_ = *head;
+    if (!std::exchange(busy_, true)) pool_.busy_runs.begin();
+    return head;
+  }
+
+  ltmtimer* stop() {
+    if (std::exchange(busy_, false)) pool_.busy_runs.end();
+    return nullptr;
   }
 
   // A callback is jumping out. The alarm will start another run for the timers that remain.
   void give_up() {
     if (!busy_ || context_->manager == nullptr) return;
-    set_busy(false);
+    with_lists(pool_, [&] { stop(); });
     // The jump may cut the signal's dispatch short, before it has started the system's timer again.
     // Setting our alarm does not do that when another handler's is due first.
     sslssarm(1);
-    set_alarm(pool_, 1);
-  }
-
-  void set_busy(bool busy) {
-    if (std::exchange(busy_, busy) == busy) return;
-    busy ? ++pool_.busy_runs : --pool_.busy_runs;
+    SlosPayload report;
+    sltmarm(&report, context_, pool_.binding, 1);
   }
 
   ltmctx* context_;
   ltmpool& pool_;
-  ltmtimer* due_ = nullptr;
-  ltmtimer as_found_{};  // another thread may free it, and take it anew
-  ub4 now_ = 0;
+  bool leaves_pool_to_others_;  // if another run is busy with it
+  ltmtimer as_found_{};         // another thread may free it, and take it anew
   ub4 next_delay_ = 0;
   bool busy_ = false;
 };
@@ -222,7 +231,6 @@ ub4 ltmini(ltmctx* context, ub4 block_size, ub4 flags) {
   if (pool == nullptr) return LTM_ERROR_OUT_OF_MEMORY;
   context->manager = manager.release();
   if ((flags & LTM_POLLED) != 0) return 0;
-  pool->context = context;
   SlosPayload report;
   const ub4 status = sltmini(&report, context, &pool->binding);
   if (status != 0) ltmdei(context);
@@ -254,56 +262,66 @@ ub4 ltmntp(ltmctx* context, ltmpool* pool, ltmcallback callback, void* argument,
            ltmtimer** timer) {
   const bool has_arguments = pool != nullptr && callback != nullptr && timer != nullptr;
   if (const ub4 status = check(context, has_arguments)) return status;
-  return with_alarm_held(*pool, [&]() -> ub4 {
-    *timer = pool->allocate(callback, argument, group);
-    return *timer == nullptr ? LTM_ERROR_OUT_OF_MEMORY : 0;
-  });
+  const auto take = [&] { return pool->take(callback, argument, group); };
+  while ((*timer = with_lists(*pool, take)) == nullptr) {
+    Block* block = pool->make_block();
+    if (block == nullptr) return LTM_ERROR_OUT_OF_MEMORY;
+    with_lists(*pool, [&] { pool->add(*block); });
+  }
+  return 0;
 }
 
 ub4 ltmstm(ltmctx* context, ltmtimer* timer, ub4 delay) {
   if (const ub4 status = check(context, timer != nullptr)) return status;
-  if (timer->state == State::kFree) return LTM_ERROR_TIMER_NOT_IN_USE;
-  return start(timer->pool(), only(*timer), delay);
+  return start(timer->pool(), only(*timer), delay, LTM_ERROR_TIMER_NOT_IN_USE);
 }
 
 ub4 ltmstg(ltmctx* context, ltmpool* pool, ub4 group, ub4 delay) {
   if (const ub4 status = check(context)) return status;
   ltmpool& chosen = pool_or_first(context, pool);
-  return start(chosen, group_of(chosen, group), delay);
+  return start(chosen, group_of(chosen, group), delay, 0);
 }
 
 ub4 ltmctm(ltmctx* context, ltmtimer* timer) {
   if (const ub4 status = check(context, timer != nullptr)) return status;
-  if (timer->state != State::kArmed) return 0;
-  return cancel(timer->pool(), only(*timer), Afterwards::kKeep);
+  return cancel(timer->pool(), only(*timer));
 }
 
 ub4 ltmctg(ltmctx* context, ltmpool* pool, ub4 group) {
-  return cancel_group(context, pool, group, Afterwards::kKeep);
+  if (const ub4 status = check(context)) return status;
+  ltmpool& chosen = pool_or_first(context, pool);
+  return cancel(chosen, group_of(chosen, group));
 }
 
 ub4 ltmftm(ltmctx* context, ltmtimer* timer) {
   if (const ub4 status = check(context, timer != nullptr)) return status;
-  if (timer->state == State::kFree) return 0;
-  return cancel(timer->pool(), only(*timer), Afterwards::kFree);
+  return cancel_and_free(timer->pool(), only(*timer));
 }
 
 ub4 ltmftg(ltmctx* context, ltmpool* pool, ub4 group) {
-  return cancel_group(context, pool, group, Afterwards::kFree);
+  if (const ub4 status = check(context)) return status;
+  ltmpool& chosen = pool_or_first(context, pool);
+  return cancel_and_free(chosen, group_of(chosen, group));
 }
 
 ub4 ltmnxp(ltmctx* context, ltmpool* pool, ub4* time_left, ltmtimer** timer) {
   if (const ub4 status = check(context, time_left != nullptr && timer != nullptr)) return status;
-  ltmpool& chosen = pool_or_first(context, pool);
-  return with_alarm_held(chosen, [&] {
+  const ltmpool& chosen = pool_or_first(context, pool);
+  ub4 now;
+  if (const ub4 status = read_clock(now)) return status;
+  with_lists(chosen, [&] {
     *timer = chosen.armed.first();
-    return find_time_left(*timer, *time_left);
+    *time_left = time_left_of(*timer, now);
   });
+  return 0;
 }
 
 ub4 ltmtxp(ltmctx* context, const ltmtimer* timer, ub4* time_left) {
   if (const ub4 status = check(context, timer != nullptr && time_left != nullptr)) return status;
-  return find_time_left(timer, *time_left);
+  ub4 now;
+  if (const ub4 status = read_clock(now)) return status;
+  *time_left = with_lists(timer->pool(), [&] { return time_left_of(timer, now); });
+  return 0;
 }
 
 ub4 ltmngid(ltmctx* context, ub4* group) {
@@ -314,9 +332,9 @@ ub4 ltmngid(ltmctx* context, ub4* group) {
 
 ub4 ltmdif(ub4* mark) {
   if (mark == nullptr) return LTM_ERROR_BAD_ARGUMENT;
-  ub4 now;
-  if (const ub4 status = read_own_clock(now)) return status;
-  return now - std::exchange(*mark, now);
+  SlosPayload report;
+  const ub4 now = sltmgcs(&report);
+  return report.code != 0 ? report.code : now - std::exchange(*mark, now);
 }
 
 ub4 ltmdrv(ltmctx* context, ub4* next_delay, ub4* count) {
@@ -330,9 +348,6 @@ ub4 ltmdvp(ltmctx* context, ltmpool* pool, ub4* next_delay, ub4* count) {
 }
 
 ub4 sltmdf(int, ltmctx* context) {
-  if (check(context) == 0) {
-    ltmpool& pool = pool_or_first(context);
-    if (pool.busy_runs != 0 || pool.turn.leave_alarm_to_holder()) return 0;
-  }
-  return ltmdrv(context, nullptr, nullptr);
+  if (const ub4 status = ensure_manager(context)) return status;
+  return Run(context, pool_or_first(context), /*by_alarm=*/true).perform(nullptr, nullptr);
 }

@@ -11,42 +11,42 @@ std::span<ltmtimer> Block::timers() {
   return {reinterpret_cast<ltmtimer*>(this + 1), pool->block_size};
 }
 
-namespace {
-
-Block* block_with_room(ltmpool& pool) {
-  for (Block& block : pool.blocks) {
-    if (block.in_use < pool.block_size) return &block;
-  }
-  const size_t size = sizeof(Block) + pool.block_size * sizeof(ltmtimer);
-  auto* block = static_cast<Block*>(ssMemCalloc(1, size));
-  if (block == nullptr) return nullptr;
-  block->pool = &pool;
-  pool.blocks.push_back(*block);
-  return block;
-}
-
-}  // namespace
-
 ltmpool::~ltmpool() {
   for (Block& block : blocks) ssMemFree(&block);
 }
 
-ltmtimer* ltmpool::allocate(ltmcallback callback, void* argument, uint32_t group) {
-  Block* block = block_with_room(*this);
-  if (block == nullptr) return nullptr;
+Block* ltmpool::make_block() {
+  const size_t size = sizeof(Block) + block_size * sizeof(ltmtimer);
+  auto* block = static_cast<Block*>(ssMemCalloc(1, size));
+  if (block != nullptr) block->pool = this;
+  return block;
+}
+
+void ltmpool::add(Block& block) {
+  blocks.push_back(block);
+  free_timers += block_size;
+}
+
+ltmtimer* ltmpool::take(ltmcallback callback, void* argument, uint32_t group) {
+  if (free_timers == 0) return nullptr;
+  Block* block = blocks.first();
+  while (block->in_use == block_size) block = blocks.next(*block);
   const std::span<ltmtimer> timers = block->timers();
   ltmtimer& timer = *std::find_if(timers.begin(), timers.end(), [](const ltmtimer& candidate) {
     return candidate.state == State::kFree;
   });
   timer = {0, group, State::kIdle, block, {}, callback, argument};
   ++block->in_use;
+  --free_timers;
   return &timer;
 }
 
 void ltmpool::free(ltmtimer& timer) {
   if (timer.state == State::kFree) return;
+  disarm(timer);
   timer.state = State::kFree;
   --timer.block->in_use;
+  ++free_timers;
 }
 
 ltmtimer* ltmpool::place_for(uint32_t now, uint32_t delay) const {

@@ -8,7 +8,7 @@
 #include <span>
 
 #include "base/intrusive_list.h"
-#include "timer/turn.h"
+#include "platform/system/host.h"
 
 namespace tessel::timer {
 
@@ -21,6 +21,24 @@ struct Block {
   uint32_t in_use;
 
   std::span<ltmtimer> timers();
+};
+
+// Counts what is under way. The child of a fork begins anew, as it has none of the other threads.
+class Ongoing {
+ public:
+  bool any() const { return count_ != 0 && process_ == platform::own_process_id(); }
+  void begin() {
+    if (!any()) count_ = 0;
+    process_ = platform::own_process_id();
+    ++count_;
+  }
+  void end() {
+    if (any()) --count_;
+  }
+
+ private:
+  uint32_t count_ = 0;
+  uint32_t process_ = 0;
 };
 
 }  // namespace tessel::timer
@@ -43,19 +61,23 @@ struct ltmtimer {
 struct ltmpool {
   uint32_t block_size;
   sltmbinding* binding = nullptr;  // null: polled
-  ltmctx* context = nullptr;       // with which the binding was made
-  tessel::timer::Turn turn;        // guards the binding and the lists, unless it is polled
+  uint32_t free_timers = 0;
   // Runs that have found a timer due, and not yet come to one that is not.
-  std::atomic<uint32_t> busy_runs = 0;
+  tessel::timer::Ongoing busy_runs;
+  // Counts the changes for which the alarm has been set anew.
+  std::atomic<uint32_t> alarm_changes = 0;
   tessel::ListLinks<ltmpool> links;
   tessel::IntrusiveList<ltmtimer, &ltmtimer::links> armed;
   tessel::IntrusiveList<tessel::timer::Block, &tessel::timer::Block::links> blocks;
 
   ~ltmpool();
 
-  // The first free timer, or null when memory runs out.
-  ltmtimer* allocate(ltmcallback callback, void* argument, uint32_t group);
+  // Takes the first free timer; null when there is none.
+  ltmtimer* take(ltmcallback callback, void* argument, uint32_t group);
   void free(ltmtimer& timer);
+  // A block to add, or null when memory runs out.
+  tessel::timer::Block* make_block();
+  void add(tessel::timer::Block& block);
 
   // The timer before which those that expire after `delay` belong; null for the end.
   ltmtimer* place_for(uint32_t now, uint32_t delay) const;

@@ -19,6 +19,7 @@ struct Ledger {
   std::set<void*> live;
   void* lent_block = nullptr;
   bool lends_next = false;
+  std::function<void()> next_action;
 };
 
 std::atomic<bool> watching = false;
@@ -28,7 +29,12 @@ Ledger ledger;
 template <typename Allocate>
 void* serve(Allocate allocate, void* replaced = nullptr) {
   if (!watching) return allocate();
-  const std::lock_guard lock(mutex);
+  std::unique_lock lock(mutex);
+  if (const auto action = std::exchange(ledger.next_action, nullptr)) {
+    lock.unlock();
+    action();
+    lock.lock();
+  }
   if (ledger.requests++ == ledger.refused_request) return nullptr;
   if (std::exchange(ledger.lends_next, false)) return ledger.lent_block;
   ledger.live.erase(replaced);
@@ -71,6 +77,11 @@ void HostAllocator::serve_next_from(void* block) {
   const std::lock_guard lock(mutex);
   ledger.lent_block = block;
   ledger.lends_next = true;
+}
+
+void HostAllocator::act_in_next_request(std::function<void()> action) {
+  const std::lock_guard lock(mutex);
+  ledger.next_action = std::move(action);
 }
 
 void for_each_allocation_failure(const std::function<bool()>& operation) {

@@ -32,6 +32,9 @@ class HostAllocator {
 
   // Serves the next request from `block`, which is never freed.
   void serve_next_from(void* block);
+
+  // Runs `action` inside the next request, which waits for it.
+  void act_in_next_request(std::function<void()> action);
 };
 
 // Runs `operation` with its first request refused, then with its second, until it needs no more.

@@ -9,16 +9,17 @@
 #include <functional>
 #include <optional>
 #include <thread>
-#include <vector>
 
 #include "support/host_allocator.h"
 
 namespace {
 std::optional<uint64_t> fixed_ticks;
-}
+std::function<void()> on_reading;
+}  // namespace
 
-// The library's clock, which a test may set.
+// The library's clock, which a test may set. That it is read tells a test where the library is.
 extern "C" int gettimeofday(timeval* time, void*) noexcept {
+  if (on_reading) on_reading();
   timespec now;
   clock_gettime(CLOCK_REALTIME, &now);
   *time = {now.tv_sec, now.tv_nsec / 1000};
@@ -37,6 +38,7 @@ class Timers : public testing::Test {
   ~Timers() override {
     ltmdei(&context_);
     fixed_ticks.reset();
+    on_reading = nullptr;
   }
 
   static void note(ltmctx* context, void* name, ltmtimer*, ub4, ub4) {
@@ -239,6 +241,48 @@ TEST_F(Timers, AJumpDoesNotStopTheAlarmsOfAnotherManager) {
   ltmdei(&other);
 }
 
+TEST_F(Timers, GoOnWhereverAnotherHandlerJumpsOutOfACall) {
+  static sigjmp_buf landing;
+  static int readings_left;
+  std::signal(SIGUSR1, [](int) { siglongjmp(landing, 1); });
+  ltmtimer* early = make('a');
+  ltmtimer* late = make('b');
+  for (const int readings : {1, 2, 3, 4, 5, 6}) {
+    readings_left = readings;
+    on_reading = [] {
+      if (--readings_left == 0) std::raise(SIGUSR1);
+    };
+    if (sigsetjmp(landing, /*savemask=*/1) == 0) ltmstm(&context_, early, 1);
+    on_reading = nullptr;
+    count_ = 0;
+    ltmstm(&context_, early, 1);
+    ltmstm(&context_, late, 2);
+    wait_for(2);
+    EXPECT_EQ(ran(), "ab") << "after " << readings << " readings";
+  }
+  std::signal(SIGUSR1, SIG_DFL);
+}
+
+// The alarm may have interrupted the allocator in the thread that its callback runs in.
+TEST_F(Timers, AThreadThatNeedsMemoryForOneKeepsNoOtherFromThem) {
+  ltmini(&context_, 1, 0);
+  ltmtimer* timer = start('x', 500);
+  HostAllocator allocator;
+  std::thread other;
+  std::atomic<bool> cancelled = false;
+  allocator.act_in_next_request([&] {
+    other = std::thread([&] {
+      ltmctm(&context_, timer);
+      cancelled = true;
+    });
+    for (int naps = 0; !cancelled && naps < 5000; ++naps) std::this_thread::sleep_for(1ms);
+    EXPECT_TRUE(cancelled);
+  });
+  make('y');
+  other.join();
+  ltmdei(&context_);
+}
+
 TEST_F(Timers, MayEndWhileTheirAlarmIsPending) {
   start('a', 5);
   sigset_t signals;
@@ -268,27 +312,6 @@ TEST_F(Timers, RunsByTheCallerAndByTheAlarmShareTheList) {
   for (char name = 'a'; name <= 'l'; ++name) start(name, 1 + (name - 'a'));
   while (count_ < 12) ASSERT_EQ(ltmdrv(&context_, nullptr, nullptr), 0);
   EXPECT_THAT(ran(), testing::UnorderedElementsAreArray(std::string("abcdefghijkl")));
-}
-
-TEST_F(Timers, MayBeCancelledInOneThreadWhileTheAlarmRunsThemInAnother) {
-  static std::atomic<size_t> calls;
-  const auto count = [](ltmctx*, void*, ltmtimer*, ub4, ub4) { ++calls; };
-  std::vector<ltmtimer*> timers(3000);
-  for (ltmtimer*& timer : timers) ltmntm(&context_, count, nullptr, 1, &timer);
-  const auto run_until = [&](size_t wanted) {
-    calls = 0;
-    ltmstg(&context_, nullptr, 1, 1);
-    for (int naps = 0; calls < wanted && naps < 100'000; ++naps) std::this_thread::sleep_for(100us);
-    return calls >= wanted;
-  };
-  // The system prefers the main thread for the signal.
-  std::thread([&] {
-    for (int round = 0; round < 30; ++round) {
-      ASSERT_TRUE(run_until(1));
-      for (ltmtimer* timer : timers) ltmctm(&context_, timer);
-    }
-  }).join();
-  EXPECT_TRUE(run_until(timers.size()));
 }
 
 TEST_F(Timers, OnlyTheLastReleaseDeliversAndARefusedHoldDoesNotCount) {

@@ -1,14 +1,15 @@
 // The per-thread clock, and the two sleeps.
 #include "platform/system/clock.h"
 
+#include <pthread.h>
 #include <sched.h>
 #include <sys/time.h>
 #include <tesselcore/process.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <ctime>
-#include <optional>
 
 #include "platform/errors/payload.h"
 
@@ -18,7 +19,21 @@ namespace {
 
 constexpr long kMicrosecondsPerSecond = 1'000'000;
 
-constinit thread_local std::optional<ub4> first_reading;
+// A thread's first reading, with a bit that tells it from none. It is under a key because the first
+// use of a thread-local variable may allocate, and a timer's callback gets a reading too.
+constexpr uintptr_t kIsSet = uintptr_t{1} << 32;
+constexpr uint64_t kNoKey = UINT64_MAX;
+constinit std::atomic<uint64_t> first_reading_key = kNoKey;
+
+// Not by pthread_once(), in which a signal handler would wait for the thread that it interrupts.
+uint64_t make_first_reading_key() {
+  pthread_key_t made;
+  uint64_t known = kNoKey;
+  if (pthread_key_create(&made, nullptr) != 0) return kNoKey;
+  if (first_reading_key.compare_exchange_strong(known, made)) return made;
+  pthread_key_delete(made);
+  return known;
+}
 
 timespec interval_of(ub4 microseconds) {
   return {microseconds / kMicrosecondsPerSecond, microseconds % kMicrosecondsPerSecond * 1000};
@@ -26,18 +41,31 @@ timespec interval_of(ub4 microseconds) {
 
 }  // namespace
 
-ub4 tessel::platform::thread_clock_origin() { return first_reading.value_or(0); }
+bool tessel::platform::read_centiseconds(ub4& now) {
+  timeval time;
+  if (gettimeofday(&time, nullptr) != 0) return false;
+  now = static_cast<ub4>(time.tv_sec * 100 + time.tv_usec / 10'000);
+  return true;
+}
+
+ub4 tessel::platform::on_thread_clock(ub4 reading) {
+  uint64_t key = first_reading_key;
+  if (key == kNoKey) key = make_first_reading_key();
+  if (key == kNoKey) return reading;
+  const auto first = reinterpret_cast<uintptr_t>(pthread_getspecific(key));
+  if (first != 0) return reading - static_cast<ub4>(first);
+  pthread_setspecific(key, reinterpret_cast<void*>(kIsSet | reading));
+  return 0;
+}
 
 ub4 sltrgcs(SlosPayload* payload) {
-  timeval now;
-  if (gettimeofday(&now, nullptr) != 0) {
+  ub4 now;
+  if (!read_centiseconds(now)) {
     fill_payload(payload, {SLTR_CODE_NO_CLOCK, errno});
     return 0;
   }
   if (payload != nullptr) payload->code = 0;
-  const auto reading = static_cast<ub4>(now.tv_sec * 100 + now.tv_usec / 10'000);
-  if (!first_reading) first_reading = reading;
-  return reading - *first_reading;
+  return on_thread_clock(now);
 }
 
 int sltrusleep(SlosPayload* payload, ub4 microseconds, ub4* slept) {

@@ -15,8 +15,10 @@ struct LocalTime {
 
 inline bool read_clock(timeval& now) { return gettimeofday(&now, nullptr) == 0; }
 
-// Added to a reading of sltrgcs(), this gives one that compares with those of other threads.
-uint32_t thread_clock_origin();
+// Hundredths of a second on a clock that all threads share; it wraps. False leaves errno.
+bool read_centiseconds(uint32_t& now);
+// Such a reading as sltrgcs() gives it in the calling thread. Signal handlers may ask.
+uint32_t on_thread_clock(uint32_t reading);
 
 // Both take seconds since 1970, and fail when the year does not fit.
 inline bool to_local_time(std::time_t seconds, std::tm& fields) {

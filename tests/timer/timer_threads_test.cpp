@@ -1,0 +1,62 @@
+// The alarm runs timers in one thread while another works on them.
+#include <gtest/gtest.h>
+#include <tesselcore/timers.h>
+
+#include <atomic>
+#include <chrono>
+#include <thread>
+#include <vector>
+
+namespace tessel::test {
+namespace {
+
+using namespace std::chrono_literals;
+
+bool reaches(const std::atomic<size_t>& count, size_t wanted) {
+  for (int naps = 0; count < wanted && naps < 100'000; ++naps) std::this_thread::sleep_for(100us);
+  return count >= wanted;
+}
+
+TEST(TimersAndThreads, MayBeCancelledInOneWhileTheAlarmRunsThemInAnother) {
+  static std::atomic<size_t> calls;
+  const auto count = [](ltmctx*, void*, ltmtimer*, ub4, ub4) { ++calls; };
+  ltmctx context = {};
+  std::vector<ltmtimer*> timers(3000);
+  for (ltmtimer*& timer : timers) ltmntm(&context, count, nullptr, 1, &timer);
+  const auto run_until = [&](size_t wanted) {
+    calls = 0;
+    ltmstg(&context, nullptr, 1, 1);
+    return reaches(calls, wanted);
+  };
+  // The system prefers the main thread for the signal.
+  std::thread([&] {
+    for (int round = 0; round < 30; ++round) {
+      ASSERT_TRUE(run_until(1));
+      for (ltmtimer* timer : timers) ltmctm(&context, timer);
+    }
+  }).join();
+  EXPECT_TRUE(run_until(timers.size()));
+  ltmdei(&context);
+}
+
+TEST(TimersAndThreads, EndOnlyWhenTheAlarmHasLeftThemEverywhere) {
+  static std::atomic<size_t> calls = 0;
+  static std::atomic<bool> has_ended = false;
+  const auto linger = [](ltmctx*, void*, ltmtimer*, ub4, ub4) {
+    ++calls;
+    std::this_thread::sleep_for(50ms);
+    EXPECT_FALSE(has_ended);
+  };
+  ltmctx context = {};
+  ltmtimer* timer;
+  ltmntm(&context, linger, nullptr, 0, &timer);
+  ltmstm(&context, timer, 1);
+  std::thread([&] {
+    EXPECT_TRUE(reaches(calls, 1));
+    EXPECT_EQ(ltmdei(&context), 0);
+    has_ended = true;
+  }).join();
+}
+
+}  // namespace
+}  // namespace tessel::test
