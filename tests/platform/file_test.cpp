@@ -304,6 +304,18 @@ TEST_F(Files, WithoutMemoryNothingStaysOpen) {
   EXPECT_EQ(open_descriptors(), before);
 }
 
+TEST_F(Files, ADirectoryIsReadWhileItsFilesAreRemoved) {
+  for (const char* name : {"a", "b", "c"}) folder.write(name, "");
+  SldirHandle* directory;
+  SldirEntry entries[6];
+  ASSERT_EQ(SldirOpen(folder.path().c_str(), &directory, &error), 0);
+  ASSERT_EQ(SldirRead(&directory, entries, 1, &error), 1);
+  for (const char* name : {"a", "b", "c"}) fs::remove(name);
+  const bool had_a_file = entries[0].name[0] != '.';
+  EXPECT_EQ(SldirRead(&directory, entries, 6, &error), had_a_file ? 2 : 1);  // "." and ".."
+  SldirClose(&directory, &error);
+}
+
 TEST_F(Files, ADirectoryIsReadInBatches) {
   fs::permissions(folder.write("file", "12345"), fs::perms(04751));
   fs::create_symlink("file", "link");

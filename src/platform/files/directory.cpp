@@ -109,12 +109,14 @@ int SldirRead(SldirHandle** directory, SldirEntry* entries, ub4 count, SlosError
   if (entries == nullptr) return report.refuse("Empty Directory entry");
   DIR* stream = (*directory)->stream;
   const int wanted = static_cast<int>(std::min<ub4>(count, INT32_MAX));
-  for (int filled = 0; filled < wanted; ++filled) {
+  for (int filled = 0; filled < wanted;) {
     const dirent* found = next_entry(stream);
     if (found == nullptr && errno != 0)
       return report.from_errno(kReadingErrors, "readdir_r failed");
     if (found == nullptr) return filled == 0 ? SLDIR_END : filled;
-    if (!describe(stream, found->d_name, entries[filled])) {
+    if (describe(stream, found->d_name, entries[filled])) {
+      ++filled;
+    } else if (errno != ENOENT) {  // which is an entry no more
       return report.from_errno(kPathErrors, "stat failed");
     }
   }
