@@ -1,9 +1,28 @@
+#include <sys/resource.h>
+#include <tesselcore/os_calls.h>
 #include <tesselcore/os_file.h>
 #include <tesselcore/packed_file.h>
 
 #include "fixtures.h"
 #include "support/fresh_process.h"
 #include "support/temporary_folder.h"
+
+namespace {
+bool has_no_descriptor_for_libraries = false;
+}
+
+// The last descriptor may go just before a library is opened.
+void* ssOswDlopen(const char* name, int flags) {
+  rlimit limit;
+  getrlimit(RLIMIT_NOFILE, &limit);
+  const rlim_t all = limit.rlim_cur;
+  if (has_no_descriptor_for_libraries) limit.rlim_cur = 0;
+  setrlimit(RLIMIT_NOFILE, &limit);
+  void* library = ss_osw_wdlopen(name, flags);
+  limit.rlim_cur = all;
+  setrlimit(RLIMIT_NOFILE, &limit);
+  return library;
+}
 
 namespace tessel::test {
 namespace {
@@ -113,6 +132,15 @@ TEST_IN_FRESH_PROCESS(PackedFiles, WithoutDataLibrariesTheDiskOrTheCallerServes)
   EXPECT_EQ(lfvTZFileName(name, sizeof name, LFV_ZONE_FILE_LARGE), 0);
   EXPECT_STREQ(name, "large");
   EXPECT_EQ(lfvTZFileName(name, sizeof name, 3), -1);
+}
+
+TEST_IN_FRESH_PROCESS(PackedFiles, ALibraryThatCannotBeOpenedNowIsSoughtAgain) {
+  has_no_descriptor_for_libraries = true;
+  EXPECT_EQ(lfvini(LFV_MODE_LIBRARY, "mine", "absent", nullptr, 0), LFV_ERROR_NO_MEMORY);
+  EXPECT_EQ(lfvtyp("mine", LFV_BY_COMPONENT, 0), LFV_MODE_UNKNOWN);
+  has_no_descriptor_for_libraries = false;
+  EXPECT_EQ(lfvini(LFV_MODE_LIBRARY, "mine", "absent", nullptr, 0), 0);
+  EXPECT_EQ(lfvtyp("mine", LFV_BY_COMPONENT, 0), LFV_MODE_FILE_SYSTEM);
 }
 
 TEST_IN_FRESH_PROCESS(PackedFiles, InRunMode2EachThreadHasItsOwnComponents) {

@@ -10,7 +10,7 @@
 #include "base/bytes.h"
 #include "base/owned_memory.h"
 #include "platform/packed/layer.h"
-#include "platform/system/shortage.h"
+#include "platform/system/process_image.h"
 #include "platform/threads/start_up_lock.h"
 
 namespace tessel::platform {
@@ -57,7 +57,8 @@ bool describe_package(lpmctx* program, const char* name) {
       .symbol = symbol,
       .symbol_length = static_cast<ub4>(std::snprintf(symbol, sizeof symbol, "%sInit", name)),
       .flags = LPM_DESCRIPTOR_SHARED | LPM_DESCRIPTOR_BESIDE_CORE};
-  return lpmapd(program, &row, 1, nullptr, nullptr) == 0;
+  const sword result = lpmapd(program, &row, 1, nullptr, nullptr);
+  return result == 0 || result == LPM_DESCRIPTOR_DUPLICATE;  // from a try that a shortage ended
 }
 
 // Most installations have no data libraries, so a missing one is not the caller's error.
@@ -83,9 +84,12 @@ int load_package(PackedLayer& layer, const char* name, const LfvRecord*& package
   // Asked for each time: the host may have ended the runtime since the last package.
   lpmctx* program = lpminit();
   if (program == nullptr) return LFV_ERROR_REFUSED;
-  if (descriptors_are_short()) return LFV_ERROR_NO_MEMORY;
   if (!describe_package(program, name)) return LFV_ERROR_REFUSED;
+  const uint32_t shortages = count_library_shortages();
   record->package = load_quietly(program, name);
+  if (record->package == nullptr && shortages != count_library_shortages()) {
+    return LFV_ERROR_NO_MEMORY;
+  }
   if (record->package != nullptr && record->package->count != 0) {
     record->mode = LFV_MODE_LIBRARY;
     // Copied, since the library stays loaded when the runtime ends, but its table may not.

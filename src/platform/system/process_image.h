@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 
 namespace tessel::platform {
 
@@ -10,6 +11,10 @@ size_t page_size();
 
 // Opens a shared library, with its functions bound on first use, or returns null.
 void* open_library(const char* path);
+
+// How many times that has failed for want of a descriptor or of memory, so that the library may
+// well be there.
+uint32_t count_library_shortages();
 
 // The address of a symbol of an open library, or null.
 void* find_symbol(void* library, const char* name);
