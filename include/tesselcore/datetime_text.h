@@ -78,8 +78,8 @@ sb4 ldiisy(const LdiDate* value);
  * with YY or RR as four digits, or YYYY as two. The error is then that of the second try. DDD
  * counts from 1 January in every calendar; where a calendar's year has such a day twice, it is the
  * first unless the text has the month or the day. The suffixes SP and TH are not read, nor under FX
- * the blanks that fill a name. Nor does HH25 read back the first hour of a day, which it prints as
- * 24: "24:00" is read as the end of the day, and "24:30" gives 1879.
+ * the blanks that fill a name or stand for a plus sign. Nor does HH25 read back the first hour of a
+ * day, which it prints as 24: "24:00" is read as the end of the day, and "24:30" gives 1879.
  *
  * Beware of a minus sign where the model has a separator before a signed element: unless blanks
  * stand for that separator, the sign is taken for it. So "10:00-07" by "HH24:MI TZH" is seven hours
@@ -88,9 +88,12 @@ sb4 ldiisy(const LdiDate* value);
  *
  * A local time that its region skips gives 1878. One that occurs twice is the later one; with TZD
  * it is the first that has the abbreviation, so the earlier where both have (Moscow in October
- * 2014). Without TZD, `refuse_ambiguous` makes it 1883. Other errors: 1830 and 1840 (the text is
- * too long or too short for the model), 1831 to 1839 (fields that disagree), 1841 to 1880 (a
- * field's own), 1866 (an unknown type), 1877 (a text of over 255 bytes; 510 in UTF-16). */
+ * 2014). Without TZD, `refuse_ambiguous` makes it 1883. An abbreviation says nothing by itself:
+ * where neither the text nor `session` names a region, it is passed over.
+ *
+ * Other errors: 1830 and 1840 (the text is too long or too short for the model), 1831 to 1839
+ * (fields that disagree), 1841 to 1880 (a field's own), 1866 (an unknown type), 1877 (a text of
+ * over 255 bytes; 510 in UTF-16). */
 
 ub4 LdiDateFromString(lxhnd* handle, lxglo* glo, ub1 refuse_ambiguous, const char* text, ub4 length,
                       const LdiFmt* model, ub1 type, const LdiTZInter* session,
@@ -126,8 +129,8 @@ ub4 LdiParseContextTerm(LdiParseContext** context);
 
 /* As LdiDateFromString(), but faster for a text that follows its model byte for byte, in the
  * Gregorian calendar and an ASCII-based set without shifts that is single-byte or has AMERICAN
- * names. There, blanks around the text are dropped, and X also takes a full stop. Stores the
- * LDI_ROUTE_ taken. */
+ * names. There, blanks around the text are dropped, and X also takes a full stop, or nothing where
+ * the digits of the fraction follow at once. Stores the LDI_ROUTE_ taken. */
 ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 refuse_ambiguous,
                        const char* text, ub4 length, const LdiFmt* model, ub1 type,
                        const LdiTZInter* session, const LdiDate* reference, LdiDate* value,

@@ -257,6 +257,7 @@ TEST(FastParser, HandsOverWhatIsNotPlain) {
       {"IX", "RM", LDI_ROUTE_HANDED_OVER},
       {"+90", "TZH", LDI_ROUTE_HANDED_OVER},
       {"+01:00", "TZR", LDI_ROUTE_HANDED_OVER},
+      {"10  +01:00", "HH24 TZR TZD", LDI_ROUTE_HANDED_OVER},
       {"  ", "DD", LDI_ROUTE_HANDED_OVER}};
   DateTimeTexts texts;
   for (const auto& [text, model, route] : cases) {
@@ -267,7 +268,7 @@ TEST(FastParser, HandsOverWhatIsNotPlain) {
   EXPECT_EQ(texts.parse_fast(std::string(256, ' '), "DD", LDI_DATE), "error 1877");
   std::array<ub4, 3> counts;
   LdiDFSGetStat(texts.context(), counts.data());
-  EXPECT_EQ(counts, (std::array<ub4, 3>{0, 5, 11}));
+  EXPECT_EQ(counts, (std::array<ub4, 3>{0, 5, 12}));
   LdiDFSResetStat(texts.context());
   LdiDFSGetStat(texts.context(), counts.data());
   EXPECT_EQ(counts, (std::array<ub4, 3>{}));

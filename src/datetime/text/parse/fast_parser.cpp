@@ -169,15 +169,16 @@ bool PlainReader::read_offset_element(Token token) {
   return number.count != 0 && number.value <= token.element().maximum;
 }
 
+// Not an offset, nor a word that follows more blanks than the model has.
 bool PlainReader::read_region_element(int code) {
   ZoneFields& zone = fields_.zone();
-  if (zone.has_offset()) return false;
+  const bool at_word = text_.peek() != ' ' && !text_.at_sign() && !text_.at_digit();
+  if (!at_word || zone.has_offset()) return false;
   if (code == LDI_ELEMENT_TZD) {
     text_.word(zone.abbreviation, kLongestAbbreviation);
-    return true;
+  } else {
+    text_.word(zone.region, kLongestRegionName);
   }
-  if (text_.at_sign() || text_.at_digit()) return false;
-  text_.word(zone.region, kLongestRegionName);
   return true;
 }
 
