@@ -129,15 +129,21 @@ class Case {
   }
 
   void rewrite() {
-    fits(lxkReplace2(out_.data(), out_.size(), text_.data(), text_.size(), second_.data(),
-                     second_.size(), third_.data(), third_.size(), 0, &status_, handle_, collation_,
-                     glo_));
-    fits(lxkTranslate2(out_.data(), out_.size(), text_.data(), text_.size(), second_.data(),
-                       second_.size(), third_.data(), third_.size(), handle_, collation_, glo_));
+    keeps_the_start([&](const ExactBuffer& out) {
+      return lxkReplace2(out.data(), out.size(), text_.data(), text_.size(), second_.data(),
+                         second_.size(), third_.data(), third_.size(), 0, &status_, handle_,
+                         collation_, glo_);
+    });
+    keeps_the_start([&](const ExactBuffer& out) {
+      return lxkTranslate2(out.data(), out.size(), text_.data(), text_.size(), second_.data(),
+                           second_.size(), third_.data(), third_.size(), handle_, collation_, glo_);
+    });
     const ub4 operation =
         (LX_CASE_LOWER << choice_ % 3) | (position_ < 0 ? LXK_CASE_LINGUISTIC : 0);
-    fits(lxkToUL2(out_.data(), out_.size(), text_.data(), text_.size(), operation, &status_,
-                  handle_, collation_, glo_));
+    keeps_the_start([&](const ExactBuffer& out) {
+      return lxkToUL2(out.data(), out.size(), text_.data(), text_.size(), operation, &status_,
+                      handle_, collation_, glo_);
+    });
   }
 
   void join() {
@@ -164,6 +170,18 @@ class Case {
  private:
   ub1* optional_out() const { return choice_ % 2 == 0 ? out_.data() : nullptr; }
   void fits(size_t length) const { FUZZ_CHECK(length <= out_.size()); }
+  // Of a result that is cut, and says so.
+  template <typename Write>
+  void keeps_the_start(Write write) const {
+    const size_t length = write(out_);
+    const bool reported = locale_.status() != LX_STATUS_OK;
+    fits(length);
+    const ExactBuffer ample((text_.size() + 1) * (third_.size() + 8));
+    const size_t full = write(ample);
+    FUZZ_CHECK(length == full || reported);
+    // A closing shift-in byte comes earlier in a cut text.
+    FUZZ_CHECK(locale_.shift_sensitive() || ample.text(full).starts_with(out_.text(length)));
+  }
   void check_excerpt(const ub1* start, size_t length) const {
     const ExactBuffer& home = optional_out() != nullptr ? out_ : text_;
     FUZZ_CHECK(length == 0 ||
