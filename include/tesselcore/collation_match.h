@@ -24,7 +24,7 @@
   0x20000u /* it takes all the ignorable characters before it \
             */
 
-/* The direction of lxpLinDirMatch, to which LX_MATCH_PIECE may be added. */
+/* The direction of lxpLinDirMatch. LX_MATCH_PIECE may be added, and changes nothing. */
 #define LX_MATCH_PREFIX 0x0u
 #define LX_MATCH_SUFFIX 0x1u
 
