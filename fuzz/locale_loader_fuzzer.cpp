@@ -1,10 +1,13 @@
 // Damages one real data file, native or big-endian EBCDIC, and then uses what the loader accepts.
 // The input picks the file, cuts it, and lists the bytes to change.
+#include <tesselcore/collation_match.h>
 #include <tesselcore/convert.h>
 #include <tesselcore/locale_text.h>
 #include <tesselcore/normalization.h>
+#include <tesselcore/sort_key.h>
 #include <tesselcore/text.h>
 
+#include <cstring>
 #include <ctime>
 
 #include "support/fuzz_input.h"
@@ -16,6 +19,7 @@ namespace {
 constexpr struct {
   const char* file;
   const char* locale;
+  const char* sort = "BINARY_AI";
 } kTargets[] = {
     {"lx1boot", "GERMAN_FRANCE.AL32UTF8"},
     {"lx00002", "GERMAN"},
@@ -35,6 +39,22 @@ constexpr struct {
     {"lx40006", ""},
     {"lx40007", ""},
     {"lx40011", ".AL32UTF8"},
+    {"lx40010", ".AL32UTF8"},
+    {"lx80001", ".AL32UTF8"},
+    {"lx20048", "ARABIC.IBM420"},
+    {"lx20356", ".GB18030"},
+    {"lx20367", ".UTF8"},
+    {"lx20368", ".UTFE"},
+    {"lx3000f", ".ISO-8859-9", "TURKISH"},
+    {"lx30014", ".AL32UTF8", "HUNGARIAN"},
+    {"lx30029", ".ISO-8859-1", "GERMAN_DIN"},
+    {"lx30044", ".AL32UTF8", "GENERIC_BASELETTER"},
+    {"lx30049", ".AL32UTF8", "MULTILINGUAL_THAI"},
+    {"lx3004a", ".AL16UTF16", "MULTILINGUAL_KOREAN"},
+    {"lx3004b", ".AL32UTF8", "MULTILINGUAL_JAPANESE"},
+    {"lx30069", ".AL32UTF8", "UCA1400_TSPANISH"},
+    {"lx3006c", ".AL32UTF8", "UCA1400_JAPANESE"},
+    {"lx300ca", ".SHIFT-JIS", "CODED_JAPANESE"},
 };
 
 // Most of what the loader reads lies near the start of a file, so most changes fall there.
@@ -92,6 +112,41 @@ void convert_text(lxhnd* handle, lxglo* glo) {
   lxcsCompose2(charset, out.data(), out.size(), bytes.data(), length, glo);
 }
 
+void weigh_texts(lxhnd* handle, lxglo* glo) {
+  constexpr std::string_view kTexts[] = {
+      "Straße chico llave",      "STRASSE \u0301c\u0302h", "เก้า ฝ่าย",
+      "한국 \u1100\u1161\u11A8", "かゝ がゞ ｶﾞー\u3099",   "İIıi ÄŐ-cs dzs",
+      "𠄌\U0001D15E\uFDFA"};
+  const lxdcs* charset = lxhdtchid(handle, glo);
+  const lxdcs* utf8 = lxhci2h(LX_CHARSET_AL32UTF8, glo);
+  const ExactBuffer key(60);
+  for (const std::string_view other : kTexts) {
+    char room[200];
+    const size_t length = lxgcnv(room, charset, sizeof room, other.data(), utf8, other.size(), glo);
+    const ExactBuffer text(std::string_view(room, length));
+    const size_t key_length =
+        lxsStrCol(key.data(), key.size(), text.data(), text.size(), LX_KEY_FULL, handle, glo);
+    const ExactBuffer next(key_length);
+    lxsNextCol(next.data(), next.size(), key.data(), key_length, handle, glo);
+    for (size_t cut = 0; cut < text.size(); cut += 3) {
+      const ExactBuffer part(text.text().substr(cut));
+      lxsCmpStr(text.data(), text.size(), part.data(), part.size(), LX_COMPARE_LINGUISTIC, handle,
+                glo);
+      ub4 offset = 0;
+      ub4 matched = 0;
+      lxpLinMatch(text.data(), text.size(), part.data(), part.size(), &offset, &matched, 0, handle,
+                  lxpGetInternalCollationID(handle, LX_COLL_USING_NLS_SORT, glo), glo);
+      FUZZ_CHECK(offset + matched <= text.size());
+    }
+    const ExactBuffer out(3 * text.size());
+    for (const ub4 operation : {LX_CASE_UPPER, LX_CASE_LOWER, LX_CASE_BASE_LETTERS}) {
+      lxsCnvCase(out.data(), out.size(), text.data(), text.size(), LX_TEXT_RAW | operation, handle,
+                 glo);
+    }
+    lxsStrPrep(out.data(), out.size(), other.data(), other.size(), 0, 1, glo);
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test
 
@@ -111,6 +166,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
       read_items(handle, area.glo());
       read_names(area.glo());
       convert_text(handle, area.glo());
+      lxhlmod(handle, target.sort, std::strlen(target.sort), LX_ITEM_SORT, 0, 0, area.glo());
+      weigh_texts(handle, area.glo());
     }
   }
   FUZZ_CHECK(loader.live_blocks() == 0);

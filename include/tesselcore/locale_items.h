@@ -173,7 +173,9 @@ boolean lxhlcmod(lxhnd* handle, const void* value, size_t length, ub4 item,
                  boolean from_locale_text, boolean reset, lxglo* glo);
 
 /* Changes a keyword setting by its number, or the character set by its id. For a value that is not
- * valid, a lenient call applies the default; a strict one returns 0 with the item's status. */
+ * valid, a lenient call applies the default; a strict one returns 0 with the item's status.
+ * LX_CHARSET_UTF16 and LX_CHARSET_AL16UTF16LE leave the handle's texts as they are, and no other
+ * set can follow them: LX_STATUS_NOT_FOUND. */
 boolean lxhnmod(lxhnd* handle, ub2 value, ub4 item, boolean lenient, lxglo* glo);
 
 /* Locks or unlocks a setting (or LX_ITEM_ALL) against changes of language and territory; the lock

@@ -196,6 +196,7 @@ TEST(Loading, ASlotBeyondTheListIsNotRead) {
   }
   EXPECT_FALSE(lxhnmod(handle, LX_CHARSET_AL32UTF8, LX_ITEM_CHARSET, 1, area.glo()));
   EXPECT_EQ(area.status(), LX_STATUS_NOT_FOUND);
+  EXPECT_FALSE(lxhlmod(handle, "AL32UTF8", 8, LX_ITEM_CHARSET, 0, 0, area.glo()));
 }
 
 TEST(Copies, AreIndependentAndCanBeFilledFurther) {

@@ -191,7 +191,6 @@ bool change_charset_by_id(lxhnd& handle, ub2 id, bool lenient, lxglo& glo) {
     handle.charset_slot = id;
     return true;
   }
-  if (has_built_in_charset(handle)) return fail<bool>(glo, LX_STATUS_NOT_FOUND);
   const std::optional<ub2> slot = find_by_id(boot_of(glo), LX_OBJECT_CHARSET, id);
   return (slot || lenient) && lxpcset(slot.value_or(handle.default_charset_slot), &handle, &glo);
 }

@@ -279,6 +279,8 @@ boolean lxpsset(ub2 slot, ub4 options, lxhnd* handle, lxglo* glo) {
 }
 
 boolean lxpcset(ub2 slot, lxhnd* handle, lxglo* glo) {
+  // Its texts are still in the set that it had before, and nothing tells which that was.
+  if (has_built_in_charset(*handle)) return fail(*glo, LX_STATUS_NOT_FOUND);
   const lxdcs* charset = slot == kRefusedCharsetSlot ? nullptr : charset_in_slot(slot, *glo);
   if (charset == nullptr) return false;
   const lxhnd before = *handle;
