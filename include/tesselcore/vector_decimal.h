@@ -248,7 +248,8 @@ sb4 ldsbvset_updminmax(const ldsbctx* context, ldsbv* vector, size_t start, size
  *
  * A writer keeps the elements before `start`, which need the same scale and class, and drops those
  * after its own. `prec` may be LDSB_PREC_ANY. Integers have `width` bytes or, given `widths`, each
- * its own; they are stored as they are, and one that is too wide loses its high bytes. */
+ * its own; they are stored as they are, and one that is too wide loses its high bytes. They must
+ * not lie in the vector's own buffer. */
 
 sb4 ldsbvset_ints(const ldsbctx* context, ldsbv* vector, sb4 scale, sb4 prec, size_t start,
                   size_t count, const void* integers, size_t width, const ldsbvopt* options);
@@ -295,9 +296,8 @@ sb4 ldsbvget_pons(const ldsbctx* context, const ldsbv* vector, size_t start, siz
 
 /* left + right, left - right or left * right (LDSB_OP_ADD, _SUB, _MUL), element by element, into
  * another vector (else LDSB_ERROR_VECTOR) with room for the class that the result may need. Two
- * vectors that both reach their class's most negative value can be multiplied only with
- * LDSBVOPT_PREC: else LDSB_ERROR_NO_KERNEL.
- */
+ * vectors that both reach their class's most negative value can be multiplied only into a class
+ * that the options name: else LDSB_ERROR_NO_KERNEL. */
 sb4 ldsbvop(const ldsbctx* context, sb1 operation, const ldsbv* left, const ldsbv* right,
             ldsbv* result, const ldsbvopt* options);
 

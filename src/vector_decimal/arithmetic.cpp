@@ -60,11 +60,12 @@ sb4 choose_classes(int bits, ub4 wider_operand, const ldsbvopt* options, Classes
   classes = {wider_operand, std::max(needed, wider_operand)};
   if (!has_option(options, LDSBVOPT_PREC | LDSBVOPT_MINPREC)) return LDSB_OK;
 
+  const bool exact = has_option(options, LDSBVOPT_PREC);
+  if (!exact && options->prec == 0) return LDSB_OK;  // it widens nothing
   if (!is_class(options->prec)) return LDSB_ERROR_CLASS;
   const auto given = static_cast<ub4>(options->prec);
-  const bool exact = has_option(options, LDSBVOPT_PREC);
   if (exact && has_option(options, LDSBVOPT_PRECCHK) && needed > given) return LDSB_ERROR_OVERFLOW;
-  if (exact || given > classes.result)
+  if (exact || given >= classes.result)
     classes = {std::clamp(wider_operand, given - 1, given), given};
   return LDSB_OK;
 }
@@ -199,12 +200,14 @@ sb4 ldsbvsum(const ldsbctx* context, const ldsbv* source, ldsbv* result, const l
 
   const Bounds<Int192> pair = {total, total};
   ub4 prec = ldsbget_minprec(context, &pair, kWidest);
-  if (has_option(options, LDSBVOPT_PREC)) {
+  if (has_option(options, LDSBVOPT_PREC) && options->prec != 0) {
     if (!is_class(options->prec)) return LDSB_ERROR_CLASS;
     prec = std::max<ub4>(prec, options->prec);
   }
   if (!is_constant(*result) && result->capacity < width_of(prec)) return LDSB_ERROR_CAPACITY;
-  if (total > wide_int::value_of(&ldsbcmaxmantissa)) return LDSB_ERROR_OVERFLOW;
+  if (unsigned_less(wide_int::value_of(&ldsbcmaxmantissa), total.magnitude())) {
+    return LDSB_ERROR_OVERFLOW;
+  }
   set_single(*result, prec, source->scale, total);
   return LDSB_OK;
 }

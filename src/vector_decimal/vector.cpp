@@ -122,6 +122,13 @@ void ldsbvinit(const ldsbctx* context, ldsbv* vector, const ldsbvb* buffer) {
 sb4 ldsbvinitx(const ldsbctx* context, ldsbv* vector, sb4 scale, ub4 prec, size_t count, void* data,
                size_t size, const void* minimum, const void* maximum, size_t width,
                const ldsbvopt* options) {
+  // The pair may be the one in the header that is about to be cleared.
+  const bool has_pair = minimum != nullptr && maximum != nullptr;
+  const ub4 pair_class = has_pair ? class_of(width) : 0;
+  Bounds<Int192> pair;
+  if (pair_class != 0) {
+    pair = {load_widened(minimum, pair_class), load_widened(maximum, pair_class)};
+  }
   *vector = {};
   if (!is_class(prec)) return LDSB_ERROR_CLASS;
   if (padding(*context, data) != 0) return LDSB_ERROR_ALIGNMENT;
@@ -130,18 +137,20 @@ sb4 ldsbvinitx(const ldsbctx* context, ldsbv* vector, sb4 scale, ub4 prec, size_
   ldsbvinit(context, vector, &buffer);
   set_shape(*vector, prec, count);
   vector->scale = scale;
-  if (minimum != nullptr && maximum != nullptr) {
-    return ldsbvset_minmax(context, vector, minimum, maximum, width);
+  if (has_pair) {
+    if (pair_class == 0) return LDSB_ERROR_WIDTH;
+    return ldsbvset_minmax(context, vector, &pair.minimum, &pair.maximum, kWidest);
   }
   return ldsbvset_updminmax(context, vector, 0, count, nullptr, 0, options);
 }
 
 sb4 ldsbvinit_sint(const ldsbctx* context, ldsbv* vector, sb4 scale, ub4 prec, const void* value,
                    size_t width) {
+  // The value may be the one in the header that is about to be cleared.
+  const Int192 integer = class_of(width) == 0 ? Int192(0) : load_widened(value, class_of(width));
   *vector = {};
   if (!is_class(prec) && prec != LDSB_PREC_ANY) return LDSB_ERROR_CLASS;
   if (class_of(width) == 0) return LDSB_ERROR_WIDTH;
-  const Int192 integer = load_widened(value, class_of(width));
   const Bounds<Int192> pair = {integer, integer};
   if (prec == LDSB_PREC_ANY) prec = ldsbget_minprec(context, &pair, kWidest);
   begin_constant(*context, *vector);

@@ -248,7 +248,9 @@ TEST(Operation, RefusesWhatItCannotDo) {
        LDSB_OP_MUL,
        {nullptr, LDSBVOPT_PREC | LDSBVOPT_PRECCHK, 2},
        LDSB_ERROR_OVERFLOW},
+      {{-128, 1}, {1, -128}, 0, LDSB_OP_MUL, {nullptr, LDSBVOPT_MINPREC, 3}, LDSB_OK},
       {{1}, {1}, 0, LDSB_OP_ADD, {nullptr, LDSBVOPT_MINPREC, 1000}, LDSB_ERROR_CLASS},
+      {{1}, {1}, 0, LDSB_OP_ADD, {nullptr, LDSBVOPT_MINPREC, 0}, LDSB_OK},
       {{1}, {1}, 1, LDSB_OP_ADD, {nullptr, LDSBVOPT_PREC, -1}, LDSB_ERROR_CLASS},
       {Values(500, power_of_100(19)), {1}, 0, LDSB_OP_ADD, {}, LDSB_ERROR_CAPACITY},
   };
@@ -307,7 +309,30 @@ TEST(Sum, ChoosesItsClassAndStaysANumber) {
   EXPECT_EQ(constant.prec, LDSB_PREC_16);
   options.prec = 9;
   EXPECT_EQ(ldsbvsum(context(), small, &constant, &options), LDSB_ERROR_CLASS);
+  options.prec = 0;
+  EXPECT_EQ(ldsbvsum(context(), small, &constant, &options), LDSB_OK);
   EXPECT_EQ(ldsbvsum(context(), huge, &constant, nullptr), LDSB_ERROR_OVERFLOW);
+  options.flags |= LDSBVOPT_NOMINMAX;
+  for (const int sign : {1, -1}) {
+    Vector beyond({sign * power_of_two(140), 0}, 0);
+    EXPECT_EQ(ldsbvsum(context(), beyond, &constant, &options), LDSB_ERROR_OVERFLOW);
+  }
+}
+
+TEST(Header, IsMadeAnewFromWhatItHolds) {
+  ldsbv constant;
+  const sb2 value = -300;
+  ldsbvinit_sint(context(), &constant, 0, LDSB_PREC_ANY, &value, sizeof value);
+  EXPECT_EQ(ldsbvinit_sint(context(), &constant, -1, LDSB_PREC_64, constant.data, constant.width),
+            LDSB_OK);
+  EXPECT_EQ(signed_value(constant.data, constant.width), value);
+
+  Vector vector({-5, 100}, 0);
+  void* maximum = static_cast<ub1*>(vector->minmax) + vector->width;
+  EXPECT_EQ(ldsbvinitx(context(), vector, -1, vector->prec, 2, vector->data, vector->capacity,
+                       vector->minmax, maximum, vector->width, nullptr),
+            LDSB_OK);
+  EXPECT_THAT(vector.bounds(), ElementsAre(-5, 100));
 }
 
 TEST(Rescale, KeepsTheValues) {
