@@ -3,6 +3,7 @@
 #include <tesselcore/datetime.h>
 #include <tesselcore/text_cursor.h>
 
+#include <algorithm>
 #include <memory>
 
 #include "support/datetime_texts.h"
@@ -40,6 +41,16 @@ void check_value(LdiDate value) {
   FUZZ_CHECK(value.nanoseconds <= 999'999'999);
   const ldxdate day = {value.year, static_cast<sb1>(value.month), static_cast<sb1>(value.day)};
   FUZZ_CHECK(ldxchk(nullptr, &day, LDX_FORM_INTERNAL) == 0);
+}
+
+// The fast parser takes a full stop before a fraction, or nothing, and a comma within a year.
+bool has_punctuated_number(const LdiFmt* model) {
+  for (; *model != LDI_ELEMENT_END; model += 2 + std::max(*model - LDI_ELEMENT_LITERAL, 0)) {
+    if (*model == LDI_ELEMENT_X || *model == LDI_ELEMENT_Y_YYY || *model == LDI_ELEMENT_SY_YYY) {
+      return true;
+    }
+  }
+  return false;
 }
 
 class Run {
@@ -102,21 +113,30 @@ class Run {
     FUZZ_CHECK(length <= static_cast<ub4>(longest));
   }
 
-  void parse(const ExactBuffer& text, const LdiFmt* model, const LdiDate& reference) {
+  void parse(const ExactBuffer& text, const LdiFmt* model, const LdiDate& given) {
+    const LdiDate* reference = choices_ & 32 ? nullptr : &given;
+    const LdiTZInter* session = choices_ & 64 ? nullptr : &session_;
+    const bool refuse_ambiguous = choices_ & 128;
     LdiDate value;
-    if (LdiDateFromString(handle_, glo_, 0, text.chars(), text.size(), model, type_, &session_,
-                          &reference, &value, nullptr, installed_zones()) == 0) {
+    const ub4 status =
+        LdiDateFromString(handle_, glo_, refuse_ambiguous, text.chars(), text.size(), model, type_,
+                          session, reference, &value, nullptr, installed_zones());
+    if (status == 0) {
       check_value(value);
       print(value, model);
       expect_promised_size(value, model);
     }
-    if (LdiDateFromString1(handle_, glo_, texts_.context(), 1, text.chars(), text.size(), model,
-                           type_, nullptr, nullptr, &value, nullptr, installed_zones(),
-                           &texts_.route) == 0) {
-      check_value(value);
+    LdiDate again;
+    if (LdiDateFromString1(handle_, glo_, texts_.context(), refuse_ambiguous, text.chars(),
+                           text.size(), model, type_, session, reference, &again, nullptr,
+                           installed_zones(), &texts_.route) == 0) {
+      check_value(again);
+      if (status == 0 && !has_punctuated_number(model)) {
+        FUZZ_CHECK(text_of(again) == text_of(value));
+      }
     }
-    LdiDateFromStringU(handle_, 0, text.as<lxuchar>(), text.size() / 2, model, type_, &session_,
-                       &reference, &value, nullptr, installed_zones());
+    LdiDateFromStringU(handle_, 0, text.as<lxuchar>(), text.size() / 2, model, type_, session,
+                       reference, &value, nullptr, installed_zones());
 
     lxmcur cursor;
     lxmcpen(text.data(), text.size(), &cursor, handle_, glo_);
