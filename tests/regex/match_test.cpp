@@ -77,6 +77,9 @@ TEST(Match, CountsAndEndsItsLoops) {
                         {"(a*)*b", "", "aab", "<aab> 1="},
                         {"a**?+b", "", "aab", "<aab>"},
                         {"(a)|b\\1", "", "bb", "none"},
+                        {"(a?)\\1\\1b", "", "b", "<b> 1="},
+                        {"(a?)(\\1|b)*\\1*c", "", "bc", "<bc> 1= 2="},
+                        {kTenGroups + "(\\1|\\2{2,})*c", "", "c", "<c>" + kTenEmptyCaptures},
                         {"(a*)b\\1c", "", "aabac", "a<abac> 1=a"},
                         {kTenGroups + "(^$)*a", "", "", "none"},
                         {kTenGroups + "(x)(^|y)+", "", "xyy", "<xyy>" + kTenEmptyCaptures}});

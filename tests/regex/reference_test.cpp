@@ -79,12 +79,13 @@ class Generator {
       const int number = ++groups_;
       Piece group = alternation(depth - 1);
       group.text = "(" + group.text + ")";
-      if (!group.can_be_empty && !group.has_empty_loop) closed_.push_back(number);
+      if (!group.has_empty_loop) closed_.push_back({number, group.can_be_empty});
       return group;
     }
     if (kind == 5) return {pick({"^", "$", "\\A", "\\z"}), true, false, true};
     if (kind == 6 && !closed_.empty()) {
-      return {"\\" + std::to_string(closed_[below(closed_.size())]), false, false, true};
+      const auto& [number, can_be_empty] = closed_[below(closed_.size())];
+      return {"\\" + std::to_string(number), can_be_empty, false, true};
     }
     return {pick({"a", "a", "b", "c", "é", ".", "[ab]", "[^a]", "[b-é]", "\\d", "\\w"})};
   }
@@ -100,7 +101,8 @@ class Generator {
 
   std::mt19937 random_{15};
   int groups_ = 0;
-  std::vector<int> closed_;  // the groups that may be referred to
+  // The groups that may be referred to, and whether each can be empty.
+  std::vector<std::pair<int, bool>> closed_;
 };
 
 class Reference {

@@ -22,7 +22,7 @@ struct Point {
   bool before_line_skip = false;  // a multi-line ^ is yet to step over the line feed here
 };
 
-enum class GroupCell : uint8_t { kStart, kEnd, kPendingStart, kOpenedAt, kReferencedAt, kCount };
+enum class GroupCell : uint8_t { kStart, kEnd, kPendingStart, kOpenedAt, kCount };
 enum class CounterCell : uint8_t { kValue, kPassedAt, kEnteredAt, kCount };
 
 class Path {

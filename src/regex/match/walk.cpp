@@ -186,14 +186,7 @@ Matcher::Turn Matcher::pass_end_anchor(const Step& step, Point& point) {
 Matcher::Turn Matcher::pass_back_reference(const Step& step, Point& point) {
   const std::optional<Stretch> capture = group(step.number);
   if (!capture) return Turn::kBlocked;
-  const Path::Cell referenced_at = Path::cell(step.number, GroupCell::kReferencedAt);
-  const bool empty = capture->length() == 0;
-  if (empty && path_[referenced_at] == moment(point)) return Turn::kBlocked;
-
-  const size_t now = moment(point);
-  const Turn turn = follow(step, point, empty ? Advance{0} : match_capture(*capture, point));
-  if (turn == Turn::kOnward) path_.set(referenced_at, now);
-  return turn;
+  return follow(step, point, capture->length() == 0 ? Advance{0} : match_capture(*capture, point));
 }
 
 Advance Matcher::match_capture(Stretch capture, Point point) {
