@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "support/compare.h"
+#include "support/growth.h"
 #include "support/locale.h"
 #include "support/prose.h"
 #include "support/real_text.h"
@@ -87,6 +88,18 @@ void compare_uca(const std::string& language, const Phrases& phrases, const Pair
         for (const auto& text : units)
           ucol_getSortKey(icu, text.getBuffer(), text.length(), key, sizeof key);
       });
+}
+
+// A section that runs out of room takes some from the others.
+void compare_cut_keys() {
+  const test::Locale& locale = locale_with("UCA1400_ROOT_VN");
+  compare_growth("UCA keys of Vietnamese text, cut to its length", 32 << 10, [&](size_t size) {
+    return [&locale, text = test::real_text("vi", size)] {
+      static char key[4 * (32 << 10)];
+      return lxsStrCol(key, text.size(), text.data(), text.size(), 0, locale.handle(),
+                       locale.glo());
+    };
+  });
 }
 
 template <typename Less>
@@ -169,6 +182,7 @@ void add_comparisons() {
   }
   compare_binary(".AL32UTF8");
   compare_binary(".ISO-8859-1");
+  compare_cut_keys();
 }
 
 }  // namespace tessel::bench

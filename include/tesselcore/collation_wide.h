@@ -23,7 +23,8 @@ sb4 lxuCmpStr(const lxuctx* context, const lxuchar* text1, ub4 length1, const lx
  * are twice the units that it covers. 0 for a sort in code. -1 when the key does not fit, with what
  * was written in lxlocbwr; a multilingual key needs (levels + 1) * (length + 1) + 1 bytes at least.
  * A binary key is big-endian units and a zero unit; it is cut to the output, with
- * LX_STATUS_OUTPUT_TOO_SMALL, and its bytes read count units. */
+ * LX_STATUS_OUTPUT_TOO_SMALL, and its bytes read count units. It heeds the context's
+ * insensitivity, which a comparison with LX_COMPARE_BINARY does not. */
 sb8 lxuStrCol(const lxuctx* context, void* out, size_t size, const lxuchar* text, size_t length,
               ub4 flags);
 

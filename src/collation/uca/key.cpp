@@ -80,9 +80,13 @@ class KeyWriter {
     return true;
   }
 
+  // Half of a lender's room at a time, or a long key would be moved for each of its weights. It is
+  // always an even number of bytes, so that in the end no more and no less fits.
   [[gnu::noinline]] bool borrow(size_t level) {
     for (const size_t lender : kLenders[level]) {
-      if (room(lender) >= 2) return lend(lender, level, 2);
+      const size_t spare = room(lender);
+      if (spare >= 2)
+        return lend(lender, level, static_cast<ptrdiff_t>(std::max(spare / 4, size_t{1}) * 2));
     }
     // The last two levels also take each other's odd byte.
     const size_t neighbour = level == 2 ? 3 : 2;
