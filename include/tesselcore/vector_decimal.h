@@ -236,7 +236,8 @@ sb4 ldsbvget_minmax(const ldsbctx* context, const ldsbv* vector, void* minimum, 
 sb4 ldsbvset_minmax(const ldsbctx* context, ldsbv* vector, const void* minimum, const void* maximum,
                     size_t width);
 
-/* Computes them anew from all elements. */
+/* Computes them anew from all elements, as a vector needs that was written with LDSBVOPT_NOMINMAX
+ * before an operation without that flag predicts from them. */
 sb4 ldsbvupdate_minmax(const ldsbctx* context, ldsbv* vector, const ldsbvopt* options);
 
 /* Computes them after `count` elements were written from `start` on, whose own `pair` of `width`
