@@ -51,8 +51,8 @@ enum {
 };
 
 /* Hears of each change of a family's state. `value` is empty but for LARCH_STATE_OTHER; a value of
- * more than 10 characters is not passed on. It runs under a lock, and must not make control calls.
- */
+ * more than 10 characters is not passed on. It runs under a lock, so it must not make control calls
+ * or leave by a jump. */
 typedef void (*LarchNotify)(ub4 state, const char* value);
 
 TESSEL_BEGIN_DECLS

@@ -119,6 +119,27 @@ TEST_IN_FRESH_PROCESS(SignalThread, AlarmsOutliveTheirThreadTheModeAndAFullDescr
   EXPECT_EQ(sslssterm(), 0);
 }
 
+// The thread sanitizer keeps pending signals itself, also when they are to be ignored.
+#ifndef __SANITIZE_THREAD__
+TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoAlarmPendingThatWouldEndTheProcess) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int id = add_marker(SIGALRM, 'a');
+  set_alarm(id, 10);
+  sslssBlockAsynchSignals();
+  sigset_t pending;
+  const auto has_rung = [&] { return sigpending(&pending) == 0 && sigismember(&pending, SIGALRM); };
+  std::thread([&] {
+    sigset_t none;
+    sigemptyset(&none);
+    pthread_sigmask(SIG_SETMASK, &none, nullptr);  // so that the timer's signal finds a thread
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    sslssunreghdlr(&report, SIGALRM, id);
+    sslssterm();
+  }).join();
+  EXPECT_FALSE(has_rung());
+}
+#endif
+
 bool runs_on_alternate_stack(int signal) {
   struct sigaction action;
   return sigaction(signal, nullptr, &action) == 0 && (action.sa_flags & SA_ONSTACK) != 0;

@@ -2,7 +2,6 @@
 // but the layer's, in whose holder no handler runs. Any handler that it calls may jump away, so no
 // guard is live across a call.
 #include <cerrno>
-#include <utility>
 
 #include "platform/signals/nesting.h"
 #include "platform/signals/requests.h"
@@ -173,12 +172,13 @@ void dispatch_process_alarms(const Delivery& delivery) {
 }
 
 ub4 take_own_ringing_alarm(ub4) {
-  const ThreadNumber self = known_thread();
   const LayerLock lock;
-  const Handler* found = process_slot(SIGALRM).handlers.find<Handler>([self](Handler& handler) {
+  const Handler* found = process_slot(SIGALRM).handlers.find<Handler>([](Handler& handler) {
     Timer& timer = *handler.timer;
-    const bool rings_here = timer.owner == self || timer.owner == kNoThread;
-    return rings_here && std::exchange(timer.is_ringing, false);
+    if (!timer.is_ringing) return false;
+    const bool rings_here = timer.owner == kNoThread || timer.owner == known_thread();
+    if (rings_here) timer.is_ringing = false;
+    return rings_here;
   });
   return found == nullptr ? 0 : found->id;
 }

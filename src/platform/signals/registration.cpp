@@ -60,8 +60,7 @@ int unlink_handler(SlosPayload* payload, int signal, ub4 id) {
   const bool keeps_signal = (id & kProcessWide) != 0 ? count_handlers(signal) != 0
                                                      : is_threaded() || !slot->handlers.empty();
   if (keeps_signal) return 0;
-  // The alarm may have rung while it was blocked, and would end the process. Ignoring discards it.
-  if (had_alarm) sslsigreghndlr(SIGALRM, SIG_IGN, 0);
+  if (had_alarm) discard_pending_alarm();
   return give_back_signal(signal) ? 0 : refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
 }
 

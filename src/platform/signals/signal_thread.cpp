@@ -133,7 +133,9 @@ void* run_signal_thread(void* argument) {
 void give_back_unused_signals() {
   const LayerLock lock;
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
-    if (is_taken_over(signal) && count_handlers(signal) == 0) give_back_signal(signal);
+    if (!is_taken_over(signal) || count_handlers(signal) != 0) continue;
+    if (signal == SIGALRM) discard_pending_alarm();
+    give_back_signal(signal);
   }
 }
 

@@ -26,6 +26,9 @@ bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_f
 bool give_back_signal(int signal);
 bool reinstall_dispatcher(int signal);
 
+// For before SIGALRM is given back: an alarm that rang where it is blocked would end the process.
+void discard_pending_alarm();
+
 // From take_over_signal() to give_back_signal().
 bool is_taken_over(int signal);
 bool has_former_handler(int signal);
