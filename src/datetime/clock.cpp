@@ -17,29 +17,28 @@ LdiDate fields_of(const std::tm& time) {
   return value;
 }
 
-// To the minute; 0 for one that no value could hold.
-sb4 system_offset(const LdiDate& local, const LdiDate& utc) {
-  const int64_t offset = (seconds_of(local) - local.second) - (seconds_of(utc) - utc.second);
+// 0 for one that no value could hold.
+sb4 system_offset(const std::tm& local) {
+  const long offset = local.tm_gmtoff;
   return offset > -16 * 3600 && offset <= 15 * 3600 ? static_cast<sb4>(offset) : 0;
 }
 
 // All fields, whatever the type holds.
 bool break_down(std::time_t seconds, ub4 type, const LdiTZInter* session, LdiDate& value) {
-  std::tm local;
-  std::tm utc;
-  if (!has_zone(type)) {
-    if (!platform::to_local_time(seconds, local)) return false;
-    value = fields_of(local);
-    return true;
-  }
-  if (!platform::to_utc(seconds, utc)) return false;
-  value = fields_of(utc);
-  if (session != nullptr) {
+  std::tm fields;
+  if (has_zone(type) && session != nullptr) {
+    if (!platform::to_utc(seconds, fields)) return false;
+    value = fields_of(fields);
     set_zone(value, *session);
     return true;
   }
-  if (!platform::to_local_time(seconds, local)) return false;
-  set_offset(value, system_offset(fields_of(local), value));
+  if (!platform::to_local_time(seconds, fields)) return false;
+  value = fields_of(fields);
+  if (!has_zone(type)) return true;
+  // This costs less than asking the system for UTC too.
+  value.type = LDI_TIMESTAMP_TZ;
+  if (add_offset(value, -fields.tm_gmtoff, value) != 0) return false;
+  set_offset(value, system_offset(fields));
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include <tesselcore/unicode.h>
 
 #include "diaglog/escaper.h"
+#include "diaglog/log_file.h"
 #include "diaglog/pool.h"
 #include "diaglog/timestamp.h"
 
@@ -19,6 +20,7 @@ struct ldmctx {
   tessel::diaglog::Pool* pool;
   sldmrepository* repository;  // where writes go: open, or null
   tessel::diaglog::Buffer buffer;
+  tessel::diaglog::FileEnd last_end;
   ub4 last_error;
 
   // The output set.

@@ -80,8 +80,9 @@ bool move_aside(sldmrepository& repository, const FileStatus& file) {
 }
 
 // What a writer leaves that is killed in its turn.
-bool is_torn(int descriptor, int64_t size, MessageMarks marks) {
-  return !marks.closing.empty() &&
+bool is_torn(int descriptor, const FileEnd& end, const MessageMarks& marks) {
+  const int64_t size = end.size;
+  return !marks.closing.empty() && !(marks.last_end != nullptr && *marks.last_end == end) &&
          !platform::has_bytes_at(descriptor, size - std::ssize(marks.closing), marks.closing) &&
          platform::has_bytes_at(descriptor, 0,
                                 marks.opening.first(std::min<size_t>(size, marks.opening.size())));
@@ -90,7 +91,7 @@ bool is_torn(int descriptor, int64_t size, MessageMarks marks) {
 }  // namespace
 
 Appender::Appender(sldmrepository& repository, size_t length, MessageMarks marks)
-    : repository_(repository), result_(open(length, marks)) {}
+    : repository_(repository), last_end_(marks.last_end), result_(open(length, marks)) {}
 
 ub4 Appender::open(size_t length, MessageMarks marks) {
   const auto lock = [&] { return platform::try_to_lock(repository_.descriptor); };
@@ -99,10 +100,10 @@ ub4 Appender::open(size_t length, MessageMarks marks) {
     const bool has_turn = wait_out({EWOULDBLOCK}, lock, kMostAttemptsToLock);
     FileStatus file;
     if (!platform::get_status(repository_.descriptor, file)) break;
-    start_ = file.st_size;
-    const bool has_room = (start_ + length) >> 10 <= repository_.segment_kib;
+    start_ = {file.st_dev, file.st_ino, file.st_size};
+    const bool has_room = (start_.size + length) >> 10 <= repository_.segment_kib;
     if (has_turn &&
-        (start_ == 0 || (has_room && !is_torn(repository_.descriptor, start_, marks)))) {
+        (start_.size == 0 || (has_room && !is_torn(repository_.descriptor, start_, marks)))) {
       return ZIR_OK;
     }
     if (!was_rotated_by_another(repository_, file) && !move_aside(repository_, file)) break;
@@ -119,7 +120,7 @@ void Appender::write(ByteSpan bytes) {
     if (platform::write_rest(repository_.descriptor, rest)) return true;
     const int reason = errno;
     if (rest.size() == bytes.size() ||
-        platform::set_length(repository_.descriptor, start_ + written_))
+        platform::set_length(repository_.descriptor, start_.size + written_))
       errno = reason;
     return false;
   };
@@ -127,13 +128,16 @@ void Appender::write(ByteSpan bytes) {
     written_ += std::ssize(bytes);
     return;
   }
-  if (written_ != 0) platform::set_length(repository_.descriptor, start_);
+  if (written_ != 0) platform::set_length(repository_.descriptor, start_.size);
   result_ = ZIR_WRITE_FAILED;
 }
 
 ub4 Appender::finish() {
   const bool closed = close_log(repository_);
-  return result_ == ZIR_OK && !closed ? ub4{ZIR_WRITE_FAILED} : result_;
+  if (result_ != ZIR_OK) return result_;
+  if (!closed) return ZIR_WRITE_FAILED;
+  if (last_end_ != nullptr) *last_end_ = {start_.device, start_.file, start_.size + written_};
+  return ZIR_OK;
 }
 
 void end_abandoned_turn(sldmrepository& repository) { close_log(repository); }

@@ -1,16 +1,27 @@
 // Appending to a repository's current file, and rotating it.
 #pragma once
 
+#include <sys/types.h>
 #include <tesselcore/diaglog_system.h>
 
 #include "base/bytes.h"
 
 namespace tessel::diaglog {
 
+// Where a turn has left a file.
+struct FileEnd {
+  dev_t device;
+  ino_t file;
+  int64_t size;
+  bool operator==(const FileEnd&) const = default;
+};
+
 // What a message begins and ends with. Both are empty for bytes of no known form.
 struct MessageMarks {
   ByteSpan opening;
   ByteSpan closing;
+  // Where the last turn of the same writer ended. The file needs no look while it ends there.
+  FileEnd* last_end = nullptr;
 };
 
 // One turn at the current file, whose bytes get there together, or not at all. No other writer has
@@ -30,7 +41,8 @@ class Appender {
   ub4 open(size_t length, MessageMarks marks);
 
   sldmrepository& repository_;
-  int64_t start_ = 0;  // the file's size before this turn
+  FileEnd* last_end_;
+  FileEnd start_{};  // before this turn
   int64_t written_ = 0;
   ub4 result_;
 };

@@ -9,9 +9,9 @@
 namespace tessel::diaglog {
 namespace {
 
-MessageMarks marks_of(const ldmctx& context) {
+MessageMarks marks_of(ldmctx& context) {
   const auto& tags = context.vocabulary.tags[kMessage];
-  return {tags.opening.bytes(), tags.closing.bytes()};
+  return {tags.opening.bytes(), tags.closing.bytes(), &context.last_end};
 }
 
 // Moves the messages in the context's buffer to the repository's file: all of them, or none.
