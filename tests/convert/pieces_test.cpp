@@ -1,3 +1,5 @@
+#include <tesselcore/text_case.h>
+
 #include "cases.h"
 
 namespace tessel::test {
@@ -49,6 +51,18 @@ TEST(Pieces, ACharacterThatDoesNotFitIsSplitOrDropped) {
 
 TEST(Pieces, LoneHighSurrogates) {
   check_calls(kBig, kUtf8, {{"00 41 D8 3D", 8, kLast, {"41 EF BF BD", 0, 4, 2, kReplaced}}});
+  check_calls(kBig, kUtf8,
+              {{"00 41 D8 3D", 2, kLast, {"41 EF", 6, 4, 1, kReplaced}},
+               {"", 2, kLast, {"BF BD", 0, 0, 1}}});
+  check_calls(kBig, kUtf8, {{"D8 3D", 2, kFixed, {"", 6, 2}}});
+  check_calls(kNative, kUtf8, {{"41 00 3D D8", 1, kLast, {"41", 6, 2, 1}}});
+  for (const auto form : {Conversion::kPlain, Conversion::kCounted}) {
+    check_calls(kBig, kUtf8,
+                {{"D8 3D", 8, kMore, {"", 0, 2}},
+                 {"", 0, kLast, {"", 6}},
+                 {"", 8, kLast, {"EF BF BD", 0, 0, 1, kReplaced}}},
+                form);
+  }
   check_calls(kCesu, kLittle, {{"ED A0 BD ED", 8, kLast, {"3D D8", 0, 4, 1}}});
   check_calls(kCesu, kBig, {{"ED A0 BD 41", 8, kLast, {"D8 3D 00 41", 0, 4, 2}}});
   check_calls(
@@ -101,6 +115,11 @@ void convert_something_else(lxglo* glo) {
     char out[8];
     ASSERT_EQ(lxgcnv(out, each->to(), sizeof out, "ab", each->from(), 2, glo), 2U);
   }
+  // Names are compared in ASCII, whatever their own set.
+  char codes[4];
+  ASSERT_EQ(
+      lxsNormStr(codes, sizeof codes, "\xC1\xC2", 2, 0, Conversion(kIbm930, kUtf8).from(), glo),
+      4U);
 }
 
 TEST(Pieces, ATextSurvivesOtherConversionsWithItsArea) {

@@ -75,8 +75,7 @@ size_t lxgcvp(void* destination, const lxcsobj* destination_set, ub4 capacity, c
   if (request.involves(Form::kJapaneseEscape)) {
     return lxg2olcvp(destination, destination_set, capacity, source, source_set, length, mode, glo);
   }
-  PieceRules rules = piece_rules(request.to, request.from, mode, false);
-  if (request.in.empty()) rules.writes_lone_half = false;
+  const PieceRules rules = piece_rules(request.to, request.from, mode, false);
   const Piece piece =
       are_single_byte(request) ? convert_bytes(request, *glo) : convert_piece(request, rules, *glo);
   results.lxloccwr = piece.amounts.characters;

@@ -119,10 +119,7 @@ class PieceConverter {
     const bool needs_no_room = request_.from.is_native() || request_.in.empty();
     if (stop == Stop::kFull && needs_no_room && transcoder_.at_cut()) stop = Stop::kCut;
 
-    if (stop == Stop::kCut) {
-      take_cut(transcoder_.rest(), keeps_cut);
-      return Stop::kEnd;
-    }
+    if (stop == Stop::kCut) stop = take_cut(keeps_cut);
     if (stop != Stop::kNoFit || !rules_.splits) return stop;
     if (is_fixed()) {
       transcoder_.drop();
@@ -133,10 +130,15 @@ class PieceConverter {
     return stop;
   }
 
-  void take_cut(ByteSpan bytes, bool keeps) {
+  // Gives Stop::kEnd, unless a high surrogate that ends the text is written and wants more room.
+  Stop take_cut(bool keeps) {
+    const ByteSpan bytes = transcoder_.rest();
+    const bool may_write = is_last() && rules_.writes_lone_half;
+    const Stop stop = may_write ? transcoder_.write_lone_half(bytes) : Stop::kCut;
+    if (stop == Stop::kFull || (stop == Stop::kNoFit && !rules_.splits)) return stop;
     transcoder_.skip(bytes.size());
-    const bool written = is_last() && rules_.writes_lone_half && transcoder_.write_lone_half(bytes);
-    if (keeps && !written) keep_cut_source(state_, bytes);
+    if (stop == Stop::kCut && keeps) keep_cut_source(state_, bytes);
+    return stop == Stop::kNoFit ? stop : Stop::kEnd;
   }
 
   // Returns whether all of the closing sequence was written. It is split like a character.

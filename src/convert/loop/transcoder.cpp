@@ -177,9 +177,11 @@ bool Transcoder::write_value(lxu4char value, uint8_t source_width) {
   return true;
 }
 
-bool Transcoder::write_lone_half(ByteSpan bytes) {
+Stop Transcoder::write_lone_half(ByteSpan bytes) {
   const Element half = decode(from_, source_state, bytes, Pairs::kSplit, glo_);
-  return half.kind == Element::kCharacter && write_value(half.value, half.width);
+  if (half.kind != Element::kCharacter) return Stop::kCut;
+  if (room() < rules_.least_room || characters_left() == 0) return Stop::kFull;
+  return write_value(half.value, half.width) ? Stop::kNone : Stop::kNoFit;
 }
 
 void Transcoder::skip_shifts() {

@@ -115,8 +115,9 @@ class Transcoder {
 
   // Writes a value that is not the source's next character, if it fits.
   bool write_value(lxu4char value, uint8_t source_width);
-  // Writes the high surrogate that `bytes` begin with as a character by itself, if it fits.
-  bool write_lone_half(ByteSpan bytes);
+  // Writes the high surrogate that `bytes` begin with as a character by itself. Gives Stop::kNone,
+  // kFull or kNoFit as step() does, and kCut if not even that is whole.
+  Stop write_lone_half(ByteSpan bytes);
 
   void skip(size_t bytes) { amounts_.read += bytes; }
   void skip_shifts();
