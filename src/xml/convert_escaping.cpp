@@ -42,7 +42,8 @@ class EscapingConverter {
     if ((flags_ & (LX_XML_LAST_PIECE | LX_XML_CLOSE_IF_ROOM)) != 0) fits &= writer.close();
 
     if (!fits) text::set_status(glo_, LX_STATUS_OUTPUT_TOO_SMALL);
-    if (from_.is_shift_sensitive()) state.lxgstsss = source.shifted();
+    const bool ends_text = last_piece && fits;
+    if (from_.is_shift_sensitive()) state.lxgstsss = source.shifted() && !ends_text;
     if (to_.is_shift_sensitive()) state.lxgstdss = writer.shifted();
     text::note_bytes_read(glo_, input.size() - rest.size());
     text::results(glo_).lxloccwr = characters_;
@@ -76,11 +77,13 @@ class EscapingConverter {
 };
 
 // An empty last piece has only to bring the output back to single-byte mode.
-size_t close_output(void* out, size_t size, const lxdcs* to, lxglo& glo) {
+size_t close_output(void* out, size_t size, const lxdcs* to, const lxdcs* from, lxglo& glo) {
   lxgst& state = glo.lxgloloc.lxlocnst;
   text::TextWriter writer(out, size, Charset(to).shift_bytes(), state.lxgstdss != 0);
   if (!writer.close()) return locale::fail<size_t>(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  if (writer.size() > 0) state.lxgstsss = state.lxgstdss = 0;
+  const bool source_shifts = from != nullptr && Charset(from).is_shift_sensitive();
+  if (writer.size() > 0 || source_shifts) state.lxgstsss = 0;
+  if (writer.size() > 0) state.lxgstdss = 0;
   return writer.size();
 }
 
@@ -108,8 +111,8 @@ sb8 lxXmlCvEsc0(void* out, const lxcsobj* to, size_t size, const ub1** in, const
     return lxXmlGEntEscImpl(out, size, in, length, flags & ~LX_XML_DECODE, to, nullptr, glo);
   }
   if (*length == 0 && to != nullptr) {
-    return (flags & LX_XML_LAST_PIECE) != 0 ? static_cast<sb8>(close_output(out, size, to, *glo))
-                                            : 0;
+    if ((flags & LX_XML_LAST_PIECE) == 0) return 0;
+    return static_cast<sb8>(close_output(out, size, to, from, *glo));
   }
   if (!converts) return locale::fail(*glo, LX_STATUS_COPIED_UNCONVERTED);
   if (*length == 0) return 0;

@@ -205,6 +205,24 @@ TEST(Escape, AnEmptyLastPieceClosesTheOutputIfThereIsRoom) {
   EXPECT_EQ(out[0], 0x0F);
 }
 
+TEST(Escape, ATextThatEndsInDoubleByteModeLeavesTheNextAlone) {
+  const Locale source(".IBM930");
+  const Escaper convert = converter(source, source.charset(LX_CHARSET_AL32UTF8));
+  ub1 out[8];
+  const auto next_text = [&] {
+    const auto* in = reinterpret_cast<const ub1*>("\xC1\xC2");
+    size_t left = 2;
+    return std::string(out, out + convert(out, 8, &in, &left, LX_XML_LAST_PIECE));
+  };
+  for (const ub4 flags : {LX_XML_LAST_PIECE, 0U}) {
+    const auto* in = reinterpret_cast<const ub1*>("\x0E\x45\x66");
+    size_t left = 3;
+    EXPECT_EQ(convert(out, 8, &in, &left, flags), 3);
+    if (flags == 0) convert(out, 8, &in, &left, LX_XML_LAST_PIECE);
+    EXPECT_EQ(next_text(), "AB") << flags;
+  }
+}
+
 TEST(Reference, LimitsDifferByKindOfSet) {
   const Locale ascii;
   size_t length = 0;
