@@ -38,16 +38,18 @@ class StreamReader {
     return true;
   }
 
-  // The character whose first byte has been taken, or that this shift byte announces.
+  // The character whose first byte has been taken, or that follows this shift byte.
   bool take_rest(const text::Charset& charset) {
-    const auto first = static_cast<uint8_t>(value_);
     if (charset.is_shift_sensitive()) {
       const text::ShiftBytes shifts = charset.shift_bytes();
-      if (!shifts.contains(first)) return take(results_.lxlocwss != 0 ? shifts.width - 1 : 0);
-      results_.lxlocwss = first == shifts.out;
-      results_.lxlocbwr = value_ = 0;
-      return take(first == shifts.out ? shifts.width : 1);
+      while (shifts.contains(static_cast<uint8_t>(value_))) {
+        results_.lxlocwss = value_ == shifts.out;
+        results_.lxlocbwr = value_ = 0;
+        if (!take(1)) return false;
+      }
+      return take(results_.lxlocwss != 0 ? shifts.width - 1 : 0);
     }
+    const auto first = static_cast<uint8_t>(value_);
     const size_t width = charset.encoding().announced_width({&first, 1});
     if (!take(width - 1)) return false;
     // The second byte can make it a four-byte character of GB18030, or a surrogate pair.

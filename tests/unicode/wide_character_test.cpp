@@ -49,7 +49,8 @@ TEST(WideCharacter, IsReadFromAStream) {
     ub4 status;
   } kCases[] = {{".GB18030", "a\x81\x30\x81\x30\xD2\xBB", {'a', 0x81308130, 0xD2BB}, LX_STATUS_OK},
                 {".AL32UTF8", "é\xE2\x82", {0xC3A9}, LX_STATUS_ENDS_SHIFTED},
-                {".IBM930", "\xC1\x0E\x45\x41\x45\x42\x0F", {0xC1, 0x4541, 0x4542}, LX_STATUS_OK}};
+                {".IBM930", "\xC1\x0E\x45\x41\x45\x42\x0F", {0xC1, 0x4541, 0x4542}, LX_STATUS_OK},
+                {".IBM930", "\x0E\x45\x41\x0F\x0E\x45\x42\x0F", {0x4541, 0x4542}, LX_STATUS_OK}};
   const lxmgetf next_byte = [](void* context) -> ub2 {
     auto& rest = *static_cast<std::string_view*>(context);
     return rest.empty() ? LX_END_OF_STREAM : ub1(std::exchange(rest, rest.substr(1))[0]);
