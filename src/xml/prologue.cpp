@@ -1,6 +1,5 @@
 // The XML declaration: its first bytes tell the family of the encoding, which is enough to turn it
 // into ASCII and parse it; the name that it declares must then agree with the family.
-#include <tesselcore/convert.h>
 #include <tesselcore/locale_names.h>
 #include <tesselcore/xml.h>
 
@@ -12,6 +11,7 @@
 #include "base/bytes.h"
 #include "base/ebcdic.h"
 #include "locale/format/charset.h"
+#include "locale/handle/texts.h"
 
 namespace tessel::xml {
 namespace {
@@ -174,7 +174,8 @@ sword parse_ebcdic(std::string_view text, ub2 charset_id, lxXmlPrologue& result,
   const size_t last = text.substr(0, kLongestNarrowed).find(kEbcdicGreaterThan);
   if (last == text.npos) return LX_PROLOGUE_CUT;
   char narrow[kLongestNarrowed];
-  const size_t length = lxgcnv(narrow, to, sizeof narrow, text.data(), from, last + 1, &glo);
+  const size_t length = locale::convert_bytes(mutable_byte_span(narrow, sizeof narrow), to,
+                                              byte_span(text.substr(0, last + 1)), from, glo);
   if (length == 0) return LX_PROLOGUE_CONVERSION_FAILED;
   if (length != last + 1) return LX_PROLOGUE_NOT_BYTE_FOR_BYTE;
   return DeclarationParser({narrow, length}, result).parse();

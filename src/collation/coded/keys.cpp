@@ -1,6 +1,5 @@
 #include "collation/coded/keys.h"
 
-#include <tesselcore/convert.h>
 #include <tesselcore/process.h>
 
 #include <optional>
@@ -8,6 +7,7 @@
 #include "base/integers.h"
 #include "collation/binary.h"
 #include "locale/format/sort.h"
+#include "locale/handle/texts.h"
 #include "locale/shortfall.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
@@ -94,7 +94,7 @@ bool convert(ByteSpan& text, ub2 id, size_t growth, Scratch& room, const lxhnd& 
       status = LX_STATUS_OUT_OF_MEMORY;
     } else {
       text = {room.data(),
-              lxgcnv(room.data(), wanted, room.size(), text.data(), own, text.size(), &glo)};
+              locale::convert_bytes({room.data(), room.size()}, wanted, text, own, glo)};
     }
   }
   text::give_up(glo, status);

@@ -1,6 +1,5 @@
 // A calendar's texts in the handle's character set, and finding its names in a text.
 #include <tesselcore/collation.h>
-#include <tesselcore/convert.h>
 #include <tesselcore/text.h>
 
 #include <algorithm>
@@ -120,8 +119,8 @@ class Request {
     comparing_ = handle_;
     if (!sets_differ()) return true;
     if (!find_sets()) return false;
-    input_length_ =
-        lxgcnv(input_, calendar_set_, kWorkSize, copy, handle_set_, input_length_, &glo_);
+    input_length_ = locale::convert_bytes({input_, kWorkSize}, calendar_set_, {copy, input_length_},
+                                          handle_set_, glo_);
     return lxpcset(handle_.calendar_charset_slot, &comparing_, &glo_);
   }
 

@@ -82,8 +82,12 @@ size_t convert_units(MutableByteSpan out, const lxdcs* to, UnitSpan units, lxglo
 size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const lxdcs* from,
                      lxglo& glo) {
   if (out.empty()) return 0;
-  if (has_escapes(to)) return convert_escaped(out, to, text, from, glo);
-  return lxgcnv(out.data(), to, out.size(), text.data(), from, text.size(), &glo);
+  const lxgst text_in_pieces = results(glo).lxlocnst;
+  const size_t length =
+      has_escapes(to) ? convert_escaped(out, to, text, from, glo)
+                      : lxgcnv(out.data(), to, out.size(), text.data(), from, text.size(), &glo);
+  results(glo).lxlocnst = text_in_pieces;
+  return length;
 }
 
 size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, lxglo& glo) {

@@ -1,9 +1,9 @@
 #include "regex/compile/lexer.h"
 
-#include <tesselcore/convert.h>
 #include <tesselcore/regex_program.h>
 #include <tesselcore/text_numeral.h>
 
+#include "locale/handle/texts.h"
 #include "text/reader.h"
 #include "text/writer.h"
 
@@ -59,8 +59,9 @@ void Lexer::read_converted(ByteSpan pattern, const lxhnd& source) {
     writer.close();
 
     Bytes converted;
-    const size_t length = lxgcnv(converted, locale::charset_of(handle_, glo_), sizeof converted,
-                                 piece, locale::charset_of(source, glo_), writer.size(), &glo_);
+    const size_t length =
+        locale::convert_bytes(converted, locale::charset_of(handle_, glo_), writer.written(),
+                              locale::charset_of(source, glo_), glo_);
     text::AnyReader result(charset_.encoding(), byte_span(converted, length));
     for (ByteSpan character; !(character = result.next()).empty();) {
       overflowed_ |= length_ == kCapacity;

@@ -1,8 +1,8 @@
 // Case copies of NUL-ended strings, and the keys by which short names are compared.
-#include <tesselcore/convert.h>
 #include <tesselcore/locale_names.h>
 #include <tesselcore/text_case.h>
 
+#include "locale/handle/texts.h"
 #include "text/case/letters.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
@@ -60,8 +60,7 @@ size_t lxsNormStr(void* out, size_t size, const void* text, size_t length, ub4 f
   if (!locale::CharsetView(set).is_single_byte()) {
     const lxdcs* ascii_set = charset_with_boot_id(LX_CHARSET_US7ASCII, *glo);
     if (ascii_set == nullptr) return 0;
-    name = {ascii_name,
-            lxgcnv(ascii_name, ascii_set, sizeof ascii_name, text, set, name.size(), glo)};
+    name = {ascii_name, locale::convert_bytes(ascii_name, ascii_set, name, set, *glo)};
     set = ascii_set;
   }
 
