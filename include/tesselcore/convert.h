@@ -38,9 +38,10 @@ enum {
   /* More pieces follow. A character cut by the end of the piece is kept for the next call; one that
    * does not fit fills the room, and the next call writes the rest of it first. */
   LXG_PIECE_MORE = 0,
-  /* The last piece. A cut character is dropped; one that does not fit is split as above. Once all
-   * is consumed, the destination's shift state is closed. A character that an earlier piece began
-   * and this one does not complete stays kept: call lxgcvp_init() before the next text. */
+  /* The last piece. A cut character is dropped, except that UTF-8 and UTF-16 get a high surrogate
+   * by itself; one that does not fit is split as above. Once all is consumed, the destination's
+   * shift state is closed. A character that an earlier piece began and this one does not complete
+   * stays kept: call lxgcvp_init() before the next text. */
   LXG_PIECE_LAST = 1,
   /* The last piece, into a buffer that will not be continued. A character that does not fit is
    * consumed and dropped, and room is always kept to close the destination's shift state. */

@@ -146,9 +146,10 @@ void lxcsco(const lxuctx* context, lxuchar* text, ub4 length, ub4 start);
  * for a position beyond the text, and, having copied what fits, without the database.
  *
  * Marks are put in order within a piece, and a piece ends among them only if they fill the output,
- * or under LX_DECOMPOSE_NONE. If one code point's decomposition alone exceeds `capacity`, which 20
- * units rule out, the area's status becomes LX_STATUS_OUTPUT_TOO_SMALL, what fits is written and
- * the rest is lost. Where nothing fits, and for a Hangul syllable, the position then stays. */
+ * or under LX_DECOMPOSE_NONE, which fills it even with half of a surrogate pair. If one code
+ * point's decomposition alone exceeds `capacity`, which 20 units rule out, the area's status
+ * becomes LX_STATUS_OUTPUT_TOO_SMALL, what fits is written and the rest is lost. Where nothing
+ * fits, and for a Hangul syllable, the position then stays. */
 sb4 lxuDecomposition(const lxuctx* context, lxuchar* out, ub4 capacity, const lxuchar* in,
                      ub4 length, sb4* position, ub1 mode);
 

@@ -1,5 +1,6 @@
 /* Text for XML documents: escaping, references, names and the XML declaration.
  *
+ *   lxgcvp_init(&glo);
  *   const ub1* in = text;
  *   size_t left = length;
  *   do {
@@ -11,8 +12,10 @@
  * The functions that take `const ub1** in` work in pieces. They move `*in` and `*length` past what
  * they consumed and return the bytes written; a character that is cut, or whose output does not fit
  * (LX_STATUS_OUTPUT_TOO_SMALL), stays in the input. The area gets the bytes read and the characters
- * written, and carries the shift state from piece to piece: lxgcvp_init resets it. UTF16 and
- * AL16UTF16LE, and the sets that escape sequences switch, give -1 with LX_STATUS_BAD_CHARSET.
+ * written, and carries the shift state from piece to piece, so it serves one text at a time. Call
+ * lxgcvp_init before each text in a set with shift bytes: in the mode that another has left, markup
+ * would pass for double-byte characters. UTF16 and AL16UTF16LE, and the sets that escape sequences
+ * switch, give -1 with LX_STATUS_BAD_CHARSET.
  *
  * The last piece may be empty. Characters are delimited as lxgcnv does it. A malformed one that has
  * the byte of something to escape inside it becomes the set's replacement character (between two
@@ -184,7 +187,8 @@ enum {
 };
 
 /* Reads the XML declaration that the first `length` bytes of a document begin with, at least
- * LX_PROLOGUE_LEAST_BYTES, and finds the document's character set. */
+ * LX_PROLOGUE_LEAST_BYTES, and finds the document's character set. One that names no encoding is
+ * taken for UTF-8, even if the declaration itself is in EBCDIC (but for IBM930). */
 sword lxXmlPrologueParser(const void* text, size_t length, ub4 flags, lxXmlPrologue* prologue,
                           lxglo* glo);
 
