@@ -2,7 +2,6 @@
 
 #include <tesselcore/convert.h>
 #include <tesselcore/locale_items.h>
-#include <tesselcore/locale_names.h>
 
 #include "base/ascii.h"
 #include "locale/handle/texts.h"
@@ -32,8 +31,12 @@ const char* partner_of(std::string_view language, const char* const* languages,
 
 ItemText ascii_item(const lxhnd& language, ub4 item, lxglo& glo) {
   lxhnd handle = language;
-  if (item != LX_ITEM_CHARSET && locale::has_built_in_charset(language)) {
-    lxpcset(language.boot_name_charset_slot, &handle, &glo);  // the built-in sets give no texts
+  if (item == LX_ITEM_LANGUAGE_ABBREVIATION && locale::has_built_in_charset(language)) {
+    // Such a handle gives no texts, but another with its language does.
+    if (lxhLaToId("AMERICAN_AMERICA.US7ASCII", 0, &handle, LX_LOCALE_TERMINATED, &glo) == nullptr) {
+      return {};
+    }
+    handle.language_slot = language.language_slot;
   }
   alignas(lxuchar) ItemText text = {};
   lxhlinfo(&handle, item, text.data(), text.size(), &glo);
