@@ -44,15 +44,23 @@ bool is_one_uca_element(const lxsortobj* sort, Units units, lxglo& glo) {
   return !units.empty() && walker.source().at_end();
 }
 
+// As many characters as decompose to what one step weighs.
 size_t uca_units(const lxsortobj* sort, Units units, lxglo& glo) {
-  uca::TextWalker walker(sort, 0, Source(units), glo);
-  const Units weighed = walker.step();
+  Source text(units);
+  uca::TextWalker walker(sort, 0, text, glo);
+  const size_t weighed = walker.step().size();
   if (walker.exhausted()) return units.size();
-  if (weighed.size() <= units.size() && std::ranges::equal(weighed, units.first(weighed.size()))) {
-    return std::max<size_t>(weighed.size(), 1);
-  }
-  lxuchar composed[std::size(locale::UcaContraction{}.units)];
-  return std::min(Canonical(glo).compose(weighed, composed), units.size());
+  Canonical canonical(glo);
+  size_t decomposed = 0;
+  do {
+    const Decoded character = text.peek();
+    const size_t start = text.offset() / sizeof(lxuchar);
+    lxuchar parts[2 * Canonical::kMostGrowth];
+    decomposed +=
+        canonical.decompose(units.subspan(start, character.width / sizeof(lxuchar)), parts, false);
+    text.advance(character);
+  } while (decomposed < weighed && !text.at_end());
+  return text.offset() / sizeof(lxuchar);
 }
 
 }  // namespace

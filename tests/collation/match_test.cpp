@@ -219,6 +219,8 @@ TEST(Elements, AreCharactersAndContractions) {
       {"UCA1400_TSPANISH", u"ña", false, 1},
       {"UCA1400_ROOT", u"é", true, 1},
       {"UCA1400_ROOT", u"\U00010400a", false, 2},
+      {"UCA1400_ROOT", u"\U0002F800a", false, 2},  // decomposes to one unit
+      {"UCA1400_ROOT", u"\u0F75a", false, 1},      // to two, which do not compose again
       {"UCA1400_ROOT", u"", false, 0}};
   for (const auto& [sort, text, is_one, length] : cases) {
     const Sorting sorting(sort);
