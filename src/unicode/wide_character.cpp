@@ -18,13 +18,15 @@ ub4 class_of(lxwchar character, const lxhnd* handle, lxglo* glo) {
   return bytes.empty() ? 0 : charset.class_of(bytes);
 }
 
-// Reads the bytes of one character, and keeps the area's counts.
+// Reads the bytes of one character. The callback may use the area, which gets the counts last.
 class StreamReader {
  public:
-  StreamReader(lxmgetf source, void* context, lxglo& glo)
-      : source_(source), context_(context), results_(locale::results(glo)) {}
+  StreamReader(lxmgetf source, void* context, ub1& shifted)
+      : source_(source), context_(context), shifted_(shifted) {}
 
   lxwchar value() const { return value_; }
+  size_t bytes_read() const { return bytes_read_; }
+  size_t width() const { return width_; }  // of the character, as far as it was read
 
   // False at the end of the stream.
   bool take(size_t count) {
@@ -32,8 +34,8 @@ class StreamReader {
       const ub2 byte = source_(context_);
       if (byte == LX_END_OF_STREAM) return false;
       value_ = value_ << 8 | (byte & 0xFF);
-      ++results_.lxlocbrd;
-      ++results_.lxlocbwr;
+      ++bytes_read_;
+      ++width_;
     }
     return true;
   }
@@ -43,11 +45,11 @@ class StreamReader {
     if (charset.is_shift_sensitive()) {
       const text::ShiftBytes shifts = charset.shift_bytes();
       while (shifts.contains(static_cast<uint8_t>(value_))) {
-        results_.lxlocwss = value_ == shifts.out;
-        results_.lxlocbwr = value_ = 0;
+        shifted_ = value_ == shifts.out;
+        width_ = value_ = 0;
         if (!take(1)) return false;
       }
-      return take(results_.lxlocwss != 0 ? shifts.width - 1 : 0);
+      return take(shifted_ != 0 ? shifts.width - 1 : 0);
     }
     const auto first = static_cast<uint8_t>(value_);
     const size_t width = charset.encoding().announced_width({&first, 1});
@@ -60,7 +62,9 @@ class StreamReader {
  private:
   lxmgetf source_;
   void* context_;
-  lxloc& results_;
+  ub1& shifted_;
+  size_t bytes_read_ = 0;
+  size_t width_ = 0;
   lxwchar value_ = 0;
 };
 
@@ -143,19 +147,16 @@ lxwchar lxwCvCplrChar(ub4 literal, const lxhnd* handle, lxglo* glo) {
 
 lxwchar lxwwsg(lxmgetf source, void* context, const lxhnd* handle, lxglo* glo, ub4* end) {
   const text::Charset charset(*handle, *glo);
-  text::clear_status(*glo);
-  text::note_bytes_read(*glo, 0);
-  text::note_bytes_written(*glo, 0);
-
-  StreamReader reader(source, context, *glo);
-  *end = 1;
-  if (!reader.take(1)) return 0;
-  if (!reader.take_rest(charset)) {
-    const bool only_shift_in = charset.is_shift_sensitive() && glo->lxgloloc.lxlocwss == 0;
-    return locale::fail<lxwchar>(*glo, only_shift_in ? LX_STATUS_OK : LX_STATUS_ENDS_SHIFTED);
-  }
-  *end = 0;
-  return reader.value();
+  ub1& shifted = glo->lxgloloc.lxlocwss;
+  StreamReader reader(source, context, shifted);
+  const bool whole = reader.take(1) && reader.take_rest(charset);
+  const bool only_shift_in = charset.is_shift_sensitive() && shifted == 0;
+  const bool cut = !whole && reader.bytes_read() != 0 && !only_shift_in;
+  text::note_bytes_read(*glo, reader.bytes_read());
+  text::note_bytes_written(*glo, reader.width());
+  locale::set_status(*glo, cut ? LX_STATUS_ENDS_SHIFTED : LX_STATUS_OK);
+  *end = whole ? 0 : 1;
+  return whole ? reader.value() : 0;
 }
 
 lxwchar* lxwwrap(const lxhnd* handle, const lxwchar* text, sb4 reserved, ub4* mark, lxglo* glo) {

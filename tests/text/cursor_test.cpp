@@ -1,3 +1,5 @@
+#include <tesselcore/convert.h>
+
 #include "locale/format/charset.h"
 #include "text_fixture.h"
 
@@ -80,18 +82,24 @@ TEST_P(CursorWalk, PassesCharactersThroughStreams) {
     static_cast<std::string*>(context)->append(data, data + count);
     return count;
   };
+  struct Input {
+    std::string_view rest;
+    lxglo* glo;
+  };
+  // It may use the area for something else, which here fails.
   const lxmgetf get = [](void* context) -> ub2 {
-    auto& rest = *static_cast<std::string_view*>(context);
+    auto& [rest, glo] = *static_cast<Input*>(context);
+    lxgcnv(nullptr, nullptr, 0, nullptr, nullptr, 0, glo);
     if (rest.empty()) return LX_END_OF_STREAM;
     const ub1 byte = rest[0];
     rest.remove_prefix(1);
     return byte;
   };
   const std::string source = text("a*@b*");
-  std::string_view rest = source;
+  Input input{source, set.glo()};
   Cursor out(set, 40);
   ub4 ended = 0;
-  for (lxwchar code; (code = lxmnsg(get, &rest, &out, 40, set.glo(), &ended)), ended == 0;) {
+  for (lxwchar code; (code = lxmnsg(get, &input, &out, 40, set.glo(), &ended)), ended == 0;) {
     lxmnsp(code, put, &stream, set.handle(), set.glo());
   }
   EXPECT_EQ(set.status(), LX_STATUS_OK);
@@ -99,9 +107,9 @@ TEST_P(CursorWalk, PassesCharactersThroughStreams) {
   EXPECT_EQ(hex(out.passed()), hex(source));
   EXPECT_EQ(hex(stream), hex(source));
 
-  rest = std::string_view(source).substr(0, source.size() - 1 - set.shift_sensitive());
+  input.rest = std::string_view(source).substr(0, source.size() - 1 - set.shift_sensitive());
   do {
-    lxmnsg(get, &rest, &out, 40, set.glo(), &ended);
+    lxmnsg(get, &input, &out, 40, set.glo(), &ended);
   } while (ended == 0);
   EXPECT_EQ(set.status(), set.single_byte() ? LX_STATUS_OK : LX_STATUS_ENDS_SHIFTED);
   lxmnsp(

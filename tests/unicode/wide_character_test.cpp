@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <tesselcore/convert.h>
 #include <tesselcore/text.h>
 #include <tesselcore/wide_character.h>
 
@@ -51,16 +52,26 @@ TEST(WideCharacter, IsReadFromAStream) {
                 {".AL32UTF8", "é\xE2\x82", {0xC3A9}, LX_STATUS_ENDS_SHIFTED},
                 {".IBM930", "\xC1\x0E\x45\x41\x45\x42\x0F", {0xC1, 0x4541, 0x4542}, LX_STATUS_OK},
                 {".IBM930", "\x0E\x45\x41\x0F\x0E\x45\x42\x0F", {0x4541, 0x4542}, LX_STATUS_OK}};
+  struct Stream {
+    std::string_view rest;
+    lxglo* glo;
+  };
+  // It may use the area for something else, which here fails.
   const lxmgetf next_byte = [](void* context) -> ub2 {
-    auto& rest = *static_cast<std::string_view*>(context);
+    auto& [rest, glo] = *static_cast<Stream*>(context);
+    lxgcnv(nullptr, nullptr, 0, nullptr, nullptr, 0, glo);
     return rest.empty() ? LX_END_OF_STREAM : ub1(std::exchange(rest, rest.substr(1))[0]);
   };
-  for (auto each : kCases) {
+  for (const auto& each : kCases) {
     const Locale locale(each.set);
+    Stream stream{each.bytes, locale.glo()};
     std::vector<lxwchar> read;
+    size_t bytes = 0;
     for (ub4 end = 0; end == 0;) {
-      read.push_back(lxwwsg(next_byte, &each.bytes, locale.handle(), locale.glo(), &end));
+      read.push_back(lxwwsg(next_byte, &stream, locale.handle(), locale.glo(), &end));
+      bytes += locale.results().lxlocbrd;
     }
+    EXPECT_EQ(bytes, each.bytes.size());
     read.pop_back();
     EXPECT_EQ(read, each.characters);
     EXPECT_EQ(locale.status(), each.status);

@@ -7,28 +7,33 @@ using namespace tessel::text;
 
 namespace {
 
+// The callbacks may use the area: it gets the status and the counts after them.
 class InputStream {
  public:
-  InputStream(lxmgetf get, void* context, ub4& ended, lxglo& glo)
-      : get_(get), context_(context), ended_(ended), glo_(glo) {}
+  InputStream(lxmgetf get, void* context, ub4& ended, ub1& shifted)
+      : get_(get), context_(context), ended_(ended), shifted_(shifted) {}
+
+  size_t bytes_read() const { return bytes_read_; }
+  ub4 status() const { return status_; }
 
   // The next character; empty when the stream ends first.
   Character read(const Charset& charset) {
     const ShiftBytes shifts = charset.shift_bytes();
-    ub1& shifted = results(glo_).lxlocnss;
     uint8_t bytes[4] = {};
     if (!read_byte(bytes[0])) return {};
     while (shifts.contains(bytes[0])) {
-      shifted = bytes[0] == shifts.out;
+      shifted_ = bytes[0] == shifts.out;
       if (read_byte(bytes[0])) continue;
-      if (shifted != 0) set_status(glo_, LX_STATUS_ENDS_SHIFTED);
+      if (shifted_ != 0) status_ = LX_STATUS_ENDS_SHIFTED;
       return {};
     }
     // The width is asked again after each byte: GB18030 and UTF-16 tell it only with the second.
-    const AnyEncoding encoding = charset.encoding(shifted != 0);
+    const AnyEncoding encoding = charset.encoding(shifted_ != 0);
     size_t size = 1;
     for (; size < sizeof bytes && size < encoding.announced_width({bytes, size}); ++size) {
-      if (!read_byte(bytes[size])) return locale::fail<Character>(glo_, LX_STATUS_ENDS_SHIFTED);
+      if (read_byte(bytes[size])) continue;
+      status_ = LX_STATUS_ENDS_SHIFTED;
+      return {};
     }
     return Character(ByteSpan(bytes, size));
   }
@@ -39,19 +44,20 @@ class InputStream {
     ended_ = value == LX_END_OF_STREAM;
     if (ended_ != 0) return false;
     byte = static_cast<uint8_t>(value);
-    ++results(glo_).lxlocbrd;
+    ++bytes_read_;
     return true;
   }
 
   lxmgetf get_;
   void* context_;
   ub4& ended_;
-  lxglo& glo_;
+  ub1& shifted_;
+  size_t bytes_read_ = 0;
+  ub4 status_ = LX_STATUS_OK;
 };
 
 // Sends a character, or with none only the closing shift-in byte.
 size_t send(ByteSpan character, lxmputf put, void* context, const lxhnd& handle, lxglo& glo) {
-  clear_status(glo);
   uint8_t bytes[1 + LX_MAX_CHARACTER_BYTES];
   const ShiftBytes shifts = shift_bytes_of(handle);
   ub1& shifted = results(glo).lxlocnps;
@@ -62,9 +68,8 @@ size_t send(ByteSpan character, lxmputf put, void* context, const lxhnd& handle,
     writer.put(character);
   }
   if (shifts.used) shifted = writer.shifted();
-  if (writer.size() == 0) return 0;
-  const size_t accepted = put(context, bytes, writer.size());
-  if (accepted != writer.size()) set_status(glo, LX_STATUS_SHORT_WRITE);
+  const size_t accepted = writer.size() == 0 ? 0 : put(context, bytes, writer.size());
+  set_status(glo, accepted == writer.size() ? LX_STATUS_OK : LX_STATUS_SHORT_WRITE);
   return accepted;
 }
 
@@ -83,9 +88,12 @@ lxwchar lxmnsg(lxmgetf get, void* context, lxmcur* out, size_t room, lxglo* glo,
     return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   }
 
-  const Character character = InputStream(get, context, *ended, *glo).read(charset);
+  InputStream stream(get, context, *ended, results(*glo).lxlocnss);
+  const Character character = stream.read(charset);
+  note_bytes_read(*glo, stream.bytes_read());
+  set_status(*glo, stream.status());
   if (character.empty()) {
-    const bool after_shift_in = results(*glo).lxlocbrd != 0 && locale::status(*glo) == LX_STATUS_OK;
+    const bool after_shift_in = stream.bytes_read() != 0 && stream.status() == LX_STATUS_OK;
     if (after_shift_in) writer.close();
   } else if (!writer.put(character)) {
     return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);  // damage, longer than any character
@@ -96,8 +104,9 @@ lxwchar lxmnsg(lxmgetf get, void* context, lxmcur* out, size_t room, lxglo* glo,
 
 size_t lxmnsp(lxwchar code, lxmputf put, void* context, const lxhnd* handle, lxglo* glo) {
   const Character character = Character::from_code(code, Charset(*handle, *glo).in_units());
+  const size_t accepted = send(character, put, context, *handle, *glo);
   note_bytes_read(*glo, character.size());
-  return send(character, put, context, *handle, *glo);
+  return accepted;
 }
 
 size_t lxmnspt(lxmputf put, void* context, const lxhnd* handle, lxglo* glo) {
