@@ -1,6 +1,8 @@
 // An installation that has the data libraries and no data files.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "shipped.h"
 #include "support/install_root.h"
 #include "support/temporary_folder.h"
@@ -36,6 +38,15 @@ TEST(PackedDataTest, TheSmallLibraryServesEnglish) {
 TEST(PackedDataTest, TheFirstCallFindsThePackedTimeZones) {
   EXPECT_EQ(run_client_beside("libkxtfull.so", true, "zones"), "2");
   EXPECT_EQ(run_client_beside("libkxtlang.so", true, "zones"), "1");
+}
+
+TEST(PackedDataTest, ALibraryThatWasCutShortIsNotUsed) {
+  const TemporaryFolder folder;
+  const std::string cut = folder.path("libkxtfull.so");
+  std::filesystem::copy_file(install_root() + "/lib/libkxtfull.so", cut);
+  std::filesystem::resize_file(cut, std::filesystem::file_size(cut) / 2);
+  EXPECT_EQ(run_client_beside(cut + " libkxtlang.so"),
+            "[kxtlang] 0 march - - '%s failed: %s' zones");
 }
 
 TEST(PackedDataTest, NeitherIsUsedWithoutTheClientLibrary) {

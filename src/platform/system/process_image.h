@@ -9,7 +9,8 @@ namespace tessel::platform {
 // In bytes; a power of two.
 size_t page_size();
 
-// Opens a shared library, with its functions bound on first use, or returns null.
+// Opens a shared library, with its functions bound on first use, or returns null, as for a file
+// that was cut short.
 void* open_library(const char* path);
 
 // How many times that has failed for want of a descriptor or of memory, so that the library may
