@@ -21,12 +21,10 @@ Cache* cache_of(const lfpctx* context) {
 
 }  // namespace
 
-const lxdcs* default_charset(lfpctx* context, lxglo& glo) {
+const lxdcs* draft_charset(lfpctx* context, lxglo& glo) {
   Cache* const cache = cache_of(context);
   if (cache != nullptr && cache->charset != nullptr) return cache->charset;
-  lxhnd handle;
-  if (lxhLaToId("", 0, &handle, LX_LOCALE_LENIENT, &glo) == nullptr) return nullptr;
-  const lxdcs* const charset = locale::charset_of(handle, glo);
+  const lxdcs* const charset = locale::ascii_charset(glo);
   if (cache != nullptr) cache->charset = charset;
   return charset;
 }

@@ -5,8 +5,7 @@
 
 namespace tessel::binary_float {
 
-// The character set of the default locale, in which plain float texts are drafted; null if
-// it cannot be loaded. A fast context remembers it.
-const lxdcs* default_charset(lfpctx* context, lxglo& glo);
+// US7ASCII, in which plain float texts are drafted. A fast context remembers it. Never null.
+const lxdcs* draft_charset(lfpctx* context, lxglo& glo);
 
 }  // namespace tessel::binary_float

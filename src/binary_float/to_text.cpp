@@ -65,9 +65,9 @@ struct Draft {
 
 // Into the handle's set, a character at a time, in which "." becomes the handle's decimal
 // character.
-void translate(lfpctx* context, MutableByteSpan text, const lxhnd& handle, lxglo& glo) {
-  const lxdcs* const source = default_charset(context, glo);
-  const lxdcs* const target = locale::charset_of(handle, glo);
+void translate(lfpctx* context, MutableByteSpan text, const lxhnd& handle, const lxdcs* target,
+               lxglo& glo) {
+  const lxdcs* const source = draft_charset(context, glo);
   for (uint8_t& byte : text) {
     const uint8_t ascii = byte;
     if (ascii == '.') {
@@ -108,14 +108,17 @@ using namespace tessel::binary_float;
 int slfpd2sl(lfpctx* context, void* out, int width, int align, uint16_t digits, const lxhnd* handle,
              lxglo* glo, double x) {
   MutableByteSpan field = mutable_byte_span(out, static_cast<size_t>(std::abs(int64_t{width})));
-  if (handle != nullptr && glo == nullptr) {
-    std::fill(field.begin(), field.end(), '#');
+  const auto fail = [&](uint8_t byte) {
+    std::fill(field.begin(), field.end(), byte);
     return static_cast<int>(field.size());
-  }
+  };
+  if (handle != nullptr && glo == nullptr) return fail('#');
   const Draft draft{x, digits, width < 0, align != 0};
-  if (number::Characters::of(handle).ebcdic()) {
+  if (const auto code = number::Characters::of(handle); code.ebcdic()) {
+    const lxdcs* const charset = locale::charset_of(*handle, *glo);
+    if (charset == nullptr) return fail(code('#'));
     const size_t length = draft.write(field, '.');
-    translate(context, field.first(length), *handle, *glo);
+    translate(context, field.first(length), *handle, charset, *glo);
     return static_cast<int>(length);
   }
   const size_t unit = number::is_utf16(handle) ? 2 : 1;

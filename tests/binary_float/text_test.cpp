@@ -147,6 +147,17 @@ TEST_P(FloatText, IsReadWithoutMemory) {
   EXPECT_EQ(read(text).value, 1.5);
 }
 
+TEST(FloatTexts, AreWrittenInTheirSetWithoutMemory) {
+  for (size_t refused = 0; refused < 10; ++refused) {
+    const Locale locale("GERMAN_GERMANY.IBM273");  // loads nothing else
+    const ExactBuffer field(8);
+    HostAllocator allocator;
+    allocator.refuse_request(refused);
+    slfpd2s(nullptr, field.data(), 8, 0, locale.handle(), locale.glo(), 1.5);
+    EXPECT_EQ(to_hex(field.text()), "F1 6B F5 C5 4E F0 F0 F0") << refused;
+  }
+}
+
 TEST_P(FloatText, ASuffixChoosesTheTypeOfALiteral) {
   const struct {
     const char* text;
