@@ -302,6 +302,10 @@ TEST_P(Models, UseTheHandlesOwnSymbols) {
   EXPECT_EQ(write_double(1234.5, "FMU9G999D00"), "£1.234,50");
   EXPECT_EQ(read("£1.234,50", "U9G999D00"), "1234.5");
   EXPECT_EQ(read("1,234.50", "9,999.00"), "1234.5");
+  locale.set(LX_ITEM_CURRENCY, locale.encode(" £"));
+  EXPECT_EQ(read("   £5", "L9"), "5");
+  EXPECT_EQ(read(" - £5", "L9"), "-5");
+  EXPECT_EQ(read("£5", "L9"), "refused");
 }
 
 TEST_P(Models, RefuseTextsBeyondTheirBuffers) {

@@ -25,10 +25,9 @@ class Reader {
 
   bool read(ByteWriter& plain) {
     if (currency_.failed()) return false;
-    size_t blanks = 0;
-    while (take(' ')) ++blanks;
+    while (take(' ')) ++padding_;
     if (rest_.empty()) {
-      return has(format_, LNX_FORMAT_BLANK_ZERO) && blanks == format_.width && plain.put('0');
+      return has(format_, LNX_FORMAT_BLANK_ZERO) && padding_ == format_.width && plain.put('0');
     }
     const bool matches = read_leading_sign() && read_leading_currency() && read_body() &&
                          (!has(format_, LNX_FORMAT_TRAILING_CURRENCY) || take_currency(0)) &&
@@ -55,8 +54,9 @@ class Reader {
     return true;
   }
 
-  bool take_currency(ub4 options) {
-    const ByteSpan symbol = currency_.text();
+  bool take_currency(ub4 options) { return take_symbol(currency_.text(), options); }
+
+  bool take_symbol(ByteSpan symbol, ub4 options) {
     if (symbol.size() > rest_.size() ||
         lxsCmpStr(rest_.data(), symbol.size(), symbol.data(), symbol.size(),
                   LX_TEXT_NUL_ENDED | options, &handle_, &glo_) != 0) {
@@ -92,7 +92,14 @@ class Reader {
 
   bool read_leading_currency() {
     if (has(format_, LNX_FORMAT_DOLLAR)) return take('$');
-    return !has(format_, LNX_FORMAT_LEADING_CURRENCY) || take_currency(LX_COMPARE_IGNORE_CASE);
+    if (!has(format_, LNX_FORMAT_LEADING_CURRENCY)) return true;
+    // Blanks that the currency begins with have been taken for padding, unless a sign came first.
+    ByteSpan symbol = currency_.text();
+    for (size_t left = signed_ ? 0 : padding_; left > 0 && !symbol.empty(); --left) {
+      if (symbol[0] != code_(' ')) break;
+      symbol = symbol.subspan(1);
+    }
+    return take_symbol(symbol, LX_COMPARE_IGNORE_CASE);
   }
 
   bool read_body() {
@@ -191,6 +198,7 @@ class Reader {
   Characters code_;
   Currency currency_;
 
+  size_t padding_ = 0;  // blanks before the text
   bool signed_ = false;
   bool negative_ = false;
   char last_digit_ = '0';
