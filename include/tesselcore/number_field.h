@@ -15,8 +15,8 @@
  *
  * A display number is digit characters in a field of fixed length, scale and kind of sign.
  *
- * The handle chooses between ASCII and EBCDIC; without one it is ASCII. NUMBERs are passed as
- * <tesselcore/number.h> says, and may overlap the fields. */
+ * The handle chooses between ASCII and EBCDIC; without one it is ASCII, and for AL16UTF16 it is
+ * EBCDIC. NUMBERs are passed as <tesselcore/number.h> says, and may overlap the fields. */
 #ifndef TESSELCORE_NUMBER_FIELD_H
 #define TESSELCORE_NUMBER_FIELD_H
 

@@ -12,8 +12,8 @@
  * fills its whole field with "#". The forms ending in "g" take the global area; the others use the
  * handle's own. NUMBERs are passed as <tesselcore/number.h> says.
  *
- * In every EBCDIC set "$" and the letters of exponents and hexadecimal digits have the bytes that
- * IBM037 gives them, even where the set (IBM930) has other characters there.
+ * In every EBCDIC set "$", "#" and the letters of exponents and hexadecimal digits have the bytes
+ * that IBM037 gives them, even where the set (IBM277, IBM930) has other characters there.
  *
  * In UTF-16 a decimal character or group separator outside ASCII is neither written nor read: a
  * model takes the territory's in its place. */
