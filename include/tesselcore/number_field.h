@@ -38,8 +38,8 @@ int lnxn2zd(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field, si
 
 /* The same, then widened with zeros: "ps" at the end, until the scale is not negative; "gp" at the
  * front, until there are as many digits as the scale. Widening needs a real capacity; when it is
- * too small the result is LNX_OUT_OF_RANGE and the field stays as converted, as a rounded one does.
- */
+ * too small the result is LNX_OUT_OF_RANGE and the field stays as converted, as a rounded one does,
+ * and as lnxn2zps leaves any field for AL16UTF16. */
 int lnxn2pps(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field,
              size_t* field_length);
 int lnxn2pgp(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field,
