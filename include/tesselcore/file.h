@@ -17,7 +17,6 @@
  *   block    LFIRF_BLOCK: any bytes
  * Lines are in the character set of the file service's language (lfisni). A line and its line feed
  * must fit the block size; a longer one is an error, after which reading goes on at the next line.
- * In line mode that error also loses the lines read ahead before it and what the call had copied.
  * Standard input delivers such a line in pieces.
  *
  * After a fork each process has a position of its own in a regular file, unless that is written
@@ -133,8 +132,9 @@ sword lficr(lfictx* context, const lfishortcreation* creation);
 /* ---- Reading and writing ---- */
 
 /* Reads up to `length` bytes, with no terminator, and returns how many, LFI_END_OF_FILE or
- * LFI_FAILED. A text line that does not fit fails and waits for the next call. Reading standard
- * input flushes the two other streams first. */
+ * LFI_FAILED. What comes before a failure is returned first, and the failure by the next call. A
+ * text line that does not fit fails and waits for the next call. Reading standard input flushes the
+ * two other streams first. */
 sb8 lfird(lfictx* context, lfifile* file, void* buffer, sb8 length);
 
 /* Returns the bytes that it took, or LFI_FAILED; in block mode LFI_END_OF_FILE from when a read has

@@ -27,33 +27,35 @@ class LineInput final : public Buffer {
 
   int64_t read(const Step& step, MutableByteSpan out) override {
     size_t done = 0;
-    while (done < out.size() && !at_end_) {
-      if (held_.empty() && gather(step) != 0) return fail_to_refill(step);
+    while (done < out.size()) {
+      if (held_.empty() && ending_ == 0) gather();
+      if (held_.empty()) break;
       done += deliver(held_, out.subspan(done));
     }
-    return done != 0 ? static_cast<int64_t>(done) : LFI_END_OF_FILE;
+    if (done != 0) return static_cast<int64_t>(done);
+    if (ending_ == LFI_END_OF_FILE) return LFI_END_OF_FILE;
+    ending_ = 0;
+    reader_.report_failure(step);
+    return fail_to_refill(step);
   }
 
  private:
-  sword gather(const Step& step) {
+  void gather() {
     size_t fill = 0;
-    while (fill <= kGatheredSize) {
-      ByteSpan line;
-      const sword result = reader_.next(step, line);
-      if (result == LFI_FAILED) return result;
-      if (result == LFI_END_OF_FILE) break;
+    ByteSpan line;
+    while (fill <= kGatheredSize && (ending_ = reader_.next(line)) == 0) {
       copy_bytes(area_.get() + fill, line);
       fill += line.size();
     }
     held_ = {area_.get(), fill};
-    at_end_ = fill == 0;
-    return 0;
+    // A terminal may go on after its end, so that counts only when nothing comes before it.
+    if (fill != 0 && ending_ == LFI_END_OF_FILE) ending_ = 0;
   }
 
   const Owned<uint8_t> area_;
   LineReader reader_;
   ByteSpan held_;
-  bool at_end_ = false;
+  sword ending_ = 0;  // LFI_END_OF_FILE or LFI_FAILED, once what is held has been read
 };
 
 // It takes nothing from the stream beyond the line that it delivers, since the host may read too.

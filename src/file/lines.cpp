@@ -78,22 +78,22 @@ size_t LineScanner::write_ending(uint8_t* place) const {
   return size + text::copy_character(place + size, terminator_);
 }
 
-sword LineReader::next(const Step& step, ByteSpan& line) {
+sword LineReader::next(ByteSpan& line) {
   for (;;) {
     if (scanner_.find_terminator({area_, fill_}, scanned_)) {
       scanned_ += terminator_size();
-      if (!std::exchange(skipping_, false)) return take_line(step, scanned_, line);
+      if (!std::exchange(skipping_, false)) return take_line(scanned_, line);
       start_ = scanned_;
       continue;
     }
     if (!skipping_ && fill_ - start_ > block_size_) {
       skipping_ = true;
-      return step.fail(kErrorLineTooLong, "lfibgl()");
+      return fail(kErrorLineTooLong);
     }
     if (skipping_) start_ = scanned_;
     const int64_t count = read_more();
-    if (count < 0) return step.fail(kErrorCallFailed, "lfibgl()");
-    if (count == 0) return take_last_line(step, line);
+    if (count < 0) return fail(kErrorCallFailed);
+    if (count == 0) return take_last_line(line);
   }
 }
 
@@ -107,20 +107,20 @@ int64_t LineReader::read_more() {
   return count;
 }
 
-sword LineReader::take_line(const Step& step, size_t end, ByteSpan& line) {
+sword LineReader::take_line(size_t end, ByteSpan& line) {
   line = {area_ + start_, end - start_};
   start_ = scanned_ = std::min(end, fill_);
-  return line.size() <= block_size_ ? 0 : step.fail(kErrorLineTooLong, "lfibgl()");
+  return line.size() <= block_size_ ? 0 : fail(kErrorLineTooLong);
 }
 
-sword LineReader::take_last_line(const Step& step, ByteSpan& line) {
+sword LineReader::take_last_line(ByteSpan& line) {
   if (skipping_ || start_ == fill_) return LFI_END_OF_FILE;
   const text::AnyEncoding& encoding = scanner_.encoding();
   if (scanned_ != fill_ || (encoding.shifted() && area_[fill_ - 1] == encoding.shift_bytes().out)) {
     start_ = scanned_ = fill_;
-    return step.fail(kErrorLineCut, "lfibgl()");
+    return fail(kErrorLineCut);
   }
-  return take_line(step, fill_ + scanner_.write_ending(area_ + fill_), line);
+  return take_line(fill_ + scanner_.write_ending(area_ + fill_), line);
 }
 
 }  // namespace tessel::file

@@ -55,15 +55,22 @@ class LineReader {
 
   // The next line with its terminator, which a last line is given; valid until the next call.
   // Returns 0, LFI_END_OF_FILE or LFI_FAILED. A line beyond the block size fails and is skipped.
-  sword next(const Step& step, ByteSpan& line);
+  sword next(ByteSpan& line);
+
+  // Of the last next().
+  void report_failure(const Step& step) const { step.fail(error_, "lfibgl()"); }
 
  private:
   // Lines are short next to the cost of a system call.
   static constexpr size_t kReadAhead = 32768;
 
   int64_t read_more();
-  sword take_line(const Step& step, size_t end, ByteSpan& line);
-  sword take_last_line(const Step& step, ByteSpan& line);
+  sword take_line(size_t end, ByteSpan& line);
+  sword take_last_line(ByteSpan& line);
+  sword fail(uint32_t error) {
+    error_ = error;
+    return LFI_FAILED;
+  }
 
   uint8_t* const area_;
   Channel& channel_;
@@ -75,6 +82,7 @@ class LineReader {
   size_t scanned_ = 0;
   size_t fill_ = 0;
   bool skipping_ = false;  // the rest of a line that was too long
+  uint32_t error_ = 0;
 };
 
 // Moves the front of `held` to the front of `out`, as far as both reach, and returns the count.

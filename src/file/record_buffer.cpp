@@ -21,11 +21,20 @@ class RecordBuffer final : public Buffer {
   int64_t read(const Step& step, MutableByteSpan out) override {
     const size_t wanted = whole_records(out.size());
     if (wanted == 0) return 0;
+    // A failure to write must come before any record is copied.
+    if (is_dirty_ && position_ + wanted > fill_ && move_window(step) != 0) {
+      return step.fail(kErrorFilling);
+    }
     size_t done = 0;
     while (done < wanted) {
       if (position_ >= fill_) {
-        if (refill(step) != 0) return step.fail(kErrorFilling);
-        if (fill_ == 0) break;
+        if (move_window(step) != 0) return step.fail(kErrorFilling);
+        const bool is_filled = fill_window();
+        if (!is_filled && done == 0) {
+          fail_to_read(step);
+          return step.fail(kErrorFilling);
+        }
+        if (fill_ == 0) break;  // the end, or a failure that the next call meets again
       }
       const size_t count = std::min(wanted - done, fill_ - position_);
       copy_bytes(&out[done], {window_.get() + position_, count});
@@ -39,9 +48,6 @@ class RecordBuffer final : public Buffer {
     const size_t size = whole_records(bytes.size());
     for (size_t done = 0; done < size;) {
       if (make_room(step) != 0) return LFI_FAILED;
-      // After a seek past the end of the file.
-      const size_t end = std::max(fill_, read_);
-      if (position_ > end) std::fill(window_.get() + end, window_.get() + position_, 0);
       const size_t count = std::min(size - done, capacity_ - position_);
       copy_bytes(window_.get() + position_, bytes.subspan(done, count));
       position_ += count;
@@ -56,7 +62,7 @@ class RecordBuffer final : public Buffer {
   sword flush(const Step& step) override {
     if (is_dirty_ && write_window(step) != 0) return LFI_FAILED;
     first_record_ += position_ / record_size_;
-    fill_ = position_ = read_ = written_ = 0;
+    fill_ = position_ = written_ = 0;
     is_dirty_ = false;
     return 0;
   }
@@ -78,7 +84,9 @@ class RecordBuffer final : public Buffer {
     if (!is_random_) {
       return position_ < capacity_ || flush(step) == 0 ? 0 : step.fail(kErrorFlushingRecords);
     }
-    if ((fill_ != 0 && position_ < capacity_) || refill(step) == 0) return 0;
+    // Between what the window holds and the position, the file may have more.
+    if (fill_ != 0 && position_ <= fill_ && position_ < capacity_) return 0;
+    if (move_window(step) == 0 && (fill_window() || fail_to_read(step) == 0)) return 0;
     channel_.note_lost_data();
     return step.fail(kErrorCallFailed, "lfibwrr()");
   }
@@ -95,12 +103,15 @@ class RecordBuffer final : public Buffer {
     return step.fail_with(kErrorShortWrite, kNoCode, LSFSB4, &held);
   }
 
-  sword refill(const Step& step) {
+  // To the position, empty.
+  sword move_window(const Step& step) {
     if (flush(step) != 0) return step.fail(kErrorFlushingRecords);
-    if (at_end_) return 0;
-    if (is_random_ && channel_.seek_record(step, first_record_, record_size_) != 0) {
-      return LFI_FAILED;
-    }
+    return is_random_ ? channel_.seek_record(step, first_record_, record_size_) : 0;
+  }
+
+  // Fills an empty window. False leaves errno.
+  bool fill_window() {
+    if (at_end_) return true;
     // A pipe or a device may stop in the middle of a record, and so may a failure.
     size_t held = std::exchange(interrupted_, 0);
     int64_t count = 0;
@@ -108,14 +119,13 @@ class RecordBuffer final : public Buffer {
       count = channel_.read_some({window_.get() + held, capacity_ - held});
       if (count < 0) {
         if (!is_random_) interrupted_ = held;
-        return fail_to_read(step);
+        return false;
       }
       held += count;
     } while (count != 0 && held != whole_records(held));
-    read_ = held;
     fill_ = whole_records(held);
     at_end_ = count == 0 && !is_random_;
-    return 0;
+    return true;
   }
 
   sword fail_to_read(const Step& step) const {
@@ -133,8 +143,7 @@ class RecordBuffer final : public Buffer {
   uint64_t first_record_ = 0;  // of the window
   size_t fill_ = 0;
   size_t position_ = 0;
-  size_t read_ = 0;     // any bytes that came from the file, with the cut record that may end it
-  size_t written_ = 0;  // any bytes that a short write took, which the next must not repeat
+  size_t written_ = 0;      // any bytes that a short write took, which the next must not repeat
   size_t interrupted_ = 0;  // bytes that a failed sequential read left at the window's start
   bool is_dirty_ = false;
   bool at_end_ = false;

@@ -17,8 +17,11 @@ class TextInput final : public Buffer {
     if (at_end_) return LFI_END_OF_FILE;
     if (pending_.empty()) {
       ByteSpan line;
-      const sword result = reader_.next(step, line);
-      if (result == LFI_FAILED) return step.fail(kErrorRefill, "lfibrdt()");
+      const sword result = reader_.next(line);
+      if (result == LFI_FAILED) {
+        reader_.report_failure(step);
+        return step.fail(kErrorRefill, "lfibrdt()");
+      }
       at_end_ = result == LFI_END_OF_FILE;
       if (at_end_) return LFI_END_OF_FILE;
       pending_ = as_is_ ? line : line.first(line.size() - reader_.terminator_size());

@@ -12,6 +12,12 @@ using testing::ElementsAre;
 using RecordTest = Files;
 using BlockTest = Files;
 
+std::string numbers() {
+  std::string text;
+  for (int number = 0; text.size() < 20'000; ++number) text += std::to_string(number);
+  return text;
+}
+
 TEST_F(RecordTest, OnlyWholeRecordsMove) {
   lfifile* out = open(name("f"), LFIOPTY_OUTPUT, LFIRF_RECORD, 3);
   EXPECT_EQ(write(out, "ab"), 0);
@@ -32,7 +38,8 @@ TEST_F(RecordTest, OnlyWholeRecordsMove) {
 // Against a string that stands for the file.
 TEST_F(RecordTest, RandomAccessKeepsEveryOtherRecord) {
   std::minstd_rand random(1);
-  for (const size_t size : {1, 270, 1500}) {
+  for (const size_t size : {1, 100, 270, 1500}) {
+    faults.most_per_read = size == 100 ? 300 : SIZE_MAX;
     std::string model(5 * size, 'o');
     folder.write("f", model);
     lfifile* file = open(name("f"), kUpdate, LFIRF_RECORD, size, LFIOPTY_RANDOM);
@@ -93,6 +100,16 @@ TEST_F(RecordTest, AFailureInsideARecordLosesNoneOfIt) {
   EXPECT_THAT(read_all(file, 3), ElementsAre("abc", "def", "ghi"));
 }
 
+TEST_F(RecordTest, WhatIsReadBeforeAFailureComesFirst) {
+  const std::string bytes = numbers();
+  folder.write("f", bytes);
+  for (const ub2 access : {LFIOPTY_SEQUENTIAL, LFIOPTY_RANDOM}) {
+    lfifile* file = open(name("f"), LFIOPTY_INPUT, LFIRF_RECORD, 1, access);
+    faults.reads_before_failure = 2;
+    EXPECT_THAT(read_all(file, 30'000), ElementsAre(bytes.substr(0, 2048), bytes.substr(2048)));
+  }
+}
+
 TEST_F(RecordTest, FailuresAreReported) {
   EXPECT_EQ(read(open(name(""), LFIOPTY_INPUT, LFIRF_RECORD)), "LFI-1005 LFI-1003 LFI-1516*");
   EXPECT_EQ(errors_of(lfilsek(context, open_content("", LFIRF_RECORD), 0)), "LFI-102*");
@@ -116,12 +133,6 @@ TEST_F(BlockTest, SeeksAndTells) {
   EXPECT_EQ(lfioldwr_OBSOLETE(context, file, "!", 1), 1);
   EXPECT_EQ(lfiskb(context, file, LFI_FROM_START, 5, LFI_FORWARD), 0);
   EXPECT_EQ(read(file), "567xyz\0!"s);
-}
-
-std::string numbers() {
-  std::string text;
-  for (int number = 0; text.size() < 20'000; ++number) text += std::to_string(number);
-  return text;
 }
 
 TEST_F(BlockTest, ALargeReadMayFollowAWrite) {

@@ -131,7 +131,8 @@ TEST_F(LineTest, ALineBeyondTheBlockSizeFails) {
     EXPECT_EQ(lficls(context, file), 0);
     EXPECT_EQ(content("f"), "123\non\n");
   }
-  EXPECT_EQ(read(open_content("1234\n", LFILRF_FORCE_NL, 4)), "LFI-5 LFI-1005 LFI-1007*");
+  EXPECT_THAT(read_all(open_content("12\n3\n1234\n5", LFILRF_FORCE_NL, 4)),
+              ElementsAre("12\n3\n", "LFI-5 LFI-1005 LFI-1007*", "5\n"));
 }
 
 TEST_F(LineTest, StandardOutputShowsAPromptOnce) {
