@@ -54,7 +54,8 @@ int lmebco(const void* a, size_t a_length, const void* b, size_t b_length) {
   const ByteSpan second = byte_span(b, b_length);
   const size_t at = common_prefix(first, second);
   if (at < a_length && at < b_length) return first[at] - second[at];
-  return static_cast<int>(a_length - b_length);
+  const auto excess = static_cast<sb8>(a_length - b_length);
+  return static_cast<int>(std::clamp<sb8>(excess, -INT32_MAX, INT32_MAX));
 }
 
 int lstclo(const char* a, const char* b) {

@@ -38,6 +38,19 @@ void fill_good_suffix_shifts(ByteSpan pattern, ub4* border, ub4* shifts) {
   }
 }
 
+// By how much the replacements that fit into `capacity` bytes lengthen a text.
+size_t room_to_grow(ByteSpan text, size_t capacity, ByteSpan pattern, size_t replacement_length) {
+  if (replacement_length <= pattern.size()) return 0;
+  const size_t step = replacement_length - pattern.size();
+  size_t growth = 0;
+  for (size_t at = 0; text.size() + growth + step <= capacity; growth += step) {
+    at += find(text.subspan(at), pattern);
+    if (at == text.size()) break;
+    at += pattern.size();
+  }
+  return growth;
+}
+
 }  // namespace
 }  // namespace tessel::util
 
@@ -68,19 +81,30 @@ boolean lstpmbm(const void* text, ub4 length, const void* pattern, ub4 pattern_l
   *position = 0;
   if (wanted == 0) return false;
 
+  // Where the pattern repeats itself, an occurrence gives away the start of the next one, which is
+  // not compared again: or else a text of one letter would take the product of the two lengths.
+  const size_t period = good_suffix[0];
+  size_t shared = period < sought.size() ? sought.size() - period : 0;
   ub4 found = 0;
+  size_t known = 0;
   for (size_t at = 0; at + sought.size() <= bytes.size();) {
     size_t unmatched = sought.size();
-    while (unmatched != 0 && sought[unmatched - 1] == bytes[at + unmatched - 1]) --unmatched;
-    int64_t shift = good_suffix[unmatched];
-    if (unmatched != 0) {
+    while (unmatched != known && sought[unmatched - 1] == bytes[at + unmatched - 1]) --unmatched;
+    if (unmatched == known) {
+      if (++found == wanted) {
+        *position = at;
+        return true;
+      }
+      // The tables of lstpmpbm() without memory do not hold the period.
+      if (found == 1 && !same_bytes(sought.first(shared), sought.last(shared))) shared = 0;
+      known = shared;
+      at += period;
+    } else {
       const int64_t matched = sought.size() - unmatched;
-      shift = std::max(shift, bad_character[bytes[at + unmatched - 1]] - matched);
-    } else if (++found == wanted) {
-      *position = at;
-      return true;
+      at += std::max<int64_t>(good_suffix[unmatched],
+                              bad_character[bytes[at + unmatched - 1]] - matched);
+      known = 0;
     }
-    at += shift;
   }
   *count = found;
   return false;
@@ -111,17 +135,26 @@ size_t lstrep(void* text, size_t length, size_t capacity, const void* pattern,
   *stop = nullptr;
   if (pattern_length == 0) return length;
   auto* bytes = static_cast<ub1*>(text);
-  for (size_t at = 0;; at += replacement_length) {
-    at += lstss(bytes + at, length - at, pattern, pattern_length);
-    if (at == length) return length;
-    const size_t new_length = length - pattern_length + replacement_length;
-    if (new_length > capacity) {
-      *stop = bytes + at;
-      return length;
+  const ByteSpan sought = byte_span(pattern, pattern_length);
+
+  // The text first moves on by as much as it will grow, so that each byte moves only once more.
+  const size_t growth = room_to_grow(byte_span(text, length), capacity, sought, replacement_length);
+  ByteSpan rest = byte_span(bytes + growth, length);
+  if (growth != 0) copy_bytes(bytes + growth, byte_span(bytes, length));
+  size_t written = 0;
+  for (;;) {
+    const size_t before = find(rest, sought);
+    copy_bytes(bytes + written, rest.first(before));
+    written += before;
+    rest = rest.subspan(before);
+    if (rest.empty()) return written;
+    if (written + rest.size() - pattern_length + replacement_length > capacity) {
+      *stop = bytes + written;
+      copy_bytes(*stop, rest);
+      return written + rest.size();
     }
-    const ByteSpan tail = byte_span(bytes, length).subspan(at + pattern_length);
-    copy_bytes(bytes + at + replacement_length, tail);
-    copy_bytes(bytes + at, byte_span(replacement, replacement_length));
-    length = new_length;
+    rest = rest.subspan(pattern_length);
+    copy_bytes(bytes + written, byte_span(replacement, replacement_length));
+    written += replacement_length;
   }
 }

@@ -40,6 +40,11 @@ TEST(ByteString, ComparisonsTellWhereAndHowTextsPart) {
     }
   }
   EXPECT_EQ(lstcppad("a", 1, "a\xE9", 2, '\xE9'), 0);
+  // The result keeps its sign for any length.
+  for (const size_t length : {size_t{1} << 31, size_t{1} << 32}) {
+    EXPECT_GT(lmebco("", length, "", 0), 0);
+    EXPECT_LT(lmebco("", 0, "", length), 0);
+  }
 }
 
 TEST(ByteString, IgnoresAndChangesCase) {
@@ -144,6 +149,17 @@ TEST(ByteString, ReplacesAsFarAsThereIsRoom) {
   }
 }
 
+// What lstrep() gives, and the offset of its `stop`, or npos.
+std::pair<std::string, size_t> replaced(std::string text, size_t capacity, std::string_view pattern,
+                                        std::string_view replacement) {
+  size_t at = text.find(pattern);
+  while (at != std::string::npos && text.size() - pattern.size() + replacement.size() <= capacity) {
+    text.replace(at, pattern.size(), replacement);
+    at = text.find(pattern, at + replacement.size());
+  }
+  return {text, at};
+}
+
 TEST(ByteString, SearchesAgreeWithTheStandardLibrary) {
   std::mt19937 random(1);
   const auto random_text = [&](size_t longest) {
@@ -174,6 +190,17 @@ TEST(ByteString, SearchesAgreeWithTheStandardLibrary) {
       ASSERT_EQ(count, found ? 0 : wanted - 1);
       if (!found) break;
     }
+
+    if (pattern.empty()) continue;
+    const std::string replacement = random_text(8);
+    const ExactBuffer buffer(text.size() + random() % 20);
+    std::copy(text.begin(), text.end(), buffer.chars());
+    ub1* stop;
+    const size_t length = lstrep(buffer.data(), text.size(), buffer.size(), pattern.data(),
+                                 pattern.size(), replacement.data(), replacement.size(), &stop);
+    const size_t stopped_at = stop == nullptr ? std::string::npos : stop - buffer.data();
+    ASSERT_EQ(std::pair(buffer.text(length), stopped_at),
+              replaced(text, buffer.size(), pattern, replacement));
   }
 }
 
