@@ -103,7 +103,7 @@ char* lmsapts(lmshnd* handle, const void* text, size_t length, const lxcsobj* so
   const size_t growth = converts ? lxgratio(target, source, handle->glo) : 1;
   if (out != nullptr && growth * length >= LMS_TEXT_BUFFER_SIZE) {
     if (size >= width) {
-      terminate(out, size, convert(*handle, bytes, source, target, out, size - 1), width);
+      terminate(out, size, convert(*handle, bytes, source, target, out, size - width), width);
     }
     return out;
   }

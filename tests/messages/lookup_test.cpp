@@ -84,10 +84,12 @@ TEST_F(LookupTest, TextsAreCutBetweenCharactersInEverySet) {
   for (const SetKind& set : kSetKinds) {
     SCOPED_TRACE(set.name);
     const SetLocale locale(set.name, "GERMAN");
+    const std::string pair = "𠄌";
+    const std::string longest = locale.decode(locale.encode(pair)) == pair ? pair : set.longest;
     for (const size_t count : {4, 100}) {
       std::vector<std::string> texts = {""};
       while (texts.size() <= count) {
-        texts.push_back(texts.back() + (texts.size() % 2 != 0 ? set.longest : "a"));
+        texts.push_back(texts.back() + (texts.size() % 2 != 0 ? longest : "a"));
       }
       folder.compile(message_line(1, texts.back()), german);
       Messages messages(folder, locale);

@@ -15,11 +15,15 @@ namespace {
 // Holds any setting or item, with a sequence before each of its characters.
 constexpr size_t kLongestEscapedText = 512;
 
-// UTF8 and UTFE spell the halves of a pair as two characters. The bytes of a first half that ends
-// `text`, or 0.
+// To some conversions the halves of a pair are two characters, which they may cut apart. The bytes
+// of a first half that ends `text`, or 0.
 size_t trailing_high_surrogate(ByteSpan text, const lxdcs* charset) {
   constexpr uint8_t kUtfeHighSurrogate[] = {0xDD, 0x65};
   const ub2 id = charset == nullptr ? 0 : CharsetView(charset).id();
+  if (id == LX_CHARSET_AL16UTF16 || id == LX_CHARSET_AL16UTF16LE || id == LX_CHARSET_UTF16) {
+    const size_t upper_byte = id == LX_CHARSET_AL16UTF16 ? 2 : 1;  // from the end
+    return text.size() >= 2 && begins_high_surrogate(text[text.size() - upper_byte]) ? 2 : 0;
+  }
   if (id == LX_CHARSET_UTF8 && text.size() >= 3) {
     return utf8::begins_high_surrogate(text.last(3).data()) ? 3 : 0;
   }
@@ -87,7 +91,8 @@ size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const 
       has_escapes(to) ? convert_escaped(out, to, text, from, glo)
                       : lxgcnv(out.data(), to, out.size(), text.data(), from, text.size(), &glo);
   results(glo).lxlocnst = text_in_pieces;
-  return length;
+  if (status(glo) != LX_STATUS_OUTPUT_TOO_SMALL) return length;
+  return length - trailing_high_surrogate({out.data(), length}, to);
 }
 
 size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, lxglo& glo) {
@@ -105,10 +110,9 @@ size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, 
     return length - half;
   }
   size_t length = std::min(text.size(), out.size()) / width * width;
-  const bool cut_in_pair = has_flag(handle, LX_HANDLE_16BIT_UNITS) && length != 0 &&
-                           length < text.size() &&
-                           is_high_surrogate(load_big<uint16_t>(&text[length - 2]));
-  if (cut_in_pair) length -= 2;
+  if (length < text.size()) {
+    length -= trailing_high_surrogate(text.first(length), charset_of(handle, glo));
+  }
   copy_bytes(out.data(), text.first(length));
   return length;
 }
