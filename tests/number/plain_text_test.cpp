@@ -146,6 +146,10 @@ TEST(PlainTextArguments, AreCheckedOrOptional) {
   lnxnuc(bytes_of(from_hex("3E 64 66 00 00")), 5, text, 3, nullptr);
   EXPECT_STREQ(text, " -1");
 
+  const Locale utf16(".AL16UTF16");
+  lxhnmod(utf16.handle(), LX_CHARSET_AL16UTF16LE, LX_ITEM_CHARSET, 0, utf16.glo());
+  EXPECT_EQ(lnxn2c(*lnxqgtten(), 0, text, 4, utf16.handle()), LNX_CONVERSION_FAILED);
+
   size_t consumed = 0;
   lnxcpn(
       "\x03"

@@ -57,12 +57,14 @@ class Characters {
   bool ebcdic_;
 };
 
-// The handle's decimal character; for UTF-16, as ASCII, or 0 when it is not.
+// The handle's decimal character; for UTF-16, as ASCII, or 0 when it is not. A handle that went on
+// from AL16UTF16 to a built-in set has none: its own texts are still big-endian.
 inline uint8_t decimal_character(const lxhnd* handle) {
   if (handle == nullptr) return '.';
   const ub1* const bytes = handle->numeric_characters;
   if (!is_utf16(handle)) return bytes[0];
-  return bytes[0] == 0 && bytes[1] < 0x80 ? bytes[1] : 0;
+  const bool is_ascii = bytes[0] == 0 && bytes[1] < 0x80;
+  return is_ascii && !locale::has_built_in_charset(*handle) ? bytes[1] : 0;
 }
 
 // Turns `count` ASCII characters at the start of `field` into UTF-16, in place.
