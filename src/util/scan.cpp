@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bitset>
 #include <cctype>
+#include <clocale>
 #include <cstdlib>
 #include <cstring>
 #include <optional>
@@ -98,6 +99,14 @@ void store_integer(void* target, char size, uint64_t value) {
     case 'h': *static_cast<uint16_t*>(target) = value; break;
     default: *static_cast<uint32_t*>(target) = value;
   }
+}
+
+// A number has a period, whatever the decimal point of the host's locale.
+double to_double(const char* number) {
+  const locale_t c_locale = newlocale(LC_ALL_MASK, "C", nullptr);  // it exists already
+  const double value = strtod_l(number, nullptr, c_locale);
+  freelocale(c_locale);
+  return value;
 }
 
 void store_real(void* target, char size, double value) {
@@ -297,7 +306,7 @@ class Scanner {
     NumberText number(input_, conversion);
     if (!number.take_real()) return false;
     if (conversion.stores) {
-      store_real(next_target(), conversion.size, std::strtod(number.c_str(), nullptr));
+      store_real(next_target(), conversion.size, to_double(number.c_str()));
     }
     return true;
   }

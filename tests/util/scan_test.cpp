@@ -2,8 +2,12 @@
 #include <tesselcore/scan.h>
 
 #include <array>
+#include <clocale>
+#include <cstdlib>
 #include <cstring>
+
 #include "support/scanning.h"
+#include "support/temporary_folder.h"
 
 namespace tessel::test {
 namespace {
@@ -107,6 +111,19 @@ TEST(Scan, ReadsBinaryLongDoublesAndAtMost512Digits) {
   long double value;
   EXPECT_EQ(slstscanf("0.1", "%Lf", &value), 1);
   EXPECT_EQ(value, 0.1);
+}
+
+TEST(Scan, APeriodIsTheDecimalPointInEveryLocale) {
+  const TemporaryFolder folder;
+  const std::string make = "localedef -i de_DE -f ISO-8859-1 " + folder.path("comma");
+  ASSERT_EQ(std::system(make.c_str()), 0);
+  setenv("LOCPATH", folder.path().c_str(), 1);
+  ASSERT_NE(std::setlocale(LC_NUMERIC, "comma"), nullptr);
+  unsetenv("LOCPATH");
+  double value = 0;
+  EXPECT_EQ(slstscanf("2.5", "%lf", &value), 1);
+  EXPECT_EQ(value, 2.5);
+  std::setlocale(LC_NUMERIC, "C");
 }
 
 }  // namespace
