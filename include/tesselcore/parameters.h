@@ -379,8 +379,9 @@ sword lrmckv(lrmhandle* handle, const char* key, const lrmdescriptor* descriptor
 /* Whether the last key was such a request. */
 boolean lrmhorv(const lrmhandle* handle);
 
-/* Writes a line for each parameter to standard output, never in UTF-16; LRM_FAILED if it cannot.
- * With LRM_ABBREVIATIONS they are sorted, and a "/" ends the part of a name that is needed. */
+/* Writes a line for each parameter to standard output, in UTF-16 mode in the set UTF8; LRM_FAILED
+ * if it cannot. With LRM_ABBREVIATIONS they are sorted, and a "/" ends the part of a name that is
+ * needed. */
 sword lrmprh(lrmhandle* handle, const lrmdefinition* table, const lrmdescriptor* descriptor);
 
 /* Has function(argument) called before the help is written. */

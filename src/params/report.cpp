@@ -13,13 +13,19 @@ void send_message(lrmctx& context, ub4 number, va_list arguments) {
   prefix.append_decimal(number, 5);
   prefix.append(": ");
 
-  // The formatter does not terminate a text that it has to cut.
+  // The formatter neither terminates a text that it has to cut, nor ends its shift state.
   alignas(lxuchar) char message[LRM_MESSAGE_SIZE] = {};
-  ByteWriter writer(message, sizeof message - context.terminator_width);
   const Alphabet alphabet(context);
+  const text::ShiftBytes shifts = alphabet.charset().shift_bytes();
+  ByteWriter writer(message, sizeof message - context.terminator_width - (shifts.used ? 1 : 0));
   for (const char c : prefix.text()) writer.append(alphabet.native(c));
   lsfpv(context.formatter, message + writer.size(), static_cast<sb8>(writer.room()),
         lmsagbf(&context.messages, number, nullptr, 0), arguments);
+  if (shifts.used) {
+    text::Reader reader(alphabet.charset().encoding(), bytes_of(context, message));
+    reader.pass();
+    if (reader.shifted()) message[reader.offset()] = static_cast<char>(shifts.in);
+  }
   context.on_error(context.error_argument, message);
 }
 

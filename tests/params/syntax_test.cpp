@@ -175,6 +175,13 @@ TEST(Syntax, ALongValueCutsTheMessage) {
   EXPECT_EQ(parameters.read_text("int=" + std::string(256, 'x')), LRM_ERROR_NOT_INTEGER);
   EXPECT_THAT(parameters.messages,
               ElementsAre(testing::AllOf(StartsWith("VAV-00104"), testing::SizeIs(255))));
+
+  // Which leaves no text shifted.
+  Parameters shifting(".IBM930");
+  std::string value;
+  for (int count = 0; count < 130; ++count) value += "漢";
+  EXPECT_EQ(shifting.read_text("int=" + value), LRM_ERROR_NOT_INTEGER);
+  EXPECT_LE(shifting.bytes(shifting.messages.at(0)).size(), 255);
 }
 
 TEST(Syntax, TheStackGrowsUpToItsLimit) {
