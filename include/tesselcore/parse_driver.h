@@ -153,7 +153,8 @@ typedef void (*pzfree)(void* user, void* block);
 /* `token` may be NULL, and is good only during the call. */
 typedef void (*pzreceiver)(void* user, ub2 number, ub4 severity, pztoken* token,
                            pzmessage* message);
-/* Non-zero: a token that does not fit is tried again with the substitute's code. */
+/* Non-zero: a token that does not fit is tried again with the substitute's code. The end is no
+ * keyword: a parse would never see it. */
 typedef ub1 (*pzkeyword)(void* user, sb2 code);
 
 /* The stack patch takes back a `trigger` token, among the last two (or three) read, that led into
@@ -161,7 +162,7 @@ typedef ub1 (*pzkeyword)(void* user, sb2 code);
  * read again as `replacement`. Errors at a `replacement` or an `excluded` token are not patched.
  * If no state has such an action, a current trigger is read as `replacement` where `fallback` is
  * expected. The function stores the five codes; it is asked, with a `request` of 0, until `probe`
- * is not 0. */
+ * is not 0. A `trigger` that is the end, or the same as `replacement`, may be patched for ever. */
 typedef void (*pzpatch)(void* user, ub4 request, sb2* probe, sb2* replacement, sb2* trigger,
                         sb2* excluded, sb2* fallback);
 
