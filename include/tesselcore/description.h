@@ -63,8 +63,8 @@ typedef struct lcdcallbacks {
   sword (*item)(lcdhandle* handle, boolean is_new, const char* keyword, size_t keyword_length,
                 const char* value, size_t value_length, ub4* number, void* user);
   /* Called after the text until it returns 0; of other statuses, only LCD_STOP and
-   * LCD_OUT_OF_MEMORY end the scan. The answer to LCD_ASK is a line of standard input, of at most
-   * 399 bytes, and goes to `item`. The prompt is the name if *show_name is set, else LCD_PROMPT. */
+   * LCD_OUT_OF_MEMORY end the scan. The answer to LCD_ASK is a line of standard input, cut to 399
+   * bytes, and goes to `item`. The prompt is the name if *show_name is set, else LCD_PROMPT. */
   sword (*missing)(lcdhandle* handle, ub4* number, char** name, size_t* name_length, ub4* show_name,
                    void* user);
 } lcdcallbacks;

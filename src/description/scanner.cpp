@@ -70,6 +70,10 @@ bool continues(const Item& item, const Item& previous) {
   return item.number != 0 && item.number == previous.number;
 }
 
+void skip_line(FILE* stream) {
+  for (int byte = 0; byte != '\n' && byte != EOF;) byte = platform::read_stream_byte(stream);
+}
+
 // Reads a file into `room`, which it then names; returns 0 or the message for the failure.
 sword read_file(std::string_view name, MutableByteSpan& room) {
   char path[LCD_MAX_FILE_NAME + 1];
@@ -160,7 +164,11 @@ sword Scanner::ask(std::string_view name, bool show_name, ub4& number) const {
   }
   char answer[kAnswerSize];
   size_t length = platform::read_stream_line(stdin, answer) ? std::strlen(answer) : 0;
-  if (length != 0 && answer[length - 1] == '\n') --length;
+  if (length != 0 && answer[length - 1] == '\n') {
+    --length;
+  } else if (length == kAnswerSize - 1) {
+    skip_line(stdin);  // the rest does not answer the next question
+  }
   if (!show_name && reader != nullptr) length = read_second_part(answer, length);
   if (length == 0) return LCD_EMPTY_ANSWER;
 

@@ -195,6 +195,16 @@ TEST_F(Scanner, AsksForWhatIsMissing) {
   EXPECT_EQ(messages_, "161 NULL|");
 }
 
+TEST_F(Scanner, ALongAnswerDoesNotRunIntoTheNext) {
+  for (const size_t typed : {398, 399, 500}) {
+    type(std::string(typed, 'u') + "\nbob\n");
+    missing_ = {{LCD_ASK, true}, {LCD_ASK, true}};
+    EXPECT_EQ(scan(""), 0);
+    EXPECT_EQ(items_,
+              "+0:user=" + std::string(std::min<size_t>(typed, 399), 'u') + " +0:user=bob ");
+  }
+}
+
 TEST_F(Scanner, TheSecondPartOfAnAnswerStaysInItsRoom) {
   reader_ = [](char* buffer, size_t room, size_t* length) -> boolean {
     std::memset(buffer, 'p', room);
