@@ -34,14 +34,19 @@ size_t convert(std::span<const lxuchar> units, uint8_t* out) {
 }  // namespace
 
 int compare(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case) {
-  const bool ignores_case = letter_case == Case::kIgnored;
+  const lxhnd& language = *context.language;
   // lstmclo() knows only the letters of ASCII.
   constexpr ub4 kPlain = LX_HANDLE_BYTEWISE_COMPARE | LX_HANDLE_ASCII_BASED;
-  if ((context.language->flags & kPlain) != kPlain) {
-    const ub4 flags = LX_TEXT_NUL_ENDED | (ignores_case ? LX_COMPARE_IGNORE_CASE : 0);
-    return lxsCmpStr(a.data(), a.size(), b.data(), b.size(), flags, context.language, context.glo);
+  const bool is_plain = (language.flags & kPlain) == kPlain;
+  const bool ignores_case = letter_case == Case::kIgnored;
+  // A sort that ignores case or accents would take one name for another.
+  if (!ignores_case && (is_plain || (language.options & LX_OPTION_SORT_MODIFIERS) != 0)) {
+    return as_text(a).compare(as_text(b));
   }
-  if (!ignores_case) return as_text(a).compare(as_text(b));
+  if (!is_plain) {
+    const ub4 flags = LX_TEXT_NUL_ENDED | (ignores_case ? LX_COMPARE_IGNORE_CASE : 0);
+    return lxsCmpStr(a.data(), a.size(), b.data(), b.size(), flags, &language, context.glo);
+  }
   const int order = lstmclo(a.data(), b.data(), std::min(a.size(), b.size()));
   return order != 0 ? order : order_of(a.size(), b.size());
 }

@@ -20,7 +20,8 @@ inline Case case_of_keys(const lrmdescriptor& descriptor) {
   return has_flag(descriptor, LRM_WITH_CASE) ? Case::kMatters : Case::kIgnored;
 }
 
-// Byte by byte where the language allows it, and otherwise under its collation.
+// Byte by byte where the language allows it, and otherwise under its collation. Where case matters,
+// only texts that differ in neither case nor accents are equal, whatever the collation.
 int compare(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case = Case::kMatters);
 
 // For terminated texts, either of which may be absent.

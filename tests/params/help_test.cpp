@@ -61,6 +61,20 @@ TEST_P(Keys, RequestsAreAnsweredInPlaceOfCompletion) {
   EXPECT_EQ(read(LRM_NO_VERSION, "-version"), "101 ");
 }
 
+TEST(Case, MattersAlsoUnderASortThatIgnoresIt) {
+  for (const char* set : {".US7ASCII", ".AL32UTF8"}) {
+    Locale language(set);
+    Parameters parameters(set);
+    parameters.clear_table();
+    parameters.define("d", LRM_STRING);
+    parameters.define("D", LRM_STRING);
+    parameters.descriptor.flags = LRM_WITH_CASE;
+    lrmsli(parameters.handle, language.set(LX_ITEM_SORT, "BINARY_CI").handle());
+    EXPECT_EQ(parameters.read_text("d=1 D=2 p.d=3 P.d=4"), 0);
+    EXPECT_EQ(parameters.store(), "d=1|p.d=3|P.d=4|D=2|");
+  }
+}
+
 TEST(Help, DoesNotCutACharacter) {
   Parameters parameters(".AL32UTF8");
   parameters.clear_table();
