@@ -37,6 +37,7 @@ TEST(ConnectString, ReadsAlikeInEveryKindOfCharacterSet) {
       {" U / P @ S\tAS  AdmNodes edition = E ", "U|P|S|E|8"},
       {"U[J]/P@S", "U[J]|P|S||0"},
       {"\"u[/\" [ J ]/p[1]", "\"u[/\"[J]|p[1]|||0"},
+      {"(u[1] =)/P", "(u[1] =)|P|||0"},
       {"[J]@S", "[J]|[]|S||0"},
       {"[J]/@S", "[J]|[]|S||0"},
       {"/ as admcipher", "/||||7"},

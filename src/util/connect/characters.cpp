@@ -72,6 +72,7 @@ void CharacterSet::encode(Characters characters, MutableByteSpan output) const {
   lxmcur cursor;
   lxmopen(output.data(), room, &cursor, &handle_, &glo_, /*writing=*/1);
   for (const Character& character : characters) {
+    if (character.is_inserted) continue;
     // A double-byte character must leave room for the shift-in byte after it.
     const bool needs_closing = cursor.shift_sensitive != 0 && character.code > UINT8_MAX;
     cursor.length = needs_closing && room != 0 ? room - 1 : room;

@@ -18,6 +18,7 @@ struct Character {
   lxwchar code;
   char ascii;  // 0 for a character that means nothing to the grammar
   bool is_space;
+  bool is_inserted = false;  // by the parser, and not to be written
 };
 
 using Characters = std::span<const Character>;

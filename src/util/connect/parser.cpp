@@ -32,6 +32,7 @@ struct Outputs {
 
 // Copies the text with blanks around the brackets of its user, which makes them tokens.
 Fault set_brackets_apart(Characters text, Character blank, CharacterList& copy) {
+  blank.is_inserted = true;
   bool in_quotes = false;
   bool in_user = true;
   int brackets = 0;
