@@ -68,8 +68,8 @@
  *   sort does not map, such as ideographs, nor among each other. A match does.
  * - UTF8 and UTFE do not fold the case of supplementary letters, in comparisons either; nor do the
  *   comparisons and keys of collation_wide.h under a monolingual sort.
- * - Under a UCA sort an accent on an ignorable character has no weight, but it counts once a
- *   match has ended between the two: a blank is not LIKE a blank with an accent.
+ * - Under a UCA sort an accent on an ignorable character has no weight, but it counts once a match
+ *   has begun or ended between the two: a blank is not LIKE a blank with an accent.
  * - A pattern of ignorable characters matches ignorable characters, never the empty text.
  * - INSTR and REPLACE leave out the ignorable ends of what they seek (see lxpLinTrimPunc). */
 #ifndef TESSELCORE_COLLATION_H

@@ -86,6 +86,14 @@ TEST(Search, StartsOnlyOnCharacters) {
   }
 }
 
+// After a hyphen or a blank a mark has no weight, unless a match starts between the two.
+TEST(Search, StartsWhereMarksHaveTheWeightsOfThePattern) {
+  const MatchCase cases[] = {{"UCA1400_ROOT_CI", "- \x01[\x01\u0E48]a", "\x01\u0E48"},
+                             {"UCA1400_ROOT_CI", "- \u0301[a]", "-a"},
+                             {"UCA1400_ROOT_CI", "-[ \u0301a]", " \u0301a"}};
+  for (const MatchCase& test : cases) expect_match(lxpLinMatch, test, "AL32UTF8");
+}
+
 // The Thai vowel comes first, and takes the other marks out of the hyphen's shadow.
 TEST(Search, WeighsAMarkTogetherWithThoseAfterIt) {
   for (const ub4 flags : {0U, LX_MATCH_ANCHORED}) {

@@ -129,17 +129,19 @@ class Search {
 
   // Given where the core starts.
   size_t start_of_match(Source text, size_t core) const {
-    while (may_lead_ != 0 && text.offset() < core) {
+    if (may_lead_ == 0) return core;
+    if (may_lead_ != kAll) {
+      Source ahead = text;
+      const size_t count = pass_to(ahead, core);
+      pass_to(text, core, count - std::min(count, may_lead_));
+    }
+    while (text.offset() < core) {
       Source after = text;
-      const size_t count = pass_ignorables(matcher_, after, kAll);
-      if (after.offset() != core) {
-        text = after;
-        text.advance(text.peek());
-      } else if (count > may_lead_) {
-        pass_to(text, core, count - may_lead_);
-      } else {
-        return text.offset();
-      }
+      pass_ignorables(matcher_, after, kAll);
+      if (after.offset() == core) return text.offset();
+      // If it is beyond the core, that starts with a mark, which has no weight after a blank.
+      if (after.offset() < core) text = after;
+      text.advance(text.peek());
     }
     return core;
   }
