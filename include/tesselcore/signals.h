@@ -154,7 +154,8 @@ int sslssalck(SlosPayload* payload, ub4 id, const SslssInterval* interval);
 int sslssinit(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds);
 
 /* Stops the signal thread and turns the layer unthreaded; signals that have no handler left get
- * their former one back. Returns 0 or -1. The child of a fork has no signal thread, and can set no
+ * their former one back. What came too late for that thread is served here, so `notify` may be
+ * called. Returns 0 or -1, the latter whenever `notify` itself calls it. The child of a fork has no signal thread, and can set no
  * alarms, until it calls this or sslssinit(). */
 int sslssterm(void);
 

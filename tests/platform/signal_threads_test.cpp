@@ -119,6 +119,47 @@ TEST_IN_FRESH_PROCESS(SignalThread, AlarmsOutliveTheirThreadTheModeAndAFullDescr
   EXPECT_EQ(sslssterm(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, MayComeAndGoWhileAlarmsAndSignalsArrive) {
+  static std::atomic<int> rings, id;
+  const SslssPlainHandler ring_again = [](int, void*) {
+    ++rings;
+    set_alarm(id, 10);
+  };
+  id = add_handler(SIGALRM, ring_again, 0);
+  const int other = add_marker(SIGALRM, 'a');
+  add_marker(SIGUSR1, 'u');
+  set_alarm(id, 10);
+  std::atomic<bool> done = false;
+  std::jthread setter([&] {
+    while (!done) EXPECT_EQ(set_alarm(other, 99'000), 0);
+  });
+  std::jthread sender([&] {
+    while (!done) raise_from_kernel(SIGUSR1);
+  });
+  for (int round = 0; round < 100 && !testing::Test::HasFailure(); ++round) {
+    const int before = rings;
+    ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+    std::this_thread::sleep_for(std::chrono::microseconds(round * 97 % 10'000));
+    ASSERT_EQ(sslssterm(), 0);
+    EXPECT_TRUE(eventually([&] { return rings != before; }));
+  }
+  done = true;
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, CannotBeEndedFromInsideAnAnswer) {
+  static std::atomic<bool> is_answering = false;
+  const SslssNotify end = [](int, void*) {
+    is_answering = true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // others are ending it meanwhile
+    EXPECT_EQ(sslssterm(), -1);
+    return int{SSLSS_ANSWER_CARRY_ON};
+  };
+  ASSERT_EQ(sslssinit(1, end, 1000), 0);
+  raise_from_kernel(SIGUSR1);
+  ASSERT_TRUE(eventually([] { return is_answering.load(); }));
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 // The thread sanitizer keeps pending signals itself, also when they are to be ignored.
 #ifndef __SANITIZE_THREAD__
 TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoAlarmPendingThatWouldEndTheProcess) {

@@ -34,13 +34,27 @@ ub4 set_through_signal_thread(ub4 id, ub4 delay) {
   // The alarms must go on though no descriptor is free.
   if (!replies.open()) return set_timer_under_lock(id, delay, current_thread()).failure;
   Request request = {.type = RequestType::kAlarm, .handler_id = id, .delay = delay};
-  return ask_signal_thread(replies, request) ? request.failure : ub4{SSLSS_TIMER_FAILED};
+  if (ask_signal_thread(replies, request)) return request.failure;
+  // Threaded mode may have ended meanwhile.
+  return is_threaded() ? ub4{SSLSS_TIMER_FAILED}
+                       : set_timer_under_lock(id, delay, kNoThread).failure;
+}
+
+int set_threaded_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interval) {
+  clear_code(payload);
+  const std::optional<ub4> delay = centiseconds_in(interval);
+  if (!delay) return refuse(payload, SSLSS_TIMER_FAILED);
+
+  // A handler that jumped out of the wait would leave its pipe open.
+  const BlockedSignals blocked(asynchronous_signals());
+  const ub4 failure = set_through_signal_thread(id, *delay);
+  return failure == 0 ? 0 : refuse(payload, failure);
 }
 
 }  // namespace
 
 int set_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interval) {
-  if (is_threaded()) return sslssThreadalck(payload, id, interval);
+  if (is_threaded()) return set_threaded_alarm(payload, id, interval);
   clear_code(payload);
   const std::optional<ub4> delay = centiseconds_in(interval);
   if (!delay) return refuse(payload, SSLSS_TIMER_FAILED);
@@ -60,12 +74,6 @@ int set_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interval) {
 using namespace tessel::platform;
 
 int sslssThreadalck(SlosPayload* payload, ub4 id, const SslssInterval* interval) {
-  clear_code(payload);
-  const std::optional<ub4> delay = centiseconds_in(interval);
-  if (!delay || !is_threaded()) return refuse(payload, SSLSS_TIMER_FAILED);
-
-  // A handler that jumped out of the wait would leave its pipe open.
-  const BlockedSignals blocked(asynchronous_signals());
-  const ub4 failure = set_through_signal_thread(id, *delay);
-  return failure == 0 ? 0 : refuse(payload, failure);
+  return is_threaded() ? set_threaded_alarm(payload, id, interval)
+                       : refuse(payload, SSLSS_TIMER_FAILED);
 }

@@ -174,10 +174,10 @@ void dispatch_process_alarms(const Delivery& delivery) {
 ub4 take_own_ringing_alarm(ub4) {
   const LayerLock lock;
   const Handler* found = process_slot(SIGALRM).handlers.find<Handler>([](Handler& handler) {
-    Timer& timer = *handler.timer;
-    if (!timer.is_ringing) return false;
-    const bool rings_here = timer.owner == kNoThread || timer.owner == known_thread();
-    if (rings_here) timer.is_ringing = false;
+    if (!handler.is_ringing) return false;
+    const ThreadNumber owner = handler.timer->owner;
+    const bool rings_here = owner == kNoThread || owner == known_thread();
+    if (rings_here) handler.is_ringing = false;
     return rings_here;
   });
   return found == nullptr ? 0 : found->id;

@@ -1,7 +1,7 @@
 // Adding and removing handlers.
 #include "platform/signals/control.h"
 #include "platform/signals/operations.h"
-#include "platform/signals/requests.h"
+#include "platform/signals/signal_thread.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
 
@@ -115,7 +115,7 @@ int add_handler(SlosPayload* payload, int signal, SslssHandler function, void* a
     free_handler(handler);
     return id;
   }
-  if (is_threaded()) send_to_signal_thread({.type = RequestType::kWatch, .signal = signal});
+  if (is_threaded()) pass_to_signal_thread({.type = RequestType::kWatch, .signal = signal});
   return id;
 }
 

@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <utility>
 
+#include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
 
 namespace tessel::platform {
@@ -16,6 +17,7 @@ namespace {
 constexpr sb4 kLongestWait = 120 * 100;  // hundredths of a second
 
 constinit Pipe signal_threads_pipe;
+constinit std::atomic<int> senders = 0;
 
 bool await_reply(const Pipe& pipe, Request& request) {
   const ub4 deadline = sslssgettime() + kLongestWait;
@@ -71,7 +73,15 @@ bool send_request(int descriptor, const Request& request) {
 
 bool send_to_signal_thread(const Request& request) {
   const Pipe& pipe = signal_threads_pipe;
-  return send_request(pipe.is_inherited() ? -1 : pipe.write_end(), request);
+  if (!is_threaded() || pipe.is_inherited()) {
+    errno = EBADF;
+    return false;
+  }
+  const BlockedSignals blocked(asynchronous_signals());  // a handler that jumped would stay counted
+  ++senders;
+  const bool sent = send_request(is_threaded() ? pipe.write_end() : -1, request);
+  --senders;
+  return sent;
 }
 
 bool ask_signal_thread(Pipe& replies, Request& request) {
@@ -87,5 +97,12 @@ bool ask_signal_thread(Pipe& replies, Request& request) {
 }
 
 Pipe& request_pipe() { return signal_threads_pipe; }
+
+bool open_request_pipe() {
+  if (signal_threads_pipe.is_inherited()) senders = 0;  // they are in the other process
+  return signal_threads_pipe.open();
+}
+
+bool has_senders() { return senders != 0; }
 
 }  // namespace tessel::platform

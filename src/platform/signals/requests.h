@@ -42,7 +42,7 @@ class Pipe {
   pid_t opener_ = 0;
 };
 
-// Safe in a signal handler.
+// Safe in a signal handler. The second fails unless the layer is threaded.
 bool send_request(int descriptor, const Request& request);
 bool send_to_signal_thread(const Request& request);
 
@@ -52,5 +52,11 @@ bool ask_signal_thread(Pipe& replies, Request& request);
 
 // The signal thread's own pipe; open while the layer is threaded.
 Pipe& request_pipe();
+bool open_request_pipe();
+
+// Whether a request may still arrive. Once the layer is unthreaded, this ends soon, provided that
+// the pipe is being read; to close it before would give a late request to whatever had its
+// descriptor next.
+bool has_senders();
 
 }  // namespace tessel::platform

@@ -22,6 +22,14 @@ struct Running {
 };
 
 constinit SltsFirstUseMutex mode_mutex = {};
+
+// A handler that interrupted a change of mode would wait for a signal thread that is not there, or
+// jump away with the mutex. The signal thread inherits the mask.
+struct ModeLock {
+  BlockedSignals blocked{asynchronous_signals()};
+  LockGuard<SltsFirstUseMutex> lock{mode_mutex};
+};
+
 constinit Running running = {};
 constinit std::atomic<ThreadNumber> serving_thread = kNoThread;  // set by itself
 
@@ -37,7 +45,7 @@ void restore_dispatcher(const SignalThread& thread) {
 
 // Sends SIGALRM to the alarm's owner or, if that has ended, to whichever thread the system chooses.
 void ring(Timer& timer) {
-  timer.is_ringing = true;
+  timer.handler->is_ringing = true;
   if (timer.owner != kNoThread && signal_thread(timer.owner, SIGALRM) == 0) return;
   timer.owner = kNoThread;
   kill(getpid(), SIGALRM);
@@ -143,15 +151,30 @@ bool launch(SslssNotify notify, ub4 poll_milliseconds) {
   guard_layer_mutex_over_forks();
   running.context = sltsini();
   running.state = create<SignalThread>(notify, static_cast<int>(poll_milliseconds));
-  if (running.context == nullptr || running.state == nullptr || !request_pipe().open())
-    return false;
+  if (running.context == nullptr || running.state == nullptr || !open_request_pipe()) return false;
   set_threaded(true);
-  const BlockedSignals inherited(asynchronous_signals());
   return start_thread(run_signal_thread, running.state, {}, running.thread) == 0;
+}
+
+// The caller stands in for the signal thread, which has gone.
+void serve_late_requests() {
+  constexpr int kLongestWait = 1000;  // milliseconds; a sender may have been cancelled
+  serving_thread = current_thread();
+  bool more_may_come = true;
+  for (int waits = 0; more_may_come && waits < kLongestWait; ++waits) {
+    more_may_come = has_senders();
+    Request request;
+    while (request_pipe().receive(request, more_may_come ? 1 : 0) == Pipe::Arrival::kRecord) {
+      serve(*running.state, request);
+    }
+  }
+  serving_thread = kNoThread;
 }
 
 bool leave_threaded_mode() {
   set_threaded(false);
+  if (!request_pipe().is_inherited()) serve_late_requests();
+  ring_unheard_timers();
   give_back_unused_signals();
   const bool closed = request_pipe().close();
   const Running ended = std::exchange(running, {});
@@ -159,7 +182,17 @@ bool leave_threaded_mode() {
   return sltster(ended.context) == 0 && closed;
 }
 
+// Then the caller must not wait for whoever is changing the mode, who may be waiting for it. A
+// child that the host forks from there is another matter.
+bool is_on_signal_thread() { return is_signal_thread() && !request_pipe().is_inherited(); }
+
 }  // namespace
+
+bool pass_to_signal_thread(const Request& request) {
+  if (!is_on_signal_thread()) return send_to_signal_thread(request);
+  serve(*running.state, request);
+  return true;
+}
 
 void SignalThread::tell_host(int event, void* data) {
   const int answer = notify == nullptr ? SSLSS_ANSWER_CARRY_ON : notify(event, data);
@@ -174,8 +207,8 @@ bool is_signal_thread() {
 }
 
 int start_signal_thread(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds) {
-  if (threaded == 0) return 0;
-  LockGuard lock(mode_mutex);
+  if (threaded == 0 || is_on_signal_thread()) return 0;
+  ModeLock lock;
   if (is_threaded() && request_pipe().is_inherited()) leave_threaded_mode();
   if (is_threaded() || launch(notify, poll_milliseconds)) return 0;
   leave_threaded_mode();
@@ -183,15 +216,14 @@ int start_signal_thread(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds)
 }
 
 int stop_signal_thread() {
-  LockGuard lock(mode_mutex);
+  if (is_on_signal_thread()) return -1;
+  ModeLock lock;
   if (!is_threaded()) return 0;
   if (request_pipe().is_inherited()) return leave_threaded_mode() ? 0 : -1;
   // Until the thread is known to have gone, all that it uses must stay.
   Pipe replies;
   Request stop = {.type = RequestType::kStop};
-  if (is_signal_thread() || !replies.open() || !ask_signal_thread(replies, stop)) {
-    return -1;
-  }
+  if (!replies.open() || !ask_signal_thread(replies, stop)) return -1;
   join_thread(running.thread);
   return leave_threaded_mode() ? 0 : -1;
 }
@@ -208,7 +240,7 @@ int sslssThreadKill(SlosPayload* payload, ub4 thread, int signal) {
   enum : ub8 { kNotThreaded = 1, kNotSent = 2 };
   clear_code(payload);
   if (!is_threaded()) return refuse(payload, SSLSS_KILL_FAILED, kNotThreaded);
-  if (send_to_signal_thread({.type = RequestType::kKill, .signal = signal, .thread = thread})) {
+  if (pass_to_signal_thread({.type = RequestType::kKill, .signal = signal, .thread = thread})) {
     return 0;
   }
   fill_payload(payload, {SSLSS_KILL_FAILED, errno, {kNotSent}});

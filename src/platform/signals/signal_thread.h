@@ -31,6 +31,10 @@ struct SignalThread {
 // Whether the host is calling from inside its SslssNotify.
 bool is_signal_thread();
 
+// Has the signal thread serve a request that needs no answer. It does so at once when it calls this
+// itself, as its pipe may be full, and has no other reader.
+bool pass_to_signal_thread(const Request& request);
+
 // The handler of the thread's faults; its argument is the SignalThread.
 void on_signal_thread_fault(int signal, void* argument, int* pass_on);
 

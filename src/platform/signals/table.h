@@ -43,7 +43,6 @@ struct Timer : Link {
   Handler* handler = nullptr;
   ub4 expiry = 0;                  // on the layer's clock
   ThreadNumber owner = kNoThread;  // where it rings in threaded mode; kNoThread: anywhere
-  bool is_ringing = false;         // the signal thread has rung it, and its owner not yet heard
 };
 
 struct Handler : Link {
@@ -52,7 +51,8 @@ struct Handler : Link {
   ub4 id = 0;
   ThreadNumber owner = kNoThread;
   bool in_process_table = false;
-  Timer* timer = nullptr;  // SIGALRM only
+  Timer* timer = nullptr;   // SIGALRM only
+  bool is_ringing = false;  // the signal thread has rung its timer, whose owner has not yet heard
   std::atomic<HandlerState> state = HandlerState::kActive;
   std::atomic<bool> pending = false;
 

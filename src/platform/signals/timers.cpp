@@ -52,7 +52,7 @@ TimerResult set_timer(ub4 id, ub4 delay, ThreadNumber owner, Progress& progress)
                          [&](Timer& other) { return &other == &timer; })) {
     relink(progress, [&] { timers.remove(timer); });
   }
-  timer.is_ringing = false;
+  handler->is_ringing = false;
   TimerResult result = {};
   if (delay != 0) {
     progress.phase = Phase::kServing;
@@ -91,10 +91,19 @@ void cancel_timers_of(ThreadNumber owner) {
   }
 }
 
+void ring_unheard_timers() {
+  const LayerLock lock;
+  process_slot(SIGALRM).handlers.find<Handler>([](Handler& handler) {
+    Progress progress;
+    if (handler.is_ringing) set_timer(handler.id, 1, kNoThread, progress);
+    return false;
+  });
+}
+
 void forget_timers() {
   timers.clear();
   process_slot(SIGALRM).handlers.find<Handler>([](Handler& handler) {
-    handler.timer->is_ringing = false;
+    handler.is_ringing = false;
     return false;
   });
 }

@@ -32,6 +32,10 @@ bool arm_for_first_timer();
 
 void cancel_timers_of(ThreadNumber owner);
 
+// For the end of threaded mode, in which an alarm rings for one thread: has those that are still
+// ringing ring again, for any.
+void ring_unheard_timers();
+
 // For the child of a fork, which has no timer of the system's either.
 void forget_timers();
 
