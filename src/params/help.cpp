@@ -6,29 +6,39 @@
 namespace tessel::params {
 namespace {
 
-// Finds how much of two neighbouring names tells them apart.
-bool tell_apart(const lrmctx& context, Case letter_case, lrmhelpline& line, lrmhelpline& next) {
+// Finds how much of two names tells them apart. Unless it is to be exact, a difference in the last
+// byte of the first name counts as one byte more of the second.
+bool tell_apart(const lrmctx& context, Case letter_case, lrmhelpline& line, lrmhelpline& other,
+                bool is_exact) {
   const ByteText first_name(context, line.definition->name);
-  const ByteText second_name(context, next.definition->name);
+  const ByteText second_name(context, other.definition->name);
   if (first_name.failed() || second_name.failed()) return false;
   const ByteSpan first = bytes_of(context, first_name.chars());
   const ByteSpan second = bytes_of(context, second_name.chars());
+  const size_t end = std::min(first.size(), second.size()) + (is_exact ? 1 : 0);
   ub4 length = 1;
-  while (length < std::min(first.size(), second.size()) &&
+  while (length < end &&
          compare(context, first.first(length), second.first(length), letter_case) == 0) {
     ++length;
   }
   line.needed = std::max(line.needed, length);
-  next.needed = length < first.size() ? length : length + 1;
+  other.needed = std::max(other.needed, is_exact || length < first.size() ? length : length + 1);
   return true;
 }
 
 bool abbreviate(lrmctx& context, const lrmdescriptor& descriptor, std::span<lrmhelpline> lines) {
   lrmhelporder order = {&descriptor, &context};
   lsrsrx(lines.data(), lines.size(), sizeof(lrmhelpline), lrmprhsc, &order);
+  const auto tell = [&](size_t earlier, size_t later, bool is_exact) {
+    return tell_apart(context, case_of_keys(descriptor), lines[earlier], lines[later], is_exact);
+  };
+  // A language's own sort passes over punctuation, and so parts names that begin alike.
+  const bool is_binary = context.utf16 != 0 || context.language->sort_slot == 0;
   for (size_t index = 1; index < lines.size(); ++index) {
-    if (!tell_apart(context, case_of_keys(descriptor), lines[index - 1], lines[index]))
-      return false;
+    if (!tell(index - 1, index, false)) return false;
+    for (size_t earlier = is_binary ? index : 0; earlier < index; ++earlier) {
+      if (!tell(earlier, index, true)) return false;
+    }
   }
   return true;
 }

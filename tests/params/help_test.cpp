@@ -61,6 +61,16 @@ TEST_P(Keys, RequestsAreAnsweredInPlaceOfCompletion) {
   EXPECT_EQ(read(LRM_NO_VERSION, "-version"), "101 ");
 }
 
+TEST(Help, AbbreviatesEnoughWhereTheSortPassesOverPunctuation) {
+  Parameters parameters("GERMAN_GERMANY.AL32UTF8");
+  parameters.clear_table();
+  for (const char* name : {"log_file", "logfmt", "log_level"}) parameters.define(name, LRM_STRING);
+  parameters.descriptor.flags = LRM_ABBREVIATIONS;
+  testing::internal::CaptureStdout();
+  EXPECT_EQ(lrmprh(parameters.handle, parameters.table(), &parameters.descriptor), 0);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "log_f/ile\nlogf/mt\nlog_l/evel\n");
+}
+
 TEST(Case, MattersAlsoUnderASortThatIgnoresIt) {
   for (const char* set : {".US7ASCII", ".AL32UTF8"}) {
     Locale language(set);
