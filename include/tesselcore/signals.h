@@ -15,9 +15,9 @@
  * anywhere once that has ended, and asynchronous signals from the kernel go to a signal thread in
  * place of the handlers.
  *
- * A handler may set alarms, and modify and remove handlers, but not register one: that takes memory,
- * and the signal may have interrupted the allocator. A handler that has been removed may still be
- * running in another thread. The child of a fork begins without alarms.
+ * A handler may set alarms, and modify and remove handlers, but not register one: that takes
+ * memory, and the signal may have interrupted the allocator. A handler that has been removed may
+ * still be running in another thread. The child of a fork begins without alarms.
  *
  * Calls that take a payload return -1 and fill it when they fail; out of memory, its code is 0. */
 #ifndef TESSELCORE_SIGNALS_H
@@ -155,8 +155,8 @@ int sslssinit(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds);
 
 /* Stops the signal thread and turns the layer unthreaded; signals that have no handler left get
  * their former one back. What came too late for that thread is served here, so `notify` may be
- * called. Returns 0 or -1, the latter whenever `notify` itself calls it. The child of a fork has no signal thread, and can set no
- * alarms, until it calls this or sslssinit(). */
+ * called. Returns 0 or -1, the latter whenever `notify` itself calls it. The child of a fork has no
+ * signal thread, and can set no alarms, until it calls this or sslssinit(). */
 int sslssterm(void);
 
 /* Let the handlers of a signal run, or keep them all from it. SIGALRM is left alone. Return 1, or

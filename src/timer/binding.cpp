@@ -31,7 +31,7 @@ struct Binding;
 
 // On the stack of the handler.
 struct Call {
-  Binding* binding;  // null once its own callback has ended that
+  Binding* binding = nullptr;  // only while it is listed there
   uint32_t process = platform::own_process_id();
   std::thread::id thread = std::this_thread::get_id();
   ListLinks<Call> links = {};
@@ -71,14 +71,19 @@ void end_call(Call& call) {
   const platform::LayerLock lock;
   const bool is_listed = call.binding != nullptr && call.process == platform::own_process_id();
   if (is_listed) call.binding->calls.remove(call);
+  call.binding = nullptr;
 }
 
+// Another signal's handler may jump away at any moment, and must not leave the call listed.
 void on_alarm(int signal, void* context) {
-  Call call = {nullptr};
-  if (!begin_call(call, context)) return;
-  platform::watch_for_jumps([&] { return sltmdf(signal, static_cast<ltmctx*>(context)); },
-                            [&] { end_call(call); });
-  end_call(call);
+  Call call;
+  const auto run = [&] {
+    const bool is_bound = begin_call(call, context);
+    const ub4 status = is_bound ? sltmdf(signal, static_cast<ltmctx*>(context)) : 0;
+    end_call(call);
+    return status;
+  };
+  platform::watch_for_jumps(run, [&] { end_call(call); });
 }
 
 // Lets go of the calls of this thread, and returns whether another has any.

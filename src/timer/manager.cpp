@@ -43,7 +43,7 @@ auto with_lists(const ltmpool& pool, Work work) {
 
 // Sets the alarm for the head of the list, and again if another thread has meanwhile changed that:
 // it may have set the alarm first.
-ub4 follow_head(const ltmpool& pool) {
+ub4 follow_head(ltmpool& pool) {
   for (;;) {
     ub4 now;
     if (const ub4 status = read_clock(now)) return status;
@@ -53,8 +53,9 @@ ub4 follow_head(const ltmpool& pool) {
       return head == nullptr ? 0 : std::max(head->ticks_from(now), 1);
     });
     SlosPayload report;
-    const ub4 status = sltmarm(&report, nullptr, pool.binding, delay);
-    if (status != 0 || changes == pool.alarm_changes) return status;
+    if (const ub4 status = sltmarm(&report, nullptr, pool.binding, delay)) return status;
+    pool.alarm_process = platform::own_process_id();
+    if (changes == pool.alarm_changes) return 0;
   }
 }
 
@@ -109,7 +110,7 @@ ub4 start(ltmpool& pool, Selection for_each, ub4 requested_delay, ub4 status_if_
     const ltmtimer* former_head = pool.armed.first();
     ltmtimer* place = pool.place_for(now, delay);
     for_each([&](ltmtimer& timer) { pool.arm(timer, now + delay, place); });
-    return pool.armed.first() != former_head;
+    return pool.armed.first() != former_head || pool.alarm_process != platform::own_process_id();
   });
   return found ? status : status_if_none;
 }

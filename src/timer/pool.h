@@ -66,6 +66,8 @@ struct ltmpool {
   tessel::timer::Ongoing busy_runs;
   // Counts the changes for which the alarm has been set anew.
   std::atomic<uint32_t> alarm_changes = 0;
+  // The process that last set it. The child of a fork has the timers, but not the alarm.
+  std::atomic<uint32_t> alarm_process = 0;
   tessel::ListLinks<ltmpool> links;
   tessel::IntrusiveList<ltmtimer, &ltmtimer::links> armed;
   tessel::IntrusiveList<tessel::timer::Block, &tessel::timer::Block::links> blocks;

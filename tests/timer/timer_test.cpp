@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <sys/time.h>
+#include <sys/wait.h>
 #include <tesselcore/timers.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
@@ -222,6 +224,21 @@ TEST_F(Timers, GoOnAfterACallbackHasJumpedOut) {
   if (sigsetjmp(landing, /*savemask=*/1) == 0) ltmstg(&context_, nullptr, 1, 2);
   wait_for(3);
   EXPECT_EQ(ran(), "abc");
+}
+
+TEST_F(Timers, RunInTheChildOfAForkBehindThoseOfItsParent) {
+  start('a', 2);
+  const pid_t child = fork();
+  if (child == 0) {
+    start('b', 4);
+    wait_for(2);
+    _exit(ran() == "ab" ? 0 : 1);
+  }
+  int status = -1;
+  while (waitpid(child, &status, 0) != child) {
+  }
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(ran(), "a");
 }
 
 TEST_F(Timers, AJumpDoesNotStopTheAlarmsOfAnotherManager) {
