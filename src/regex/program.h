@@ -40,6 +40,10 @@ struct [[gnu::packed]] Arc {
   const Arc* alternative() const {
     return marker == LXREG_ARC_MORE ? &record_in<Arc>(end()) : nullptr;
   }
+  bool leads_like(const Arc& other) const {
+    return opcode == other.opcode && flags == other.flags && target == other.target &&
+           same_bytes(argument(), other.argument());
+  }
 };
 static_assert(sizeof(Arc) == 8);
 

@@ -66,6 +66,16 @@ TEST(Match, AnchorsAndLineFeeds) {
                         {"a*^a", "", "aa", "<a>a"}});
 }
 
+TEST(Match, TakesNoDetourThroughAnOptionalEmptyCapture) {
+  const Locale locale;
+  for (const char* reference : {"\\1?", "\\1??", "\\1*", "\\1*?"}) {
+    Pattern pattern(locale, "^(-?)([0-9]" + std::string(reference) + ")*$");
+    pattern.get()->interrupt = [](void*) -> boolean { return 1; };
+    EXPECT_EQ(pattern.find(std::string(60, '1') + "x"), "none") << reference;
+    EXPECT_EQ(pattern.find("-1-2"), "<-1-2> 1=- 2=2") << reference;
+  }
+}
+
 TEST(Match, CountsAndEndsItsLoops) {
   expect_all(Locale(), {{"(a{0,2}){2}", "", "aaa", "<aaa> 1=a"},
                         {"a?((a{1,2}){1,2}){2}b", "", "aab", "<aab> 1=a 2=a"},

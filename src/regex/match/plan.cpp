@@ -74,6 +74,22 @@ void Plan::decode_interval(const Arc& arc, Step& step) const {
   step.enters_run = resets && interval.lower != 0 && again->alternative() != nullptr;
 }
 
+// Whether the choices that `arc` leads to are its state's next ones anyway, or were among those
+// before it. Without text to match, as in ([0-9]\\1?)*, each such arc would double the paths.
+bool Plan::can_be_left_out(const Arc& arc, size_t state) const {
+  const auto lists_target_from = [&](const Arc* own) {
+    const Arc* next = first_arc(regex_, arc.target);
+    while (next != nullptr && own != nullptr && next->leads_like(*own)) {
+      next = next->alternative();
+      own = own->alternative();
+    }
+    return next == nullptr;
+  };
+  const Arc* own = first_arc(regex_, state);
+  while (own != &arc && !lists_target_from(own)) own = own->alternative();
+  return own != &arc || arc.target == state || lists_target_from(arc.alternative());
+}
+
 inline void Plan::decode_arc(const Arc& arc, size_t state, Step& step) const {
   step = {.action = Action::kNever,
           .flags = arc.flags,
@@ -100,6 +116,7 @@ inline void Plan::decode_arc(const Arc& arc, size_t state, Step& step) const {
     case LXREG_OP_BACK_REFERENCE:
       step.action = Action::kBackReference;
       step.number = arc.flags;
+      step.is_optional = can_be_left_out(arc, state);
       break;
     case LXREG_OP_INTERVAL: decode_interval(arc, step); break;
     case LXREG_OP_GROUP:

@@ -37,6 +37,7 @@ struct Step {
   bool has_alternative;
   bool is_run;  // a greedy loop over one list or period: that step itself, or the check before it
   bool enters_run;     // a reset of an interval that is one run, of at least one unit
+  bool is_optional;    // a back-reference that is as good as left out when its capture is empty
   uint16_t target;     // the first step of the target state
   uint16_t number;     // of the group or the counter
   TableIndex members;  // of a list or period
@@ -94,6 +95,7 @@ class Plan {
   bool decode();
   void decode_arc(const Arc& arc, size_t state, Step& step) const;
   void decode_interval(const Arc& arc, Step& step) const;
+  bool can_be_left_out(const Arc& arc, size_t state) const;
   bool fold_literals();
   void study_beginning();
   void tabulate_members(size_t index);

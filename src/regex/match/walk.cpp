@@ -186,7 +186,8 @@ Matcher::Turn Matcher::pass_end_anchor(const Step& step, Point& point) {
 Matcher::Turn Matcher::pass_back_reference(const Step& step, Point& point) {
   const std::optional<Stretch> capture = group(step.number);
   if (!capture) return Turn::kBlocked;
-  return follow(step, point, capture->length() == 0 ? Advance{0} : match_capture(*capture, point));
+  if (capture->length() != 0) return follow(step, point, match_capture(*capture, point));
+  return step.is_optional ? Turn::kBlocked : follow(step, point, {0});
 }
 
 Advance Matcher::match_capture(Stretch capture, Point point) {
