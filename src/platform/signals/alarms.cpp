@@ -26,14 +26,15 @@ std::optional<HandlerCall> take_overdue_alarm(ub4 except_id) {
 }
 
 // Returns 0 or a payload code.
-ub4 set_through_signal_thread(ub4 id, ub4 delay) {
+ub4 set_through_signal_thread(ub4 id, ub4 delay, ThreadNumber owner) {
   Pipe replies;
   if (request_pipe().is_inherited()) return SSLSS_TIMER_FAILED;
   // The signal thread cannot wait for itself; nor is it one for an alarm to ring in.
   if (is_signal_thread()) return set_timer_under_lock(id, delay, kNoThread).failure;
   // The alarms must go on though no descriptor is free.
-  if (!replies.open()) return set_timer_under_lock(id, delay, current_thread()).failure;
-  Request request = {.type = RequestType::kAlarm, .handler_id = id, .delay = delay};
+  if (!replies.open()) return set_timer_under_lock(id, delay, owner).failure;
+  Request request = {
+      .type = RequestType::kAlarm, .thread = owner, .handler_id = id, .delay = delay};
   if (ask_signal_thread(replies, request)) return request.failure;
   // Threaded mode may have ended meanwhile.
   return is_threaded() ? ub4{SSLSS_TIMER_FAILED}
@@ -45,9 +46,11 @@ int set_threaded_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interv
   const std::optional<ub4> delay = centiseconds_in(interval);
   if (!delay) return refuse(payload, SSLSS_TIMER_FAILED);
 
+  // To number a thread that is new to the library takes memory.
+  const ThreadNumber owner = may_be_in_handler() ? known_thread() : current_thread();
   // A handler that jumped out of the wait would leave its pipe open.
   const BlockedSignals blocked(asynchronous_signals());
-  const ub4 failure = set_through_signal_thread(id, *delay);
+  const ub4 failure = set_through_signal_thread(id, *delay, owner);
   return failure == 0 ? 0 : refuse(payload, failure);
 }
 

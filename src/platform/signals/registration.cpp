@@ -64,13 +64,6 @@ int unlink_handler(SlosPayload* payload, int signal, ub4 id) {
   return give_back_signal(signal) ? 0 : refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
 }
 
-// Handlers run with this signal blocked.
-bool may_be_in_handler() {
-  sigset_t blocked;
-  pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
-  return sigismember(&blocked, SIGHUP) != 0;
-}
-
 int remove_handler(SlosPayload* payload, int signal, ub4 id) {
   const int result = unlink_handler(payload, signal, id);
   // Otherwise the next registration does it.

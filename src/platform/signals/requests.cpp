@@ -87,7 +87,6 @@ bool send_to_signal_thread(const Request& request) {
 bool ask_signal_thread(Pipe& replies, Request& request) {
   static constinit std::atomic<ub8> latest_request = 0;
   request.sequence = ++latest_request;
-  request.thread = current_thread();
   request.reply_descriptor = replies.write_end();
   const bool sent = send_to_signal_thread(request);
   const bool answered = sent && await_reply(replies, request);

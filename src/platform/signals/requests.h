@@ -4,6 +4,8 @@
 
 #include <tesselcore/signals.h>
 
+#include <atomic>
+
 #include "platform/threads/native_thread.h"
 
 namespace tessel::platform {
@@ -39,7 +41,7 @@ class Pipe {
 
  private:
   int ends_[2] = {-1, -1};
-  pid_t opener_ = 0;
+  std::atomic<pid_t> opener_ = 0;
 };
 
 // Safe in a signal handler. The second fails unless the layer is threaded.

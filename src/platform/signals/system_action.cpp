@@ -56,6 +56,12 @@ void unblock_signal(int signal) {
   pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
 }
 
+bool may_be_in_handler() {
+  sigset_t blocked;
+  pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
+  return sigismember(&blocked, SIGHUP) != 0;  // as it is in every handler
+}
+
 SslssSystemHandler dispatcher() { return as_handler<SslssSystemHandler>(sslsshandler); }
 
 bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_flags) {

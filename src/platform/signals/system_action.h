@@ -12,6 +12,9 @@ sigset_t asynchronous_signals();
 
 void unblock_signal(int signal);
 
+// Whether the caller may have interrupted the allocator.
+bool may_be_in_handler();
+
 // Whether the kernel raised a signal, rather than a process or a thread.
 inline bool is_from_kernel(const void* info) {
   return info == nullptr || static_cast<const siginfo_t*>(info)->si_code > 0;
