@@ -214,6 +214,23 @@ TEST_F(Environment, AHandleThatCouldNotBeBuiltIsNotSaved) {
   EXPECT_EQ(text_of(&handle, &built_in), "AMERICAN_AMERICA.US7ASCII");
 }
 
+TEST_F(Environment, ACheckedLocaleIsBuiltAgainAfterAnyFailedAllocation) {
+  setenv("NLS_LANG", "GERMAN_GERMANY.AL32UTF8", 1);
+  setenv("NLS_SORT", "FRENCH", 1);
+  for (size_t allowed = 0; allowed < 8; ++allowed) {
+    lxhclrsave();
+    CountingLoader loader;
+    PrivateArea area(loader.table());
+    loader.fail_after(allowed);
+    lxhnd handle;
+    lxhLangEnv(&handle, LX_ENVIRONMENT_STRICT, area.glo());
+    loader.fail_after(SIZE_MAX);
+    handle = {};
+    ASSERT_NE(lxhLangEnv(&handle, LX_ENVIRONMENT_STRICT, area.glo()), nullptr);
+    EXPECT_EQ(text_of(&handle, area.glo()), "GERMAN_GERMANY.AL32UTF8") << allowed;
+  }
+}
+
 TEST_F(Environment, TheSavedHandleIsNotForDataWithOtherSlots) {
   setenv("NLS_LANG", "GERMAN_FRANCE.AL32UTF8", 1);
   ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT));

@@ -122,7 +122,8 @@ lxhnd* strict_handle(lxhnd& handle, lxglo& glo) {
   set_status(glo, LX_STATUS_OK);
   const std::string_view locale = saved.locale(kLongestCheckedLocale);
   if (locale.empty()) return nullptr;
-  if (!saved.locale_was_checked) {
+  // Without a saved handle, the one that passed an earlier check is gone.
+  if (!saved.locale_was_checked || (saved.locale_is_valid && !saved.has_handle)) {
     const ShortageWatch watch;
     saved.locale_is_valid =
         lxhLaToId(locale.data(), locale.size(), &handle, LX_LOCALE_STRICT, &glo) != nullptr;
