@@ -191,8 +191,8 @@ lxlfn* lxldini(lxlfn* table);
 lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error);
 
 /* Prepares `glo` for `list` and `table`. A null table is the shared or the default one. A null list
- * borrows the shared list without a reference; if there is none, it is loaded with one reference
- * and lxlinit's error is the status. With `save` set, what was given becomes the shared one. */
+ * borrows the shared list without a reference, or loads it with one; lxlinit's error is the status.
+ * With `save`, what was given is shared from now on, but a shared list keeps its own table. */
 void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save);
 
 /* Prepares `glo` to read its list through the caller's variable `*list_address`, which must outlive

@@ -68,6 +68,10 @@ TEST(SharedList, IsLoadedAndFreedThroughItsOwnTableByEveryArea) {
   lxglo other;
   lxinitsc(&other, nullptr, nullptr);
   EXPECT_NE(lxhci2h(LX_CHARSET_AL32UTF8, &other), nullptr);
+  CountingLoader later;
+  lxglo saver;
+  for (lxlobl* list : {static_cast<lxlobl*>(nullptr), first.lxgloshr.lxshrrsv})
+    lxinitc(&saver, list, later.table(), 1);
   lxlterm(&first);
   EXPECT_NE(loader.live_blocks(), 0u);
   lxlterm(&other);

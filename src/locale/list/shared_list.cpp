@@ -78,7 +78,9 @@ void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {
   SharedList& shared = shared_list();
   if (table == nullptr) table = shared.table != nullptr ? shared.table : &lxldcbk;
   start_area(*glo, table);
-  if (save) shared.table = table;
+  // A list that is shared already can be freed only through the table that made it.
+  const bool keeps_list = shared.list != nullptr && (list == nullptr || list == shared.list);
+  if (save && !keeps_list) shared.table = table;
   if (save && list != nullptr) {
     shared.list = list;
     if (shared.references == 0) shared.references = 1;
