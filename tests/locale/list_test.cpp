@@ -159,6 +159,23 @@ TEST(Loading, EveryFailedAllocationIsReportedAndLeaksNothing) {
   }
 }
 
+TEST(Loading, ASetThatCannotConvertTheSettingsIsNotTaken) {
+  for (size_t allowed = 0; allowed < 8; ++allowed) {
+    SCOPED_TRACE(allowed);
+    CountingLoader loader;
+    PrivateArea area(loader.table());
+    lxhnd* handle = area.build("GERMAN_GERMANY.ISO-8859-15");
+    const lxhnd before = *handle;
+    loader.fail_after(allowed);
+    if (lxhlmod(handle, "ISO-2022-JP", 11, LX_ITEM_CHARSET, 0, 0, area.glo())) {
+      EXPECT_EQ(item_of(handle, LX_ITEM_CURRENCY, area.glo()), "\x1B$B!)\x1B(B");
+    } else {
+      EXPECT_EQ(area.status(), LX_STATUS_LOAD_FAILED);
+      EXPECT_EQ(std::memcmp(handle, &before, sizeof before), 0);
+    }
+  }
+}
+
 TEST(Loading, GoesThroughTheCallersMembers) {
   static std::vector<std::string> names;
   names.clear();
@@ -197,6 +214,18 @@ TEST(Loading, ASlotBeyondTheListIsNotRead) {
     ub1 form[LX_SERIAL_HANDLE_SIZE];
     lxSerLxhnd(form, handle);
     EXPECT_EQ(form[21] | form[22] << 8, id);
+
+    // The texts that these would bring along are in another set than the handle's.
+    const lxhnd before = *handle;
+    const std::pair<ub4, std::string_view> changes[] = {{LX_ITEM_TERRITORY, "FRANCE"},
+                                                        {LX_ITEM_CALENDAR, "Persian"},
+                                                        {LX_ITEM_NUMERIC_CHARACTERS, ""},
+                                                        {LX_ITEM_CURRENCY, ""}};
+    for (const auto& [item, value] : changes) {
+      EXPECT_FALSE(lxhlmod(handle, value.data(), value.size(), item, 0, 1, area.glo())) << item;
+      EXPECT_EQ(area.status(), LX_STATUS_NOT_FOR_UTF16);
+      EXPECT_EQ(std::memcmp(handle, &before, sizeof before), 0);
+    }
   }
   EXPECT_FALSE(lxhnmod(handle, LX_CHARSET_AL32UTF8, LX_ITEM_CHARSET, 1, area.glo()));
   EXPECT_EQ(area.status(), LX_STATUS_NOT_FOUND);

@@ -105,8 +105,10 @@ bool choose_keyword(lxhnd& handle, const KeywordSetting& setting, const Keyword*
 }
 
 bool change_calendar(lxhnd& handle, ub2 calendar, lxglo& glo) {
+  const bool keeps_format = has_flag(handle, LX_HANDLE_LOCK_FORMATS);
+  if (!keeps_format && !takes_converted_text(handle, glo)) return false;
   if (!set_calendar(handle, calendar, glo)) return false;
-  if (has_flag(handle, LX_HANDLE_LOCK_FORMATS)) return true;
+  if (keeps_format) return true;
   const TextSetting& format = kTextSettings[find_item(LX_ITEM_DATE_FORMAT).index];
   if (calendar == LX_CALENDAR_GREGORIAN) return reset_setting(handle, format, glo);
   const size_t length = convert_bytes(clear_text(handle, format), charset_of(handle, glo),
@@ -186,6 +188,11 @@ bool apply_change(lxhnd& handle, const Change& change, lxglo& glo) {
   }
 }
 
+bool apply_whole(lxhnd& handle, const Change& change, lxglo& glo) {
+  return change_whole(handle, glo,
+                      [&](const lxhnd& /*before*/) { return apply_change(handle, change, glo); });
+}
+
 bool change_charset_by_id(lxhnd& handle, ub2 id, bool lenient, lxglo& glo) {
   if (id == LX_CHARSET_UTF16 || id == LX_CHARSET_AL16UTF16LE) {
     handle.charset_slot = id;
@@ -255,7 +262,7 @@ using namespace tessel::locale;
 boolean lxhlmod(lxhnd* handle, const void* value, size_t length, ub4 item, boolean from_locale_text,
                 boolean reset, lxglo* glo) {
   return handle != nullptr &&
-         apply_change(*handle, plain_change(value, length, item, from_locale_text, reset), *glo);
+         apply_whole(*handle, plain_change(value, length, item, from_locale_text, reset), *glo);
 }
 
 boolean lxhlcmod(lxhnd* handle, const void* value, size_t length, ub4 item,
@@ -268,7 +275,7 @@ boolean lxhlcmod(lxhnd* handle, const void* value, size_t length, ub4 item,
     change.words = to_ascii(words, change.value, *handle, *glo);
     change.translated = true;
   }
-  return apply_change(*handle, change, *glo);
+  return apply_whole(*handle, change, *glo);
 }
 
 boolean lxhnmod(lxhnd* handle, ub2 value, ub4 item, boolean lenient, lxglo* glo) {
@@ -292,6 +299,10 @@ boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo) {
   set_status(*glo, LX_STATUS_OK);
   if (settings == nullptr) return true;
   if (!settings->valid) return fail(*glo, LX_STATUS_INVALID_ARGUMENT);
+  const bool has_characters = settings->has_numeric_characters != 0 ||
+                              settings->has_monetary_characters != 0 ||
+                              settings->has_list_separator != 0;
+  if (has_characters && !takes_converted_text(*handle, *glo)) return false;
   if (!apply_objects(*handle, *settings, *glo) || charset_of(*handle, *glo) == nullptr)
     return false;
   apply_texts(*handle, *settings, *glo);

@@ -141,7 +141,12 @@ void finish_text(lxhnd& handle, const TextSetting& setting, size_t length) {
   if (setting.kind == TextSetting::kFormat) handle.flags |= LX_HANDLE_FORMATS_CHANGED;
 }
 
+bool takes_converted_text(const lxhnd& handle, lxglo& glo) {
+  return !has_built_in_charset(handle) || fail<bool>(glo, LX_STATUS_NOT_FOR_UTF16);
+}
+
 bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo) {
+  if (!takes_converted_text(handle, glo)) return false;
   const void* territory = object_in_slot(handle.territory_slot, LX_OBJECT_TERRITORY, glo);
   if (territory == nullptr) return false;
   const UnitSpan text = TerritoryView(territory).text(setting.standard);
@@ -151,6 +156,7 @@ bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo) {
 }
 
 bool reset_setting(lxhnd& handle, const CharacterSetting& setting, lxglo& glo) {
+  if (!takes_converted_text(handle, glo)) return false;
   const void* territory = object_in_slot(handle.territory_slot, LX_OBJECT_TERRITORY, glo);
   if (territory == nullptr) return false;
   uint16_t units[2] = {};
@@ -248,16 +254,19 @@ boolean lxplset(ub2 slot, lxhnd* handle, lxglo* glo) {
 }
 
 boolean lxptset(ub2 slot, lxhnd* handle, lxglo* glo) {
+  if (!takes_converted_text(*handle, *glo)) return false;
   if (object_in_slot(slot, LX_OBJECT_TERRITORY, *glo) == nullptr) return false;
-  handle->territory_slot = slot;
-  if (!has_flag(*handle, LX_HANDLE_LOCK_ISO_CURRENCY)) handle->iso_currency_slot = slot;
-  for (const CharacterSetting& setting : kCharacterSettings) {
-    if (!has_flag(*handle, setting.lock)) reset_setting(*handle, setting, *glo);
-  }
-  for (const TextSetting& setting : kTextSettings) {
-    if (!has_flag(*handle, setting.lock)) reset_setting(*handle, setting, *glo);
-  }
-  return true;
+  return change_whole(*handle, *glo, [&](const lxhnd& /*before*/) {
+    handle->territory_slot = slot;
+    if (!has_flag(*handle, LX_HANDLE_LOCK_ISO_CURRENCY)) handle->iso_currency_slot = slot;
+    for (const CharacterSetting& setting : kCharacterSettings) {
+      if (!has_flag(*handle, setting.lock)) reset_setting(*handle, setting, *glo);
+    }
+    for (const TextSetting& setting : kTextSettings) {
+      if (!has_flag(*handle, setting.lock)) reset_setting(*handle, setting, *glo);
+    }
+    return true;
+  });
 }
 
 boolean lxpsset(ub2 slot, ub4 options, lxhnd* handle, lxglo* glo) {
@@ -283,13 +292,14 @@ boolean lxpcset(ub2 slot, lxhnd* handle, lxglo* glo) {
   if (has_built_in_charset(*handle)) return fail(*glo, LX_STATUS_NOT_FOUND);
   const lxdcs* charset = slot == kRefusedCharsetSlot ? nullptr : charset_in_slot(slot, *glo);
   if (charset == nullptr) return false;
-  const lxhnd before = *handle;
-  handle->charset_slot = slot;
-  describe_charset(*handle, charset);
-  if (before.charset_slot != 0 && before.charset_slot != slot) {
-    convert_settings(*handle, charset, before, *glo);
-  }
-  return true;
+  return change_whole(*handle, *glo, [&](const lxhnd& before) {
+    handle->charset_slot = slot;
+    describe_charset(*handle, charset);
+    if (before.charset_slot != 0 && before.charset_slot != slot) {
+      convert_settings(*handle, charset, before, *glo);
+    }
+    return true;
+  });
 }
 
 boolean lxpdcset(ub2 slot, lxhnd* handle, lxglo* glo) {

@@ -3,8 +3,20 @@
 #pragma once
 
 #include "locale/handle/item_table.h"
+#include "locale/shortfall.h"
 
 namespace tessel::locale {
+
+// Undoes a change that fails, also one that had to do without language data, which would leave
+// texts out or in another set.
+template <typename Change>
+bool change_whole(lxhnd& handle, lxglo& glo, Change change) {
+  const lxhnd before = handle;
+  const ShortfallWatch watch(glo);
+  if (change(before) && !watch.report()) return true;
+  handle = before;
+  return false;
+}
 
 bool set_date_language(lxhnd& handle, ub2 slot, lxglo& glo);
 bool set_iso_currency(lxhnd& handle, ub2 slot, lxglo& glo);
@@ -15,6 +27,10 @@ bool set_calendar(lxhnd& handle, ub2 calendar, lxglo& glo);
 MutableByteSpan clear_text(lxhnd& handle, const TextSetting& setting);
 // Records the length of what was put there.
 void finish_text(lxhnd& handle, const TextSetting& setting, size_t length);
+
+// False, with a status, for a handle in UTF16 or AL16UTF16LE: its other texts are still in the set
+// that it had before.
+bool takes_converted_text(const lxhnd& handle, lxglo& glo);
 
 // Give a setting the value of the handle's territory.
 bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo);
