@@ -183,9 +183,9 @@ sword slxmxinit(void);
  * member becomes the free member. Null gives the default table. */
 lxlfn* lxldini(lxlfn* table);
 
-/* Loads the boot file through `table` (null: the default one) and returns an object list for it.
+/* Loads the boot file through `table` (null: the default one) and returns a private list for it.
  * With `share` set, this is the process's shared list, loaded only if there is none yet, and the
- * caller holds a reference; otherwise it is a private list.
+ * caller holds a reference. `table` must outlive the list; its members must not jump out.
  * `*error` is LX_STATUS_OK, LX_STATUS_BUILT_IN_DATA (only AMERICAN_AMERICA.US7ASCII is known) or,
  * with a null result, LX_STATUS_OUT_OF_MEMORY or LX_STATUS_LOAD_FAILED (no descriptor is free). */
 lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error);
