@@ -168,18 +168,23 @@ TEST_F(Environment, AStrictFailureIsRemembered) {
 
 TEST_F(Environment, SettingsApplyInTheirOrderAndRefusedOnesAreSkipped) {
   const std::pair<const char*, const char*> settings[] = {
-      {"NLS_LANG", "GERMAN.AL32UTF8"}, {"NLS_CALENDAR", "Persian"}, {"NLS_DATE_FORMAT", "YYYY"},
-      {"NLS_UNION_CURRENCY", "U"},     {"NLS_DUAL_CURRENCY", "D"},  {"NLS_CURRENCY", ""},
-      {"NLS_SORT", "binary_ai"},       {"NLS_COMP", "nonsense"},    {"NLS_DATE_LANGUAGE", "FRENCH"},
+      {"NLS_LIST_SEPARATOR", "|"}, {"NLS_CALENDAR", "Persian"}, {"NLS_DATE_FORMAT", "YYYY"},
+      {"NLS_UNION_CURRENCY", "U"}, {"NLS_DUAL_CURRENCY", "D"},  {"NLS_CURRENCY", ""},
+      {"NLS_SORT", "binary_ai"},   {"NLS_COMP", "nonsense"},    {"NLS_DATE_LANGUAGE", "FRENCH"},
   };
   for (const auto& [name, value] : settings) setenv(name, value, 1);
-  ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT));
   const std::pair<ub4, const char*> expected[] = {
       {LX_ITEM_CALENDAR, "Persian"}, {LX_ITEM_DATE_FORMAT, "YYYY"}, {LX_ITEM_DUAL_CURRENCY, "D"},
       {LX_ITEM_CURRENCY, "€"},       {LX_ITEM_SORT, "BINARY_AI"},   {LX_ITEM_COMPARISON, "BINARY"},
-      {LX_ITEM_DAY, "dimanche"},     {LX_ITEM_YES, "ja"},
+      {LX_ITEM_DAY, "dimanche"},     {LX_ITEM_YES, "ja"},           {LX_ITEM_LIST_SEPARATOR, "|"},
   };
-  for (const auto& [item, text] : expected) EXPECT_EQ(locale_.item(item), text);
+  for (const char* locale : {"GERMAN.AL32UTF8", "GERMAN.AL16UTF16"}) {
+    setenv("NLS_LANG", locale, 1);
+    lxhclrsave();
+    ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT));
+    for (const auto& [item, text] : expected)
+      EXPECT_EQ(locale_.decode(locale_.item(item)), text) << locale;
+  }
 }
 
 TEST_F(Environment, TheStatusOfARefusedValueOutlivesTheLaterOnes) {

@@ -5,6 +5,8 @@
 
 #include <array>
 
+#include "locale/handle/item_table.h"
+#include "locale/handle/texts.h"
 #include "locale/list/large_state.h"
 #include "locale/list/lock.h"
 #include "locale/loader/data_file.h"
@@ -83,15 +85,30 @@ bool can_save() { return large_state_of_run_mode<SavedEnvironment>() != nullptr;
 
 SavedEnvironment& saved_environment() { return *large_state_of_run_mode<SavedEnvironment>(); }
 
+// The environment cannot hold UTF-16, so for a handle of 16-bit units a text comes from UTF-8.
+// Names and keywords are bytes for every handle.
+ByteSpan setting_text(MutableByteSpan room, std::string_view value, ub4 item, const lxhnd& handle,
+                      lxglo& glo) {
+  const ItemSource source = find_item(item).source;
+  const bool is_text =
+      source == ItemSource::kTextSetting || source == ItemSource::kCharacterSetting;
+  if (!is_text || !has_flag(handle, LX_HANDLE_16BIT_UNITS)) return byte_span(value);
+  const lxdcs* utf8 = lxhci2h(LX_CHARSET_AL32UTF8, &glo);
+  if (utf8 == nullptr) return {};
+  return room.first(convert_bytes(room, charset_of(handle, glo), byte_span(value), utf8, glo));
+}
+
 // The status of a refused value stays, though walking a later value clears the area's.
 void apply_variables(lxhnd& handle, lxglo& glo) {
   char buffer[kLongestValue];
+  uint8_t units[2 * kLongestValue];
   ub4 kept = status(glo);
   for (const auto& [name, item] : kVariables) {
     const std::string_view value = read_variable(name, buffer);
     if (value.empty()) continue;
     set_status(glo, LX_STATUS_OK);
-    const bool taken = lxhlmod(&handle, value.data(), value.size(), item, false, false, &glo) != 0;
+    const ByteSpan text = setting_text(units, value, item, handle, glo);
+    const bool taken = lxhlmod(&handle, text.data(), text.size(), item, false, false, &glo) != 0;
     // An unknown storage order is taken, with a warning.
     if ((!taken || item == LX_ITEM_STORAGE_ORDER) && status(glo) != LX_STATUS_OK)
       kept = status(glo);
