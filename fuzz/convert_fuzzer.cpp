@@ -61,6 +61,7 @@ void check_laws(ub2 from, ub2 to, size_t room, uint8_t choice, FuzzInput& input)
   // The tail completes a cut character or unit, and shifts in.
   std::string text = std::string(input.rest()) + "AAAAAAAA\x0F\x0F";
   if (text.size() % 2 != 0) text += 'A';
+  if (choice / kWays % 2 != 0 && writes_half(way, from, to)) text += high_surrogate(from);
   check_conversion_laws(way, from, to, text, {piece, room + 1, limits});
 }
 

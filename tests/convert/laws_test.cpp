@@ -59,6 +59,24 @@ TEST(Laws, EverySetIsCopiedHoweverItIsCut) {
   for (const ub2 set : convertible_sets()) check_pair(set, set);
 }
 
+TEST(Laws, ATextMayEndInsideASurrogatePair) {
+  const auto expect_laws = [](Way way, ub2 from, ub2 to) {
+    const std::string text = in_set(from, u"aé😀") + std::string(high_surrogate(from));
+    for (const Cutting& cutting : kCuttings) {
+      EXPECT_NO_THROW(check_conversion_laws(way, from, to, text, cutting))
+          << from << " to " << to << ", " << cutting.piece << " into " << cutting.room;
+    }
+  };
+  for (const Way way : {Way::kPieces, Way::kCountedPieces}) {
+    for (const ub2 from : {kNative, kBig, kLittle, kCesu}) {
+      for (const ub2 to : {kNative, kBig, kLittle, kCesu, kUtf8}) {
+        ASSERT_TRUE(writes_half(way, from, to));
+        expect_laws(way, from, to);
+      }
+    }
+  }
+}
+
 TEST(Laws, StrayContinuationBytesAreReplacedWhereverTheTextIsResumed) {
   for (const ub2 from : {kUtf8, kCesu}) {
     for (const ub2 to : {kNative, kBig}) {

@@ -77,6 +77,21 @@ bool is_offered(Way way, ub2 from, ub2 to) {
   return (way == Way::kPieces || way == Way::kResumed) && !is_copied_unconverted;
 }
 
+std::string_view high_surrogate(ub2 set) {
+  switch (set) {
+    case LX_CHARSET_AL16UTF16: return "\xD8\x3D";
+    case LX_CHARSET_AL16UTF16LE:
+    case LX_CHARSET_UTF16: return "\x3D\xD8";
+    case LX_CHARSET_UTF8: return "\xED\xA0\xBD";
+    default: return {};
+  }
+}
+
+bool writes_half(Way way, ub2 from, ub2 to) {
+  return (way == Way::kPieces || way == Way::kCountedPieces) && !high_surrogate(from).empty() &&
+         (to == LX_CHARSET_AL32UTF8 || !high_surrogate(to).empty());
+}
+
 std::u16string read_text(ub2 set, std::string_view text) {
   const std::string units =
       Conversion(set, LX_CHARSET_AL16UTF16LE)

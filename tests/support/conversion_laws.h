@@ -24,6 +24,11 @@ inline constexpr int kWays = 9;
 // Whether the headers offer that way between two of convertible_sets().
 bool is_offered(Way way, ub2 from, ub2 to);
 
+// The first half of a surrogate pair, in a set that spells the halves apart; else nothing.
+std::string_view high_surrogate(ub2 set);
+// Whether that half, at the end of a text, is written as well as it can be; else it is dropped.
+bool writes_half(Way way, ub2 from, ub2 to);
+
 // The longest character with all that may surround it: a reference in UTF-16.
 inline constexpr size_t kSufficientRoom = 20;
 
@@ -42,8 +47,8 @@ std::u16string read_text(ub2 set, std::string_view text);
 // The same; throws unless the text ends in the set's initial mode.
 std::u16string read_closed(ub2 set, const std::string& text);
 
-// Converts `text`, which must not end inside a surrogate pair, in one call and as `cutting` says,
-// and returns the first. Throws unless
+// Converts `text`, which may end inside a surrogate pair only if writes_half(), in one call and as
+// `cutting` says, and returns the first. Throws unless
 //   - both give the same characters, and end in the initial mode;
 //   - each call makes progress, or asks for more room and then does;
 //   - every character arrives, or a status or the replacement flag says otherwise;
