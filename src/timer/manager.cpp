@@ -68,7 +68,7 @@ ub4 change_lists(ltmpool& pool, Change change) {
     change();
     return 0;
   }
-  const sigset_t signals = platform::asynchronous_signals();
+  const sigset_t signals = platform::deferrable_signals();
   sigset_t callers_mask;
   ssltssigmask(nullptr, SIG_BLOCK, &signals, &callers_mask);
   const bool alarm_follows = with_lists(pool, change);

@@ -261,13 +261,17 @@ TEST_F(Timers, AJumpDoesNotStopTheAlarmsOfAnotherManager) {
 TEST_F(Timers, GoOnWhereverAnotherHandlerJumpsOutOfACall) {
   static sigjmp_buf landing;
   static int readings_left;
-  std::signal(SIGUSR1, [](int) { siglongjmp(landing, 1); });
+  for (const int signal : {SIGUSR1, SIGXCPU}) {
+    std::signal(signal, [](int) { siglongjmp(landing, 1); });
+  }
   ltmtimer* early = make('a');
   ltmtimer* late = make('b');
   for (const int readings : {1, 2, 3, 4, 5, 6}) {
     readings_left = readings;
     on_reading = [] {
-      if (--readings_left == 0) std::raise(SIGUSR1);
+      if (--readings_left != 0) return;
+      std::raise(SIGXCPU);
+      std::raise(SIGUSR1);
     };
     if (sigsetjmp(landing, /*savemask=*/1) == 0) ltmstm(&context_, early, 1);
     on_reading = nullptr;
@@ -277,7 +281,8 @@ TEST_F(Timers, GoOnWhereverAnotherHandlerJumpsOutOfACall) {
     wait_for(2);
     EXPECT_EQ(ran(), "ab") << "after " << readings << " readings";
   }
-  std::signal(SIGUSR1, SIG_DFL);
+  std::thread([&] { ltmctm(&context_, early); }).join();  // none has taken a lock along
+  for (const int signal : {SIGUSR1, SIGXCPU}) std::signal(signal, SIG_DFL);
 }
 
 // The alarm may have interrupted the allocator in the thread that its callback runs in.

@@ -49,7 +49,7 @@ int set_threaded_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interv
   // To number a thread that is new to the library takes memory.
   const ThreadNumber owner = may_be_in_handler() ? known_thread() : current_thread();
   // A handler that jumped out of the wait would leave its pipe open.
-  const BlockedSignals blocked(asynchronous_signals());
+  const BlockedSignals blocked(deferrable_signals());
   const ub4 failure = set_through_signal_thread(id, *delay, owner);
   return failure == 0 ? 0 : refuse(payload, failure);
 }

@@ -77,7 +77,7 @@ bool send_to_signal_thread(const Request& request) {
     errno = EBADF;
     return false;
   }
-  const BlockedSignals blocked(asynchronous_signals());  // a handler that jumped would stay counted
+  const BlockedSignals blocked(deferrable_signals());  // a handler that jumped would stay counted
   ++senders;
   const bool sent = send_request(is_threaded() ? pipe.write_end() : -1, request);
   --senders;

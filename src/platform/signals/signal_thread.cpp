@@ -26,7 +26,7 @@ constinit SltsFirstUseMutex mode_mutex = {};
 // A handler that interrupted a change of mode would wait for a signal thread that is not there, or
 // jump away with the mutex. The signal thread inherits the mask.
 struct ModeLock {
-  BlockedSignals blocked{asynchronous_signals()};
+  BlockedSignals blocked{deferrable_signals()};
   LockGuard<SltsFirstUseMutex> lock{mode_mutex};
 };
 

@@ -51,6 +51,14 @@ sigset_t asynchronous_signals() {
   return signals;
 }
 
+sigset_t deferrable_signals() {
+  sigset_t signals = all_signals();
+  for (const int fault : {SIGILL, SIGFPE, SIGBUS, SIGSEGV, SIGSYS, SIGTRAP}) {
+    sigdelset(&signals, fault);
+  }
+  return signals;
+}
+
 void unblock_signal(int signal) {
   const sigset_t signals = only_signal(signal);
   pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);

@@ -9,6 +9,9 @@
 namespace tessel::platform {
 
 sigset_t asynchronous_signals();
+// All but a thread's own faults, for where no handler may come between. Of the signals that count
+// as synchronous, the others may come at any moment too: that of the time limit, for one.
+sigset_t deferrable_signals();
 
 void unblock_signal(int signal);
 

@@ -26,7 +26,7 @@ constinit Link* retired = nullptr;  // under the lock; joined by their backward 
 constinit sigset_t forking_threads_mask = {};  // under the lock
 
 void hold_mutex() {
-  const sigset_t signals = asynchronous_signals();
+  const sigset_t signals = deferrable_signals();
   sigset_t former;
   pthread_sigmask(SIG_BLOCK, &signals, &former);
   sslssrecursivemx_acquire(&mutex);
@@ -180,7 +180,7 @@ void guard_layer_mutex_over_forks() {
   pthread_once(&once, [] { pthread_atfork(hold_mutex, release_mutex, release_mutex_in_child); });
 }
 
-LayerLock::LayerLock() : blocked_(asynchronous_signals()) { sslssrecursivemx_acquire(&mutex); }
+LayerLock::LayerLock() : blocked_(deferrable_signals()) { sslssrecursivemx_acquire(&mutex); }
 LayerLock::~LayerLock() { sslssrecursivemx_release(&mutex); }
 
 TableReading::TableReading() { ++readings; }

@@ -114,9 +114,9 @@ SslssRecursiveMutex& layer_mutex();
 // have. A host could not see to that: any thread may be in a handler.
 void guard_layer_mutex_over_forks();
 
-// The layer's lock. Asynchronous signals are blocked meanwhile, so that their handlers may take it
-// too. No memory is taken or freed under it: a handler that waits for the lock may have interrupted
-// the allocator.
+// The layer's lock. All signals but faults are blocked meanwhile, so that their handlers may take
+// it too. No memory is taken or freed under it: a handler that waits for the lock may have
+// interrupted the allocator.
 class [[nodiscard]] LayerLock {
  public:
   LayerLock();
