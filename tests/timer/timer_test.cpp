@@ -258,6 +258,24 @@ TEST_F(Timers, AJumpDoesNotStopTheAlarmsOfAnotherManager) {
   ltmdei(&other);
 }
 
+TEST_F(Timers, AreStartedThoughALongOverdueOneOfAnotherManagerJumpsOut) {
+  static sigjmp_buf landing;
+  fixed_ticks = uint64_t{1} << 33;
+  ltmtimer* started = make('a');
+  ltmctx other = {this, nullptr};
+  ltmtimer* overdue = nullptr;
+  ltmntm(&other, note, reinterpret_cast<void*>(uintptr_t('b')), 0, &overdue);
+  ltmstm(&other, overdue, 100);
+  *fixed_ticks += 500;
+  then_ = [] { siglongjmp(landing, 1); };
+  if (sigsetjmp(landing, /*savemask=*/1) == 0) ltmstm(&context_, started, 2);
+  then_ = nullptr;
+  *fixed_ticks += 2;
+  wait_for(2);
+  EXPECT_EQ(ran(), "ba");
+  ltmdei(&other);
+}
+
 TEST_F(Timers, GoOnWhereverAnotherHandlerJumpsOutOfACall) {
   static sigjmp_buf landing;
   static int readings_left;

@@ -15,14 +15,13 @@ TimerResult set_timer_under_lock(ub4 id, ub4 delay, ThreadNumber owner) {
   return set_timer(id, delay, owner, progress);
 }
 
-std::optional<HandlerCall> take_overdue_alarm(ub4 except_id) {
+std::optional<HandlerCall> take_overdue_alarm() {
   Progress progress;
   LayerLock lock;
-  while (const Timer* timer = take_timer_due_by(sslssgettime() - kOverdue, progress)) {
-    arm_for_first_timer();
-    if (timer->handler->id != except_id) return timer->handler->call;
-  }
-  return std::nullopt;
+  const Timer* timer = take_timer_due_by(sslssgettime() - kOverdue, progress);
+  if (timer == nullptr) return std::nullopt;
+  arm_for_first_timer();
+  return timer->handler->call;
 }
 
 // Returns 0 or a payload code.
@@ -64,10 +63,11 @@ int set_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interval) {
 
   const sigset_t alarm = only_signal(SIGALRM);
   pthread_sigmask(SIG_BLOCK, &alarm, nullptr);
-  while (const auto overdue = *delay == 0 ? std::nullopt : take_overdue_alarm(id)) {
+  const TimerResult result = set_timer_under_lock(id, *delay, kNoThread);
+  // Only now, as their handlers may jump away.
+  while (const auto overdue = *delay == 0 ? std::nullopt : take_overdue_alarm()) {
     (*overdue)(SIGALRM, nullptr, nullptr);
   }
-  const TimerResult result = set_timer_under_lock(id, *delay, kNoThread);
   unblock_signal(SIGALRM);
   return result.failure == 0 ? 0 : refuse(payload, result.failure);
 }
