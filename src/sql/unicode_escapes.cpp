@@ -145,7 +145,10 @@ size_t lxkUnistr(void* out, size_t capacity, const void* text, size_t length, ub
 
   const Charset source(*handle, *glo);
   Unescaper unescaper(source, target, text::output_span(out, capacity), *glo);
+  // The caller may be converting a text in pieces with the same area.
+  const lxgst text_in_pieces = locale::results(*glo).lxlocnst;
   const lxkstatus outcome = unescaper.convert(byte_span(text, length));
+  locale::results(*glo).lxlocnst = text_in_pieces;
   if (outcome == LXK_STATUS_CUT) report_cut(*glo);
   if (outcome != LXK_STATUS_OK) report(status, outcome);
   locale::results(*glo).lxloccwr = static_cast<uint16_t>(unescaper.written().characters);

@@ -25,6 +25,14 @@ std::string asciistr(Sql& sql, const std::string& text, ub4 charset_id = 0) {
                               sql.handle(), sql.glo()));
 }
 
+TEST(Unistr, LeavesATextThatIsConvertedInPiecesAlone) {
+  Sql ebcdic("IBM930");
+  ub1& shifted = ebcdic.glo()->lxgloloc.lxlocnst.lxgstsss;
+  shifted = 1;
+  EXPECT_EQ(unistr(ebcdic, "ab", LX_CHARSET_UTF8), "ab");
+  EXPECT_EQ(shifted, 1);
+}
+
 TEST(Unistr, ExpandsEscapesFromEverySet) {
   const Sql cesu8("UTF8");
   const Sql utf16("AL16UTF16");
