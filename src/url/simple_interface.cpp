@@ -7,10 +7,14 @@ namespace {
 ub4 open_current(lpuctx* context, const Reference& reference, ub1* buffer, size_t size) {
   if (!is_valid(context)) return LPU_ERROR_BAD_HANDLE;
   if (reference.url == nullptr && reference.iri == nullptr) return LPU_ERROR_NULL_ARGUMENT;
-  lputermc(context->current);
+  // The previous connection ends last, for the text may lie in the block that it has read.
+  lpucon* previous = context->current;
+  if (previous != nullptr && previous->is_open) lpuclosec(previous);
   ub4 error = LPU_OK;
-  context->current = make_connection(
+  lpucon* next = make_connection(
       *context, {.reference = reference, .buffer = buffer, .buffer_size = size}, error);
+  lputermc(previous);
+  context->current = next;
   return error == LPU_OK ? lpuopenc(context->current, nullptr) : error;
 }
 

@@ -93,6 +93,19 @@ TEST(Connection, ReadsFilesAndCanBeOpenedAgain) {
   EXPECT_EQ(lpuerrorc(retrieval.connection()), LPU_ERROR_FILE_OPEN);
 }
 
+TEST(Connection, MayFollowALinkInWhatItHasRead) {
+  const TemporaryFolder folder;
+  const std::string link = folder.write("target", "") + '\0';
+  const Retrieval retrieval;
+  lpuctx* context = retrieval.context();
+  ASSERT_EQ(lpuopen(context, folder.write("page", link).c_str(), nullptr, nullptr, 0), LPU_OK);
+  ub1* data = nullptr;
+  size_t length = 0;
+  ub1 at_end = 0;
+  ASSERT_EQ(lpuread(context, &data, &length, &at_end), LPU_OK);
+  EXPECT_EQ(lpuopen(context, reinterpret_cast<char*>(data), nullptr, nullptr, 0), LPU_OK);
+}
+
 TEST(Connection, ReadsAFifoToItsEndThroughSignals) {
   const TemporaryFolder folder;
   const std::string path = folder.path("fifo");
