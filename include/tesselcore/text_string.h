@@ -83,7 +83,7 @@ size_t lxsCatStr(void* buffer, size_t size, const void* text, size_t length, ub4
 
 /* Copy and append a NUL-ended text with its NUL, to an output that is known to be large enough.
  * lxscat drops a shift-in and shift-out pair at the seam, and leaves the total in the bytes
- * written. */
+ * written. It adds no byte of its own, so an output left in double-byte mode goes on in it. */
 size_t lxscop(void* out, const void* text, const struct lxhnd* handle, struct lxglo* glo);
 size_t lxscat(void* out, const void* text, const struct lxhnd* handle, struct lxglo* glo);
 

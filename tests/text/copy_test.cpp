@@ -196,6 +196,19 @@ TEST(CopyString, AppendsInTheModeOfTheTextBefore) {
   }
 }
 
+TEST(CopyString, JoinsOnlyRunsThatTheShiftBytesPart) {
+  const SetLocale set("IBM930");
+  const ExactBuffer more(bytes("0E 45 42 0F 00"));
+  for (const auto& [before, after] : {std::pair{"0E 45 41 0F 00", "0E 45 41 45 42 0F 00"},
+                                      {"C1 0F 00", "C1 0F 0E 45 42 0F 00"},
+                                      {"0E 45 41 0F 0F 00", "0E 45 41 0F 0F 0E 45 42 0F 00"}}) {
+    const ExactBuffer out(bytes(after).size());
+    bytes(before).copy(out.chars(), out.size());
+    lxscat(out.data(), more.data(), set.handle(), set.glo());
+    EXPECT_EQ(hex(out.text(set.results().lxlocbwr)), after);
+  }
+}
+
 TEST(CopyString, ByColumns) {
   for (const char* name :
        {"SHIFT-JIS", "GB18030", "AL32UTF8", "AL16UTF16", "AL16UTF16LE", "IBM930"}) {

@@ -93,6 +93,14 @@ size_t bytes_of_characters(const Charset& charset, const void* text, size_t coun
   return reader.offset() + last.size() + (closed ? 1 : 0);
 }
 
+// Only a walk tells the mode: the text may have been left in double-byte mode, or have a shift-in
+// byte that closes nothing.
+bool ends_shifted(const Charset& charset, ByteSpan text) {
+  AnyReader reader(charset.encoding(), text);
+  reader.pass();
+  return reader.shifted();
+}
+
 size_t nul_ended_size(const Charset& charset, const void* text) {
   return through_nul(input_span(text, kUnbounded), charset.nul_width()).size();
 }
@@ -204,10 +212,7 @@ size_t lxsCatStr(void* buffer, size_t size, const void* text, size_t length, ub4
   out.position += end;
   take_back_shift(out);
   if (charset.is_shift_sensitive()) {
-    // Only a walk tells the mode: the text may have been left in double-byte mode.
-    AnyReader existing(charset.encoding(), {out.start, LXMCUR_OFFSET(&out)});
-    existing.pass();
-    out.shifted = existing.shifted();
+    out.shifted = ends_shifted(charset, {out.start, LXMCUR_OFFSET(&out)});
   }
   AnyReader reader(charset.encoding(), input_span(text, length), Ending::kNul);
   TextWriter writer = writer_at(out);
@@ -232,8 +237,8 @@ size_t lxscat(void* out, const void* text, const lxhnd* handle, lxglo* glo) {
   auto* joined = static_cast<uint8_t*>(out);
   const auto* addition = static_cast<const uint8_t*>(text);
   const size_t end = nul_ended_size(charset, out) - charset.nul_width();
-  const bool pair_at_seam =
-      shifts.used && end != 0 && joined[end - 1] == shifts.in && addition[0] == shifts.out;
+  const bool pair_at_seam = shifts.used && end != 0 && joined[end - 1] == shifts.in &&
+                            addition[0] == shifts.out && ends_shifted(charset, {joined, end - 1});
   const size_t dropped = pair_at_seam ? 1 : 0;
 
   const size_t copied = lxscop(joined + end - dropped, addition + dropped, handle, glo);
