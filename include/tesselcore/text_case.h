@@ -63,7 +63,8 @@ sb4 lxpCaseFold(const void* folding_object, lxmcur* out, size_t room, lxmcur* in
                 ub4 flags, struct lxglo* glo);
 
 /* Copy a NUL-ended text in upper or lower case to an output that is known to be large enough, and
- * return the bytes written with the NUL. Not for text of 16-bit units. */
+ * return the bytes written with the NUL. A text left in double-byte mode stays in it. Not for text
+ * of 16-bit units. */
 size_t lxsbcpu(void* out, const void* text, const struct lxhnd* handle, struct lxglo* glo);
 size_t lxsbcpl(void* out, const void* text, const struct lxhnd* handle, struct lxglo* glo);
 

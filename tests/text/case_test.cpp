@@ -48,6 +48,14 @@ TEST_P(Case, CopiesTerminatedStrings) {
   EXPECT_EQ(bytes_read(set), in.size());
 }
 
+TEST(CaseOfTerminatedStrings, TakesNoMoreRoomThanATextLeftInDoubleByteMode) {
+  const SetLocale set("IBM930");
+  const ExactBuffer in(bytes("81 0E 45 41 00"));
+  const ExactBuffer out(in.size());
+  EXPECT_EQ(hex(out.text(lxsbcpu(out.data(), in.data(), set.handle(), set.glo()))),
+            "81 0E 45 41 00");
+}
+
 TEST(CaseUtf8, OnlyTheShortCutNeverGrows) {
   for (const char* name : {"AL32UTF8", "UTF8"}) {
     const SetLocale set(name);

@@ -27,7 +27,9 @@ size_t copy_in_case(LetterCase to, void* out, const void* text, const lxhnd& han
       writer.put(charset.change_case(to, reader.next()));
     }
   }
-  writer.terminate(1);
+  // A text that is left in double-byte mode stays so: there may be no room for a shift-in byte.
+  if (!reader.shifted()) writer.close();
+  writer.repeat(Character(uint8_t{0}), 1);
   clear_status(glo);
   note_bytes_read(glo, reader.offset() + (reader.at_end() ? 1 : 0));
   return writer.size();
