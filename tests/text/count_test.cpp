@@ -60,6 +60,11 @@ TEST_P(Count, DropsTrailingBlanks) {
   EXPECT_EQ(count, 3U);
 }
 
+TEST(CountExcluding, KeepsNoShiftByteOfATextOfBlanks) {
+  const SetLocale set("IBM930");
+  EXPECT_EQ(result_of(lxsCntExc, set, set.encode("\u3000 "), LX_BLANK_MULTIBYTE_TOO), 0U);
+}
+
 TEST(CountUnits, DifferForPairsMarksAndJamo) {
   // A supplementary character, a letter with two marks, a syllable spelt in jamo, a letter.
   const char* sample = "😀e\u0301\u0323\u1100\u1161\u11A8z";

@@ -18,7 +18,7 @@ bool is_blank(const Charset& charset, ByteSpan character, ub4 flags) {
 
 Extent without_blanks(const Charset& charset, ByteSpan text, size_t most, ub4 flags, lxglo& glo) {
   Reader reader(charset.unitwise(), text, nul_unless_raw(flags, text));
-  Extent kept{reader.offset(), 0};
+  Extent kept;
   size_t count = 0;
   for (ByteSpan character; count < most && !(character = reader.next()).empty();) {
     ++count;
