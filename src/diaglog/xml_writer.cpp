@@ -93,7 +93,9 @@ class XmlWriter {
   ByteSpan measure(const void* text, ub4& length) const {
     if (text == nullptr) return {};
     if (length == ZIR_UNMEASURED) {
-      length = text::before_nul(byte_span(text, ZIR_UNMEASURED - 1), context_.nul_width).size();
+      // The message's own set ends the text, also in the log of the default context.
+      const size_t nul_width = message_.context->nul_width;
+      length = text::before_nul(byte_span(text, ZIR_UNMEASURED - 1), nul_width).size();
     }
     return byte_span(text, length);
   }

@@ -1,6 +1,7 @@
 #include <tesselcore/timezone_file.h>
 
 #include "diaglog/fixtures.h"
+#include "support/conversion.h"
 #include "support/fresh_process.h"
 #include "support/install_root.h"
 #include "support/locale.h"
@@ -148,10 +149,13 @@ TEST_IN_FRESH_PROCESS(DefaultContext, StaysWellFormedWithAMessageOfAnotherSet) {
   use_home(home);
   const Context context("UTF16");
   ldmmsg* messages[] = {zirCreateMsg(context), nullptr};
-  zirSetMessageText(messages[0], u"t");
+  zirSetMessageText(messages[0], u"text");
   zirSetExecContextId(messages[0], u"id", 17);
   EXPECT_EQ(zirWrite(nullptr, messages, 1), 0);
-  EXPECT_THAT(logged_texts(home.path("logs")), testing::SizeIs(1));
+  EXPECT_THAT(logged_texts(home.path("logs")), ElementsAre("t?e?x?t?"));
+  const std::string own_log = context.xml_of(messages[0]);
+  EXPECT_THAT(parse_log(convert_text(LX_CHARSET_UTF16, LX_CHARSET_AL32UTF8, own_log))["MSG_TEXT"],
+              ElementsAre("text"));
 }
 
 TEST_IN_FRESH_PROCESS(DefaultContext, MayLackARepository) {
