@@ -46,7 +46,7 @@ TEST_F(Errors, RefuseWhatCannotBeARecord) {
 }
 
 // In a script a digit records that message, [ and ] set and remove a barrier, m marks, c clears a
-// mark, d drops to the mark, r resets, and x and X delete at the positions 2 and -3.
+// mark, d drops to the mark, r resets, and n, x and X delete at the positions 1, 2 and -3.
 TEST_F(Errors, AreTrimmedByMarksAndBarriers) {
   const struct {
     std::string_view script;
@@ -67,6 +67,10 @@ TEST_F(Errors, AreTrimmedByMarksAndBarriers) {
       {"1[23[4x]r", "T-1", 1, 1},
       {"123X", "T-3 T-2", 2, 3},
       {"][1]", "T-1", 1, 1},
+      {"1[[]r", "T-1", 1, 1},
+      {"1[[2]r", "T-1", 1, 1},
+      {"12[n3[r", "T-3 T-1", 1, 2},
+      {"1[2[n3]r", "T-1", 1, 1},
   };
   for (const auto& item : cases) {
     SCOPED_TRACE(item.script);
@@ -78,6 +82,7 @@ TEST_F(Errors, AreTrimmedByMarksAndBarriers) {
         case 'c': lemcmk(errors); break;
         case 'd': lemdtm(errors); break;
         case 'r': lempres2(errors); break;
+        case 'n': lemdec(errors, 1); break;
         case 'x': lemdec(errors, 2); break;
         case 'X': lemdec(errors, -3); break;
         default: record(step - '0');

@@ -33,6 +33,7 @@ struct lwemrecord {
   uint32_t depth = 1;  // from the thread's oldest
   uint32_t base_level = 0;
   uint32_t barrier_level = 0;
+  uint32_t further_barriers = 0;  // set while this covered record was the newest
 
   bool is_open() const { return base_level == barrier_level; }
   ~lwemrecord();

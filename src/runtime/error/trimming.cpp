@@ -25,6 +25,17 @@ void renumber(const Walk& records, const lwemrecord& gone) {
   }
 }
 
+// Leaves to the record before `gone` the barriers that stand on `gone` alone.
+void keep_barriers(const Walk& records, const lwemrecord& gone) {
+  lwemrecord* older = lwemenv::Records::older_than(gone).newest();
+  if (older == nullptr || gone.is_open()) return;
+  uint32_t covered = 0;
+  for (const lwemrecord& record : records) {
+    if (!record.is_open() && record.barrier_level == gone.barrier_level) ++covered;
+  }
+  older->further_barriers += gone.further_barriers + (covered == 1 ? 1 : 0);
+}
+
 void delete_open_records(lwemenv* environment, bool stop_at_mark) {
   with_own_records(environment, [&](const Walk& records) {
     for (lwemrecord& record : records) {
@@ -58,7 +69,8 @@ void lwemdec(lwemenv* environment, sb4 position) {
   with_own_records(environment, [&](const Walk& records) {
     lwemrecord* record = lwemgne(environment, position);
     if (record == nullptr) return;
-    if (position > 1) renumber(records, *record);
+    keep_barriers(records, *record);
+    if (position >= -1) renumber(records, *record);
     environment->records.erase(*record);
   });
 }
@@ -95,6 +107,10 @@ void lwemcmk(lwemenv* environment) {
 void lwembas(lwemenv* environment) {
   with_own_records(environment, [](const Walk& records) {
     lwemrecord& newest = *records.newest();
+    if (!newest.is_open()) {
+      ++newest.further_barriers;
+      return;
+    }
     newest.barrier_level = newest.depth;
     for (lwemrecord& record : lwemenv::Records::older_than(newest)) {
       if (!record.is_open()) break;
@@ -107,6 +123,10 @@ void lwembar(lwemenv* environment) {
   with_own_records(environment, [](const Walk& records) {
     lwemrecord* covered = newest_covered(records);
     if (covered == nullptr) return;
+    if (covered->further_barriers != 0) {
+      --covered->further_barriers;
+      return;
+    }
     const uint32_t level = covered->base_level;
     for (lwemrecord& record : records) {
       record.base_level = level;
