@@ -105,7 +105,8 @@ lpmctx* lpminitm(struct VlmMem* memory_handle, size_t block_size, struct lxhnd* 
 /* Ends the runtime: runs the termination handlers, frees the main program context with its heap,
  * and stops the services. Packages must have been released and hash tables destroyed. Returns 0,
  * also when nothing was started, or -1 when a service cannot stop.
- * lpmterm() ignores its argument, and does nothing when slts_runmode is 1 or 2. */
+ * lpmterm() ignores its argument, and does nothing when slts_runmode is 1 or 2. A termination
+ * handler may call either; under lpmpmai(), which ends its runtime itself, they do nothing. */
 sword lpmterm(lpmctx* handle);
 sword lpmshut(void);
 

@@ -99,12 +99,19 @@ bool start_main_program(lpmctx& process, const Settings& settings) {
   return true;
 }
 
-void end_main_program(lpmctx& process) {
+// Runs the newest termination handler, and takes it off. Returns whether there was one.
+bool run_handler(lpmctx& process) {
   lpmmanager& manager = manager_of(&process);
-  while (manager.handler_count != 0) {
-    const TerminationHandler handler = manager.handlers[--manager.handler_count];
-    handler.function(handler.argument);
+  if (manager.handler_count == 0) return false;
+  const TerminationHandler handler = manager.handlers[--manager.handler_count];
+  handler.function(handler.argument);
+  return true;
+}
+
+void end_main_program(lpmctx& process) {
+  while (run_handler(process)) {
   }
+  lpmmanager& manager = manager_of(&process);
   process.active = 0;
   ub1 marked = 0;
   if (manager.main_program != nullptr) {
@@ -218,6 +225,9 @@ lpmctx* lpmprinitm(VlmMem* memory_handle, size_t, lxhnd* language, lxglo* global
 
 sword lpmshut() {
   lpmctx* process = published_process();
+  if (process == nullptr || manager_of(process).ends_with_main_program) return 0;
+  // A handler may end the runtime itself.
+  while (process != nullptr && run_handler(*process)) process = published_process();
   return process == nullptr ? 0 : end_runtime(*process);
 }
 
@@ -236,6 +246,7 @@ sword lpmpmai(void* meta_block_handle, const lpmservices* services, ub4 count, c
   lpmctx process{.size = sizeof(lpmctx)};
   slslini(static_cast<SlslMetaBlock**>(meta_block_handle), &process);
   if (!fill_record(process, {}, *services)) return kNotStarted;
+  manager_of(&process).ends_with_main_program = true;
   const sword result = run_main_program(process, count, arguments);
   end_main_program(process);
   const bool stopped = stop_services(process, *services, services->count, /*despite_failure=*/true);

@@ -101,8 +101,21 @@ TEST(StartUp, RunsTenTerminationHandlersNewestFirst) {
   EXPECT_EQ(order, "9876543210");
 }
 
+TEST(StartUp, ATerminationHandlerMayEndTheRuntimeItself) {
+  static int handlers_run;
+  handlers_run = 0;
+  lpmatterm(
+      lpminit(), [](void*) { ++handlers_run; }, nullptr);
+  const auto end = [](void*) { EXPECT_EQ(lpmterm(nullptr), 0); };
+  lpmatterm(lpminit(), end, nullptr);
+  EXPECT_EQ(lpmterm(nullptr), 0);
+  EXPECT_EQ(handlers_run, 1);
+  EXPECT_EQ(slslgetmeta(), nullptr);
+}
+
 TEST(StartUp, RunsAMainProgram) {
-  const lpmentry count_arguments = [](lpmctx*, void*, ub4, ub4 count, char**) {
+  const lpmentry count_arguments = [](lpmctx* program, void*, ub4, ub4 count, char**) {
+    EXPECT_EQ(lpmterm(program), 0);  // the runtime is not the program's to end
     return 40 + static_cast<int>(count);
   };
   const lpmdescriptor table[] = {{"count", 5, "", 0, "", 0, count_arguments, LPM_DESCRIPTOR_LINKED},

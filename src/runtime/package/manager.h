@@ -109,6 +109,7 @@ struct lpmmanager {
 
   tessel::runtime::TerminationHandler handlers[LPM_MAX_TERMINATION_HANDLERS] = {};
   uint32_t handler_count = 0;
+  bool ends_with_main_program = false;  // and not by lpmshut()
 };
 
 namespace tessel::runtime {
