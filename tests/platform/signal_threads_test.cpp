@@ -162,6 +162,21 @@ TEST_IN_FRESH_PROCESS(SignalThread, CannotBeEndedFromInsideAnAnswer) {
 
 // The thread sanitizer keeps pending signals itself, also when they are to be ignored.
 #ifndef __SANITIZE_THREAD__
+TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmIsNotLostToASignalThatWasPendingBeforeIt) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int id = add_marker(SIGALRM, 'a');
+  sigset_t alarm;
+  sigemptyset(&alarm);
+  sigaddset(&alarm, SIGALRM);
+  pthread_sigmask(SIG_BLOCK, &alarm, nullptr);
+  kill(getpid(), SIGALRM);
+  set_alarm(id, 10);
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  pthread_sigmask(SIG_UNBLOCK, &alarm, nullptr);
+  EXPECT_EQ(trail.take(1), "a");
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoAlarmPendingThatWouldEndTheProcess) {
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
   const int id = add_marker(SIGALRM, 'a');

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sys/syscall.h>
 #include <sys/time.h>
 #include <sys/wait.h>
 #include <tesselcore/timers.h>
@@ -17,14 +18,23 @@
 namespace {
 std::optional<uint64_t> fixed_ticks;
 std::function<void()> on_reading;
+std::atomic<time_t> set_back_by = 0;  // seconds
 }  // namespace
 
-// The library's clock, which a test may set. That it is read tells a test where the library is.
-extern "C" int gettimeofday(timeval* time, void*) noexcept {
+// The library's clocks, which a test may set: that of delays, and the time of day. That the first
+// is read tells a test where the library is.
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+  if (clock != CLOCK_MONOTONIC) return static_cast<int>(syscall(SYS_clock_gettime, clock, time));
   if (on_reading) on_reading();
+  if (!fixed_ticks) return static_cast<int>(syscall(SYS_clock_gettime, clock, time));
+  *time = {time_t(*fixed_ticks / 100), long(*fixed_ticks % 100 * 10'000'000)};
+  return 0;
+}
+
+extern "C" int gettimeofday(timeval* time, void*) noexcept {
   timespec now;
   clock_gettime(CLOCK_REALTIME, &now);
-  *time = {now.tv_sec, now.tv_nsec / 1000};
+  *time = {now.tv_sec - set_back_by, now.tv_nsec / 1000};
   if (fixed_ticks) *time = {time_t(*fixed_ticks / 100), suseconds_t(*fixed_ticks % 100 * 10'000)};
   return 0;
 }
@@ -321,6 +331,14 @@ TEST_F(Timers, AThreadThatNeedsMemoryForOneKeepsNoOtherFromThem) {
   make('y');
   other.join();
   ltmdei(&context_);
+}
+
+TEST_F(Timers, RunInTimeThoughTheClockIsSetBack) {
+  start('a', 10);
+  set_back_by = 3600;
+  wait_for(1);
+  EXPECT_EQ(ran(), "a");
+  set_back_by = 0;
 }
 
 TEST_F(Timers, MayEndWhileTheirAlarmIsPending) {

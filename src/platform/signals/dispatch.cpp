@@ -190,7 +190,10 @@ using namespace tessel::platform;
 
 void sslssThreadtehdlr(int signal, void* info, void* context) {
   sslsetprec(SSLSS_PRECISION_DOUBLE);
-  dispatch_alarms({signal, info, context}, take_own_ringing_alarm, [] {});
+  const bool is_for_thread = info != nullptr && static_cast<siginfo_t*>(info)->si_code == SI_TKILL;
+  dispatch_alarms({signal, info, context}, take_own_ringing_alarm, [is_for_thread] {
+    if (!is_for_thread) restart_silenced_timer();
+  });
 }
 
 void sslsshandler(int signal, void* info, void* context) {

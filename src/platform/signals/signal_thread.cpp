@@ -43,12 +43,20 @@ void restore_dispatcher(const SignalThread& thread) {
   }
 }
 
-// Sends SIGALRM to the alarm's owner or, if that has ended, to whichever thread the system chooses.
+// Sends SIGALRM to the alarm's owner. If that has ended, the alarm is left to ring_anywhere().
 void ring(Timer& timer) {
   timer.handler->is_ringing = true;
-  if (timer.owner != kNoThread && signal_thread(timer.owner, SIGALRM) == 0) return;
+  if (timer.owner == kNoThread || signal_thread(timer.owner, SIGALRM) == 0) return;
   timer.owner = kNoThread;
-  kill(getpid(), SIGALRM);
+}
+
+// Has whichever thread the system chooses hear the alarms without an owner. Some may have rung in
+// vain before, while the timer's own signal was pending.
+void ring_anywhere() {
+  const auto is_unheard = [](Handler& handler) {
+    return handler.is_ringing && handler.timer->owner == kNoThread;
+  };
+  if (process_slot(SIGALRM).handlers.find<Handler>(is_unheard)) kill(getpid(), SIGALRM);
 }
 
 // Rings each alarm that expired by `moment`, and returns whether there was any. Unless
@@ -60,6 +68,8 @@ bool wake_owners(Progress& progress, ub4 moment, bool whatever_state) {
     progress.phase = Phase::kServing;
     if (whatever_state || timer->handler->accepts_delivery()) ring(*timer);
   }
+  progress.phase = Phase::kServing;
+  ring_anywhere();
   return any_expired;
 }
 

@@ -4,14 +4,17 @@
 
 #include <algorithm>
 
+#include "platform/system/clock.h"
+
 namespace tessel::platform {
 namespace {
 
 constexpr sb8 kMicrosecondsPerTick = 10'000;
+constexpr sb8 kNanosecondsPerTick = 10'000'000;
 constexpr sb8 kTicksPerSecond = 100;
 
 constinit Chain timers;
-constinit std::atomic<sb8> first_reading = 0;  // microseconds
+constinit std::atomic<sb8> first_reading = 0;  // nanoseconds
 
 Timer* first_timer() { return static_cast<Timer*>(timers.first()); }
 
@@ -84,6 +87,13 @@ bool arm_for_first_timer() {
   return sslssarm(wait) == 0;
 }
 
+void restart_silenced_timer() {
+  const LayerLock lock;
+  itimerval timer;
+  const bool has_stopped = getitimer(ITIMER_REAL, &timer) == 0 && !timerisset(&timer.it_value);
+  if (has_stopped && !timers.empty()) arm_for_first_timer();
+}
+
 void cancel_timers_of(ThreadNumber owner) {
   Progress progress;
   while (Timer* timer = timers.find<Timer>([=](Timer& other) { return other.owner == owner; })) {
@@ -115,12 +125,12 @@ Chain& timer_chain() { return timers; }
 using namespace tessel::platform;
 
 ub4 sslssgettime() {
-  timeval time;
-  if (gettimeofday(&time, nullptr) != 0) return 0;
-  const sb8 now = time.tv_sec * kTicksPerSecond * kMicrosecondsPerTick + time.tv_usec;
+  timespec time;
+  if (!read_steady_clock(time)) return 0;
+  const sb8 now = time.tv_sec * kTicksPerSecond * kNanosecondsPerTick + time.tv_nsec;
   sb8 first = 0;
   if (first_reading.compare_exchange_strong(first, now)) return 0;
-  return static_cast<ub4>((now - first) / kMicrosecondsPerTick);
+  return static_cast<ub4>((now - first) / kNanosecondsPerTick);
 }
 
 int sslssarm(ub4 centiseconds) {

@@ -30,6 +30,10 @@ Timer* take_timer_due_by(ub4 moment, Progress& progress);
 // Sets the interval timer for the first alarm, or stops it when there is none.
 bool arm_for_first_timer();
 
+// The system keeps one SIGALRM pending for the process. One that came from a process may so have
+// stood for the timer's too, which then has to ring again.
+void restart_silenced_timer();
+
 void cancel_timers_of(ThreadNumber owner);
 
 // For the end of threaded mode, in which an alarm rings for one thread: has those that are still

@@ -42,9 +42,9 @@ timespec interval_of(ub4 microseconds) {
 }  // namespace
 
 bool tessel::platform::read_centiseconds(ub4& now) {
-  timeval time;
-  if (gettimeofday(&time, nullptr) != 0) return false;
-  now = static_cast<ub4>(time.tv_sec * 100 + time.tv_usec / 10'000);
+  timespec time;
+  if (!read_steady_clock(time)) return false;
+  now = static_cast<ub4>(time.tv_sec * 100 + time.tv_nsec / 10'000'000);
   return true;
 }
 

@@ -1,4 +1,4 @@
-// The time of day, as the process's time zone has it.
+// The time of day, as the process's time zone has it, and the clock of delays.
 #pragma once
 
 #include <sys/time.h>
@@ -15,7 +15,9 @@ struct LocalTime {
 
 inline bool read_clock(timeval& now) { return gettimeofday(&now, nullptr) == 0; }
 
-// Hundredths of a second on a clock that all threads share; it wraps. False leaves errno.
+// For delays, which must not change when someone sets the time of day.
+inline bool read_steady_clock(timespec& now) { return clock_gettime(CLOCK_MONOTONIC, &now) == 0; }
+// Hundredths of a second on that clock, which all threads share; they wrap. False leaves errno.
 bool read_centiseconds(uint32_t& now);
 // Such a reading as sltrgcs() gives it in the calling thread. Signal handlers may ask.
 uint32_t on_thread_clock(uint32_t reading);
