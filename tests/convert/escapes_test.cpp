@@ -127,6 +127,12 @@ TEST(JapaneseEscapes, Pieces) {
               [](Conversion& conversion, const std::string& text, size_t room) {
                 return conversion.piece(Conversion::kPlain, text, room, LXG_PIECE_MORE);
               });
+  // That text is dropped counts for more than that the closing sequence waits.
+  Conversion conversion(kJisFull, kIsoJp);
+  const std::string text = from_hex("1B 24 42 30 21 1B 25 47 42");
+  EXPECT_EQ(outcome_of(conversion.piece(Conversion::kPlain, text, 6, LXG_PIECE_LAST)),
+            (Outcome{"1B 24 42 30 21 1B", LXG_STATUS_BAD_ESCAPE, 9, 1}));
+  EXPECT_EQ(conversion.piece(Conversion::kPlain, "", 2, LXG_PIECE_LAST).bytes, "(B");
 }
 
 }  // namespace

@@ -63,6 +63,12 @@ TEST(Pieces, LoneHighSurrogates) {
                  {"", 8, kLast, {"EF BF BD", 0, 0, 1, kReplaced}}},
                 form);
   }
+  // One that was consumed earlier needs no character of the source any more.
+  Conversion counted(kBig, kUtf8);
+  counted.piece(Conversion::kCounted, "\xD8\x3D", 8, kMore);
+  counted.limits.source = 0;
+  EXPECT_EQ(outcome_of(counted.piece(Conversion::kCounted, "", 8, kLast)),
+            (Outcome{"EF BF BD", 0, 0, 1, kReplaced}));
   check_calls(kCesu, kLittle, {{"ED A0 BD ED", 8, kLast, {"3D D8", 0, 4, 1}}});
   check_calls(kCesu, kBig, {{"ED A0 BD 41", 8, kLast, {"D8 3D 00 41", 0, 4, 2}}});
   check_calls(

@@ -14,6 +14,12 @@ Rules loop_rules(const PieceRules& rules) {
   return loop;
 }
 
+// Without input, all that can be written is what was consumed before.
+Limits limits_of_piece(const Request& request, Limits limits) {
+  if (request.in.empty()) limits.source = text::kUnbounded;
+  return limits;
+}
+
 class PieceConverter {
  public:
   PieceConverter(const Request& request, const PieceRules& rules, lxglo& glo, Limits limits)
@@ -21,7 +27,7 @@ class PieceConverter {
         rules_(rules),
         glo_(glo),
         state_(locale::results(glo).lxlocnst),
-        transcoder_(request, loop_rules(rules), glo, limits) {
+        transcoder_(request, loop_rules(rules), glo, limits_of_piece(request, limits)) {
     if (request.from.has_state()) transcoder_.source_state = {state_.lxgstsss, state_.lxgstsrst};
     if (request.to.has_state()) transcoder_.destination_state = {state_.lxgstdss, state_.lxgstdrst};
   }
@@ -155,7 +161,8 @@ class PieceConverter {
     const bool ends_text = is_fixed() || (is_last() && read_ == request_.in.size() && !has_split_);
     if (ends_text && state_.lxgstslen == 0) transcoder_.source_state = {};
     if (ends_text || (rules_.closes_every_piece && !has_split_)) {
-      if (!close()) stop = Stop::kFull;
+      // The closing sequence waits for the next call. That text was dropped is said only now.
+      if (!close() && stop != Stop::kBadEscape) stop = Stop::kFull;
       ShiftState& state = transcoder_.destination_state;
       if (ends_text && state.active == 0) state.designated = 0;
     }
