@@ -158,10 +158,17 @@ TEST(Settings, ValuesAreCheckedInEveryKindOfSet) {
   } cases[] = {
       {LX_ITEM_CURRENCY, "kr", "kr"},
       {LX_ITEM_CURRENCY, "5c", nullptr},
+      {LX_ITEM_CURRENCY, "-", nullptr},
       {LX_ITEM_DEBIT, "-DB", "-DB"},
       {LX_ITEM_NUMERIC_CHARACTERS, ",. and more", ",."},
       {LX_ITEM_NUMERIC_CHARACTERS, ",,", nullptr},
       {LX_ITEM_NUMERIC_CHARACTERS, ",", nullptr},
+      {LX_ITEM_NUMERIC_CHARACTERS, ", ", ", "},
+      {LX_ITEM_NUMERIC_CHARACTERS, " ,", nullptr},
+      {LX_ITEM_NUMERIC_CHARACTERS, "5,", nullptr},
+      {LX_ITEM_NUMERIC_CHARACTERS, ".-", nullptr},
+      {LX_ITEM_NUMERIC_CHARACTERS, "E,", nullptr},
+      {LX_ITEM_NUMERIC_CHARACTERS, ".e", nullptr},
       {LX_ITEM_MONETARY_CHARACTERS, ",1", nullptr},
       {LX_ITEM_MONETARY_CHARACTERS, "<,", nullptr},
       {LX_ITEM_LIST_SEPARATOR, ";", ";"},
@@ -169,18 +176,21 @@ TEST(Settings, ValuesAreCheckedInEveryKindOfSet) {
       {LX_ITEM_LIST_SEPARATOR, ".", nullptr},
       {LX_ITEM_TIME_FORMAT, "HH24", "HH24"},
   };
-  for (const char* set : {".US7ASCII", ".IBM037", ".AL32UTF8", ".IBM930", ".AL16UTF16"}) {
+  for (const char* set :
+       {".US7ASCII", ".IBM037", ".AL32UTF8", ".IBM930", ".AL16UTF16", ".ISO-2022-JP"}) {
     for (const auto& c : cases) {
-      SCOPED_TRACE(set + " "s + c.value);
-      const Locale locale(set);
-      const std::string before = locale.item(c.item);
-      const ExactBuffer value(locale.encode(c.value));
-      EXPECT_EQ(lxhlcmod(locale.handle(), value.data(), value.size(), c.item, 0, 0, locale.glo()),
-                c.result != nullptr);
-      EXPECT_EQ(locale.item(c.item), c.result != nullptr ? locale.encode(c.result) : before);
-      EXPECT_FALSE(change(locale, c.item, ""));
-      EXPECT_TRUE(change(locale, c.item, "", true));
-      EXPECT_EQ(locale.item(c.item), before);
+      for (const auto modify : {lxhlmod, lxhlcmod}) {
+        SCOPED_TRACE(set + " "s + c.value);
+        const Locale locale(set);
+        const std::string before = locale.item(c.item);
+        const ExactBuffer value(locale.encode(c.value));
+        EXPECT_EQ(modify(locale.handle(), value.data(), value.size(), c.item, 0, 0, locale.glo()),
+                  c.result != nullptr);
+        EXPECT_EQ(locale.item(c.item), c.result != nullptr ? locale.encode(c.result) : before);
+        EXPECT_FALSE(change(locale, c.item, ""));
+        EXPECT_TRUE(change(locale, c.item, "", true));
+        EXPECT_EQ(locale.item(c.item), before);
+      }
     }
   }
   EXPECT_FALSE(change(Locale(".AL32UTF8"), LX_ITEM_NUMERIC_CHARACTERS, "é,"));

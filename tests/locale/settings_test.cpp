@@ -98,6 +98,12 @@ TEST(NumericCharacters, AreOneUnitEachInEverySetOrElseTheTerritorys) {
     }
   }
   EXPECT_FALSE(parse(Locale(".AL32UTF8"), "nls_numeric_characters=',\u00A0'"));
+  EXPECT_FALSE(parse(latin1, "nls_numeric_characters='5,'"));
+
+  lxitm settings = parse(latin1, "nls_numeric_characters=':;'").value();
+  settings.numeric_characters[0] = '5';
+  ASSERT_TRUE(lxhlod(latin1.handle(), &settings, latin1.glo()));
+  EXPECT_EQ(latin1.item(LX_ITEM_NUMERIC_CHARACTERS), ",;");
 }
 
 TEST(KeywordLine, IsReadInTheHandlesSetAndApplied) {
@@ -228,16 +234,25 @@ TEST(HandleForm, HoldsIdsSoThatOtherDataCanReadIt) {
 }
 
 TEST(HandleForm, ADamagedOneIsRefused) {
+  constexpr size_t kDecimal =
+      59 + offsetof(lxhnd, numeric_characters) - offsetof(lxhnd, references);
   const Locale locale(".AL32UTF8");
   const struct {
     const char* what;
     size_t offset;
     char byte;
     ub4 status;
-  } cases[] = {{"version", 1, 2, 1},        {"revision", 5, 9, 0},  {"set flags", 16, 0, 2},
-               {"set", 22, 77, 2},          {"language", 31, 0, 2}, {"calendar", 37, 8, 2},
-               {"sort value", 39, 11, 2},   {"width", 61, 1, 2},    {"currency length", 64, 12, 2},
-               {"format length", 68, 61, 2}};
+  } cases[] = {{"version", 1, 2, 1},
+               {"revision", 5, 9, 0},
+               {"set flags", 16, 0, 2},
+               {"set", 22, 77, 2},
+               {"language", 31, 0, 2},
+               {"calendar", 37, 8, 2},
+               {"sort value", 39, 11, 2},
+               {"width", 61, 1, 2},
+               {"currency length", 64, 12, 2},
+               {"format length", 68, 61, 2},
+               {"decimal character", kDecimal, '5', 2}};
   for (const auto& c : cases) {
     std::string form = form_of(locale.handle());
     form[c.offset] = c.byte;

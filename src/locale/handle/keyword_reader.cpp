@@ -9,8 +9,8 @@
 #include "base/ascii.h"
 #include "locale/format/charset.h"
 #include "locale/format/sort.h"
-#include "locale/handle/item_table.h"
 #include "locale/handle/keyword_names.h"
+#include "locale/handle/setters.h"
 #include "locale/handle/texts.h"
 #include "locale/names/boot_lookup.h"
 
@@ -120,16 +120,18 @@ class SettingsFiller {
     lxitm& to = settings_;
     switch (item) {
       case LX_ITEM_NUMERIC_CHARACTERS:
-        return set_characters(value, to.numeric_characters, to.has_numeric_characters);
+        return set_characters(item, value, to.numeric_characters, to.has_numeric_characters);
       case LX_ITEM_MONETARY_CHARACTERS:
-        return set_characters(value, to.monetary_characters, to.has_monetary_characters);
+        return set_characters(item, value, to.monetary_characters, to.has_monetary_characters);
       case LX_ITEM_LIST_SEPARATOR:
         return value.size() == terminator_width(handle_) &&
                set_bytes(value, to.list_separator, to.has_list_separator);
       case LX_ITEM_CURRENCY:
-        return set_symbol(value, to.currency, to.currency_length, to.has_currency);
+        return !begins_like_number(value, handle_, glo_) &&
+               set_symbol(value, to.currency, to.currency_length, to.has_currency);
       case LX_ITEM_DUAL_CURRENCY:
-        return set_symbol(value, to.dual_currency, to.dual_currency_length, to.has_dual_currency);
+        return !begins_like_number(value, handle_, glo_) &&
+               set_symbol(value, to.dual_currency, to.dual_currency_length, to.has_dual_currency);
       case LX_ITEM_DEBIT: return set_symbol(value, to.debit, to.debit_length, to.has_debit);
       case LX_ITEM_CREDIT: return set_symbol(value, to.credit, to.credit_length, to.has_credit);
       case LX_ITEM_STORAGE_ORDER: return !value.empty();
@@ -192,12 +194,13 @@ class SettingsFiller {
     return true;
   }
 
-  bool set_characters(ByteSpan value, MutableByteSpan field, ub4& present) {
+  bool set_characters(ub4 item, ByteSpan value, MutableByteSpan field, ub4& present) {
+    const CharacterSetting& setting = kCharacterSettings[find_item(item).index];
     const size_t width = terminator_width(handle_);
     if (value.size() < 2 * width || same_bytes(value.first(width), value.subspan(width, width)))
       return false;
-    if (!is_one_character(value.first(width), handle_, glo_) ||
-        !is_one_character(value.subspan(width, width), handle_, glo_)) {
+    if (!takes_character(setting, 0, value.first(width), handle_, glo_) ||
+        !takes_character(setting, 1, value.subspan(width, width), handle_, glo_)) {
       return false;
     }
     return set_bytes(value.first(2 * width), field, present);

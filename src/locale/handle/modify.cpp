@@ -16,36 +16,15 @@ namespace {
 
 constexpr size_t kLongestTranslatedValue = 99;
 
-// Signs that would be ambiguous in a number's text.
-constexpr std::string_view kNumberSigns = "+-<>";
-constexpr std::string_view kListSeparatorSigns = "+-<>.";
-
 struct Change {
   ub4 item;
   // What is stored. Its data is null if the caller gave no value.
   ByteSpan value;
-  // What names and keywords are read from: the same bytes, unless they were `translated`.
+  // What names and keywords are read from: the same bytes, or their ASCII.
   std::string_view words;
-  bool translated;
   bool from_locale_text;
   bool reset;
 };
-
-// Whether the character that begins `offset` bytes into the value is a digit or one of `signs`.
-bool is_digit_or_sign(const Change& change, size_t offset, std::string_view signs,
-                      const lxhnd& handle, lxglo& glo) {
-  lxwchar code = 0;
-  if (change.translated) {
-    code = offset < change.words.size() ? static_cast<uint8_t>(change.words[offset]) : 0;
-    if (ascii::is_digit(code)) return true;
-  } else {
-    lxmcur cursor;
-    lxmcpen(&change.value[offset], change.value.size() - offset, &cursor, &handle, &glo);
-    if (lxmdigx(&cursor, &glo) != 0) return true;
-    code = lxmc2wx(&cursor, &glo);
-  }
-  return code < 0x80 && signs.find(static_cast<char>(code)) != std::string_view::npos;
-}
 
 bool change_characters(lxhnd& handle, const CharacterSetting& setting, const Change& change,
                        lxglo& glo) {
@@ -55,11 +34,10 @@ bool change_characters(lxhnd& handle, const CharacterSetting& setting, const Cha
   if (is_list_separator ? change.value.size() != width : change.value.size() < 2 * width)
     return false;
 
-  const std::string_view signs = is_list_separator ? kListSeparatorSigns : kNumberSigns;
   const ByteSpan characters = change.value.first(setting.count * width);
-  for (size_t at = 0; at < characters.size(); at += width) {
-    if (!is_one_character(characters.subspan(at, width), handle, glo)) return false;
-    if (is_digit_or_sign(change, at, signs, handle, glo)) return false;
+  for (size_t i = 0; i < setting.count; ++i) {
+    if (!takes_character(setting, i, characters.subspan(i * width, width), handle, glo))
+      return false;
   }
   const auto same_as_first = [&](const uint8_t* other) {
     return same_bytes(characters.first(width), {other, width});
@@ -77,9 +55,9 @@ bool change_characters(lxhnd& handle, const CharacterSetting& setting, const Cha
 
 bool change_text(lxhnd& handle, const TextSetting& setting, const Change& change, lxglo& glo) {
   if (change.value.empty()) return reset_setting(handle, setting, glo);
-  if (setting.kind == TextSetting::kCurrencySymbol) {
-    const std::string_view signs = has_flag(handle, LX_HANDLE_16BIT_UNITS) ? "" : kNumberSigns;
-    if (is_digit_or_sign(change, 0, signs, handle, glo)) return false;
+  if (setting.kind == TextSetting::kCurrencySymbol &&
+      begins_like_number(change.value, handle, glo)) {
+    return false;
   }
   // By way of a copy, for the value may lie in the handle itself.
   uint8_t kept[sizeof handle.timestamp_tz_format];
@@ -250,7 +228,7 @@ void apply_texts(lxhnd& handle, const lxitm& settings, lxglo& glo) {
 Change plain_change(const void* value, size_t length, ub4 item, boolean from_locale_text,
                     boolean reset) {
   const std::string_view words = text_of(value, length);
-  return {item, byte_span(words), words, false, from_locale_text != 0, reset != 0};
+  return {item, byte_span(words), words, from_locale_text != 0, reset != 0};
 }
 
 }  // namespace
@@ -273,7 +251,6 @@ boolean lxhlcmod(lxhnd* handle, const void* value, size_t length, ub4 item,
   if (!change.value.empty() && !has_flag(*handle, LX_HANDLE_ASCII_BASED) &&
       unit_width(*handle) == 1) {
     change.words = to_ascii(words, change.value, *handle, *glo);
-    change.translated = true;
   }
   return apply_whole(*handle, change, *glo);
 }

@@ -224,6 +224,18 @@ bool has_sound_texts(lxhnd& handle) {
   return true;
 }
 
+// They need not be whole characters: a territory's may be longer than the field has room for.
+bool has_sound_characters(lxhnd& handle, lxglo& glo) {
+  const size_t width = terminator_width(handle);
+  for (const CharacterSetting& setting : kCharacterSettings) {
+    for (size_t i = 0; i < setting.count; ++i) {
+      const ByteSpan unit = setting.field(handle).subspan(i * width, width);
+      if (is_ambiguous(setting, i, unit, handle, glo)) return false;
+    }
+  }
+  return true;
+}
+
 ub4 read_handle(lxhnd& handle, const HandleForm& form, lxglo& glo) {
   FormReader reader(form.head, object_list(glo));
   if (!reader.has_our_version()) return LX_SERIAL_WRONG_VERSION;
@@ -238,7 +250,8 @@ ub4 read_handle(lxhnd& handle, const HandleForm& form, lxglo& glo) {
   const bool sound = reader.knows_all_ids() && handle.calendar < LX_CALENDAR_COUNT &&
                      handle.sort_key_maker < kSortFunctionCount &&
                      handle.sort_comparer < kSortFunctionCount && load_objects(handle, glo) &&
-                     describe_objects(handle, glo) && has_sound_texts(handle);
+                     describe_objects(handle, glo) && has_sound_texts(handle) &&
+                     has_sound_characters(handle, glo);
   if (!sound) return LX_SERIAL_UNUSABLE;
 
   finish_handle(handle, glo);

@@ -2,6 +2,7 @@
 
 #include <tesselcore/calendar.h>
 #include <tesselcore/locale.h>
+#include <tesselcore/text_cursor.h>
 
 #include <algorithm>
 
@@ -55,9 +56,10 @@ void describe_multibyte_charset(lxhnd& handle, CharsetView charset) {
   set_bits(handle.flags, LX_HANDLE_GB18030, charset.id() == LX_CHARSET_GB18030);
 }
 
-// Leaves `unit` alone unless `character` is one unit of the handle's set, and the same character.
-void import_character(MutableByteSpan unit, ByteSpan character, const lxdcs* from,
-                      const lxhnd& handle, lxglo& glo) {
+// Leaves `unit`, character `index` of a setting, alone unless the setting takes `character`, and it
+// is the same character in the handle's set.
+void import_character(const CharacterSetting& setting, size_t index, MutableByteSpan unit,
+                      ByteSpan character, const lxdcs* from, const lxhnd& handle, lxglo& glo) {
   constexpr size_t kRoom = 16;  // for a character with the sequences that switch to it and back
   const lxdcs* to = charset_of(handle, glo);
   uint8_t there[kRoom];
@@ -67,7 +69,7 @@ void import_character(MutableByteSpan unit, ByteSpan character, const lxdcs* fro
     converted = {there, convert_bytes(there, to, character, from, glo)};
     if (!same_bytes(character, {back, convert_bytes(back, from, converted, to, glo)})) return;
   }
-  if (converted.size() == unit.size() && is_one_character(converted, handle, glo)) {
+  if (converted.size() == unit.size() && takes_character(setting, index, converted, handle, glo)) {
     copy_bytes(unit.data(), converted);
   }
 }
@@ -170,6 +172,35 @@ bool reset_setting(lxhnd& handle, const CharacterSetting& setting, lxglo& glo) {
   return true;
 }
 
+bool begins_like_number(ByteSpan text, const lxhnd& handle, lxglo& glo) {
+  constexpr std::string_view kSigns = "+-<>";
+  lxmcur cursor;
+  lxmcpen(text.data(), text.size(), &cursor, &handle, &glo);
+  // The sets with escape sequences do not know their digits.
+  const char ascii = leading_ascii(text, handle, glo);
+  return lxmdigx(&cursor, &glo) != 0 || ascii::is_digit(static_cast<uint8_t>(ascii)) ||
+         kSigns.find(ascii) != std::string_view::npos;
+}
+
+bool is_ambiguous(const CharacterSetting& setting, size_t index, ByteSpan character,
+                  const lxhnd& handle, lxglo& glo) {
+  if (begins_like_number(character, handle, glo)) return true;
+  const char ascii = leading_ascii(character, handle, glo);
+  switch (setting.item) {
+    case LX_ITEM_NUMERIC_CHARACTERS:
+      // An exponent, and for the decimal character the blanks before a number.
+      return ascii::to_lower(ascii) == 'e' ||
+             (index == 0 && ascii::is_space(static_cast<uint8_t>(ascii)));
+    case LX_ITEM_LIST_SEPARATOR: return ascii == '.';
+    default: return false;
+  }
+}
+
+bool takes_character(const CharacterSetting& setting, size_t index, ByteSpan unit,
+                     const lxhnd& handle, lxglo& glo) {
+  return is_one_character(unit, handle, glo) && !is_ambiguous(setting, index, unit, handle, glo);
+}
+
 void import_characters(lxhnd& handle, const CharacterSetting& setting, ByteSpan characters,
                        const lxdcs* from, lxglo& glo) {
   const ub4 status_before = status(glo);
@@ -184,7 +215,7 @@ void import_characters(lxhnd& handle, const CharacterSetting& setting, ByteSpan 
   copy_bytes(standard, field);
 
   for (size_t i = 0; i < setting.count; ++i) {
-    import_character(field.subspan(i * width, width),
+    import_character(setting, i, field.subspan(i * width, width),
                      characters.subspan(i * from_width, from_width), from, handle, glo);
   }
   // The separator gives way to the decimal character.

@@ -36,8 +36,19 @@ bool takes_converted_text(const lxhnd& handle, lxglo& glo);
 bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo);
 bool reset_setting(lxhnd& handle, const CharacterSetting& setting, lxglo& glo);
 
-// Sets it to `characters`, a field in the set `from`. Each must be one unit of the handle's set; in
-// place of one that is not, it takes the territory's.
+// Whether `text`, in the handle's set, begins with a digit or a sign, so that a number would not
+// read back with it.
+bool begins_like_number(ByteSpan text, const lxhnd& handle, lxglo& glo);
+// The same for character `index` of a setting, which has further parts of a text to keep apart
+// from.
+bool is_ambiguous(const CharacterSetting& setting, size_t index, ByteSpan character,
+                  const lxhnd& handle, lxglo& glo);
+// Whether it is not, and `unit` is one character.
+bool takes_character(const CharacterSetting& setting, size_t index, ByteSpan unit,
+                     const lxhnd& handle, lxglo& glo);
+
+// Sets it to `characters`, a field in the set `from`. In place of one that the setting does not
+// take in the handle's set, it gets the territory's.
 void import_characters(lxhnd& handle, const CharacterSetting& setting, ByteSpan characters,
                        const lxdcs* from, lxglo& glo);
 

@@ -131,6 +131,16 @@ size_t import_text(MutableByteSpan out, ByteSpan text, ub2 slot, const lxhnd& ha
   return length;
 }
 
+char leading_ascii(ByteSpan text, const lxhnd& handle, lxglo& glo) {
+  constexpr size_t kLongestCharacter = 16;  // with a sequence that switches to it
+  const ub4 status_before = status(glo);
+  lxuchar units[kLongestCharacter] = {};
+  convert_bytes(mutable_byte_span(units, sizeof units), lxhci2h(LX_CHARSET_UTF16, &glo),
+                text.first(std::min(text.size(), kLongestCharacter)), charset_of(handle, glo), glo);
+  set_status(glo, status_before);
+  return units[0] < 0x80 ? static_cast<char>(units[0]) : '\0';
+}
+
 size_t from_ascii(MutableByteSpan out, std::string_view text, const lxhnd& handle, lxglo& glo) {
   return convert_bytes(out, charset_of(handle, glo), byte_span(text), ascii_charset(glo), glo);
 }

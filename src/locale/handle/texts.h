@@ -34,6 +34,9 @@ size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, 
 // `text` is in the set of `slot`, which may be the handle's. Nothing if that set cannot be had.
 size_t import_text(MutableByteSpan out, ByteSpan text, ub2 slot, const lxhnd& handle, lxglo& glo);
 
+// The character that begins `text`, or 0 if it is not ASCII. The area's status stays.
+char leading_ascii(ByteSpan text, const lxhnd& handle, lxglo& glo);
+
 // Between the handle's set and the ASCII of names and keywords.
 size_t from_ascii(MutableByteSpan out, std::string_view text, const lxhnd& handle, lxglo& glo);
 std::string_view to_ascii(std::span<char> out, ByteSpan text, const lxhnd& handle, lxglo& glo);
