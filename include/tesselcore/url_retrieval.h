@@ -126,7 +126,9 @@ lpucon* lpumakecva(lpuctx* context, ub4* error, va_list options);
 
 /* Open a connection, closing it first when it is open. Options that make an HTTP request a POST:
  *   post_body, post_body_len            the body; a terminated text when it has no length
- *   post_body_func, post_body_func_ctx  an lpubodyfn and its context */
+ *   post_body_func, post_body_func_ctx  an lpubodyfn and its context
+ * The body must not lie in the transfer buffer: the answer goes there, and after a redirect the
+ * body is sent again. */
 ub4 lpuopenc(lpucon* connection, ...);
 ub4 lpuopencva(lpucon* connection, va_list options);
 
