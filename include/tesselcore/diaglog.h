@@ -21,7 +21,8 @@
  *
  * A context, with its repositories and messages, belongs to one thread
  * at a time; contexts of several threads (call lpminit() first) or processes may share a directory.
- * A program that uses the default context must serialise all its calls. */
+ * A program that uses the default context must serialise all its calls. Call zirFlush() before a
+ * fork: what is buffered then is written by each process that goes on with the context. */
 #ifndef TESSELCORE_DIAGLOG_H
 #define TESSELCORE_DIAGLOG_H
 
