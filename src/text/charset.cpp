@@ -33,11 +33,6 @@ EncodingKind encoding_kind(locale::CharsetView set) {
   return set.has(locale::kCharsetShiftSensitive) ? EncodingKind::kShift : EncodingKind::kTable;
 }
 
-// Sets in which a letter and its other case may differ in length.
-constexpr bool has_unequal_case_pairs(uint16_t id) {
-  return id >= LX_CHARSET_UTF8 && id <= LX_CHARSET_AL32UTF8;
-}
-
 }  // namespace
 
 constinit const lxdcs kTablelessCharset = make_tableless_charset();
@@ -112,11 +107,6 @@ Character Charset::change_multibyte_case(LetterCase to, ByteSpan character) cons
                                : set.change_case(to, code, class_of(character));
   if (changed == code) return Character(character);
   return in_table_order(Character::from_code(changed, units));
-}
-
-uint64_t Charset::caseless_key(ByteSpan character) const {
-  const uint64_t width = has_unequal_case_pairs(id()) ? 0 : character.size();
-  return width << 40 | exact_key(change_case(LetterCase::kLower, character));
 }
 
 bool Charset::equal_ignoring_case(ByteSpan a, ByteSpan b) const {

@@ -119,8 +119,11 @@ class Charset {
     if (character.size() == 1) return Character(tables().case_table(to)[character[0]]);
     return change_multibyte_case(to, character);
   }
-  // As exact_key(), but the same for the characters that differ only in case.
-  uint64_t caseless_key(ByteSpan character) const;
+  // As exact_key(), but the same for the characters that differ only in case, even if their lengths
+  // differ too.
+  uint64_t caseless_key(ByteSpan character) const {
+    return exact_key(change_case(LetterCase::kLower, character));
+  }
   bool equal_ignoring_case(ByteSpan a, ByteSpan b) const;
 
   // The two forms of a basic character. Empty, and 0, when there is no other form.

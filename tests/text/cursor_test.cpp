@@ -185,10 +185,12 @@ TEST(Cursor, LeavesTheFormsOfSwitchedTextAlone) {
 }
 
 TEST(Cursor, LettersOfDifferentLengthsMayBeEqual) {
-  const SetLocale set("AL32UTF8");
-  const Cursor ohm(set, "\u2126");
-  const Cursor omega(set, "ω");
-  EXPECT_TRUE(lxmbeqn(&ohm, &omega, set.glo()));
+  for (const char* name : {"AL32UTF8", "GB18030"}) {
+    const SetLocale set(name);
+    const Cursor ohm(set, set.encode("\u2126"));
+    const Cursor omega(set, set.encode("ω"));
+    EXPECT_TRUE(lxmbeqn(&ohm, &omega, set.glo())) << name;
+  }
 }
 
 }  // namespace
