@@ -20,7 +20,9 @@ TESSEL_BEGIN_DECLS
  * of `national_handle`; any other gives LXK_STATUS_BAD_CHARSET.
  *
  * Returns the bytes written, also when it stops with LXK_STATUS_CUT or LXK_STATUS_BAD_UNISTR, and
- * leaves their characters, modulo 65536, in the area's lxloccwr. It clears the area's status. */
+ * leaves their characters, modulo 65536, in the area's lxloccwr. Like lxgcnv() it sets the
+ * replacement flag for what is not valid, and status 34 if a character is cut, at the end or by a
+ * backslash. */
 size_t lxkUnistr(void* out, size_t capacity, const void* text, size_t length, ub4 charset_id,
                  lxkstatus* status, const lxhnd* handle, const lxhnd* national_handle, lxglo* glo);
 
@@ -34,7 +36,8 @@ sb8 lxkAsciistr(void* out, size_t capacity, const void* text, size_t length, ub4
 /* Tells what converting a text from `source` to `target` would do:
  *     0   the bytes would stay the same
  *     N   nothing would be lost, and the result would take N bytes
- *    -N   something is invalid or would be replaced, and the result would take N bytes
+ *    -N   something is invalid or would be replaced, and the result would take N bytes (where
+ *         lxgcnv() replaces the halves of a surrogate pair one by one, a little more)
  * With `blank_padded` 1, trailing blanks count neither in N nor as characters, unless the text is
  * all ASCII and both sets hold that as it is.
  *

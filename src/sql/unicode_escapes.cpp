@@ -50,6 +50,12 @@ class Unescaper {
 
   Extent written() const { return {writer_.size(), characters_}; }
 
+  // Each run clears what the conversion of the one before it has reported.
+  void report_runs() const {
+    if (replaced_) locale::note_replacement(glo_);
+    if (cut_) locale::set_status(glo_, LX_STATUS_CUT_CHARACTER);
+  }
+
  private:
   bool is_backslash(ByteSpan unit) const {
     if (unit.size() != source_.nul_width()) return false;
@@ -84,7 +90,10 @@ class Unescaper {
     writer_.advance(lxgcnv(writer_.position(), target_, writer_.room(), run.data(),
                            source_.object().object(), run.size(), &glo_));
     characters_ += locale::results(glo_).lxloccwr;
-    return locale::status(glo_) != LX_STATUS_OUTPUT_TOO_SMALL;
+    replaced_ |= locale::replaced(glo_);
+    if (locale::status(glo_) == LX_STATUS_OUTPUT_TOO_SMALL) return false;
+    cut_ |= locale::results(glo_).lxlocbrd < run.size();  // not every set has a status for it
+    return true;
   }
 
   bool put_unit(uint16_t unit) {
@@ -103,6 +112,8 @@ class Unescaper {
   text::TextWriter writer_;
   lxglo& glo_;
   size_t characters_ = 0;
+  bool replaced_ = false;
+  bool cut_ = false;
 };
 
 bool put_escape(ByteWriter& writer, uint16_t unit) {
@@ -149,6 +160,7 @@ size_t lxkUnistr(void* out, size_t capacity, const void* text, size_t length, ub
   const lxgst text_in_pieces = locale::results(*glo).lxlocnst;
   const lxkstatus outcome = unescaper.convert(byte_span(text, length));
   locale::results(*glo).lxlocnst = text_in_pieces;
+  unescaper.report_runs();
   if (outcome == LXK_STATUS_CUT) report_cut(*glo);
   if (outcome != LXK_STATUS_OK) report(status, outcome);
   locale::results(*glo).lxloccwr = static_cast<uint16_t>(unescaper.written().characters);

@@ -65,6 +65,25 @@ TEST(Unistr, ReportsAShortOutputAndAnUnsupportedSet) {
   EXPECT_EQ(sql.status(), LXK_AREA_UNSUPPORTED_CHARSET);
 }
 
+TEST(Unistr, ReportsWhatIsNotValidInAnyPartOfTheText) {
+  struct Case {
+    const char* set;
+    std::string text, expected;
+    ub4 status;
+    ub2 warning;
+  };
+  for (const Case& test :
+       {Case{"AL32UTF8", "\xFF\\0041b", "\uFFFDAb", LX_STATUS_OK, LX_WARNING_REPLACED},
+        Case{"AL32UTF8", "\xC3\\0041b", "Ab", LX_STATUS_CUT_CHARACTER, LX_WARNING_NONE},
+        Case{"GB18030", "b\xC3", "b", LX_STATUS_CUT_CHARACTER, LX_WARNING_NONE}}) {
+    Sql sql(test.set);
+    sql.raw = true;
+    EXPECT_EQ(unistr(sql, test.text, LX_CHARSET_UTF8), test.expected);
+    EXPECT_EQ(sql.status(), test.status) << test.expected;
+    EXPECT_EQ(sql.results().lxlocwarn, test.warning) << test.expected;
+  }
+}
+
 TEST(Asciistr, EscapesWhatIsNotAscii) {
   in_every_set([](Sql& sql) { EXPECT_EQ(asciistr(sql, "A §."), "A \\00A7."); });
   for (const char* set : {"AL32UTF8", "UTF8", "UTFE", "GB18030", "AL16UTF16"}) {
