@@ -1,7 +1,7 @@
 /* The error environment: the store behind <tesselcore/errors.h>, which most callers want instead.
  *
- * Threads share an environment, but each sees only its own stack of records. A position counts
- * from the newest record, which is 1.
+ * Threads share an environment, but each sees only its own stack of records, which is freed some
+ * time after the thread has ended. A position counts from the newest record, which is 1.
  *
  * A mark is a flag on a record: dropping to the mark deletes down to the newest marked record,
  * that one included. A barrier protects the records that exist when it is set from that and from

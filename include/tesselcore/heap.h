@@ -44,7 +44,7 @@ enum {
   LMM_ERROR_THREAD_CONTEXT_NOT_ENDED = 36
 };
 
-/* An allocator model. Its operations run under the heap's mutex, with sizes that were checked.
+/* An allocator model. Its operations run under the heap's mutex and must return; sizes are checked.
  * `marked` belongs to the public call: it is 1 once that call has marked an error. */
 typedef struct lmmmodel {
   sword (*init_heap)(lmmctx* context, lmmhp* heap, void** state, ub4 flags, ub4* marked);

@@ -11,6 +11,7 @@
 
 #include "support/fresh_process.h"
 #include "support/heap_model.h"
+#include "support/host_allocator.h"
 #include "support/locale.h"
 #include "support/running.h"
 #include "support/threads.h"
@@ -86,6 +87,14 @@ TEST_F(Threads, SeeOnlyTheirOwnErrors) {
   EXPECT_EQ(take_errors(), "T-99");
   lektfaf(&stack, net);
   lektterm(&stack);
+}
+
+TEST_F(Threads, TakeTheirErrorsWithThemWhenTheyEnd) {
+  record(99);
+  const HostAllocator allocator;
+  for (int thread = 0; thread < 1000; ++thread) in_threads(1, [&] { record(7); });
+  EXPECT_LT(allocator.live_blocks(), 1000u);
+  EXPECT_EQ(take_errors(), "T-99");
 }
 
 TEST_F(Threads, LoadPackagesRunProgramsAndShareAFormatter) {

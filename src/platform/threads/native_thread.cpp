@@ -35,6 +35,7 @@ constinit pthread_mutex_t table_mutex = PTHREAD_MUTEX_INITIALIZER;
 constinit Bucket buckets[64];
 constinit std::atomic<ThreadNumber> last_number = kNoThread;
 constinit thread_local ThreadNumber own_number = kNoThread;
+constinit std::atomic<bool> has_unlisted_threads = false;  // for want of memory
 
 // A signal handler may take the table's mutex, if only because it ends its thread. So none runs
 // while it is held; and no memory is taken or freed then, as the handler may have interrupted the
@@ -128,11 +129,14 @@ bool watch_own_end(Entry& entry) {
   const BlockedSignals blocked(all_signals());
   if (own_number != kNoThread) return own_number;  // a signal handler came first
   own_number = next_number();
-  if (Entry* entry = make_entry(own_number)) {
+  Entry* entry = make_entry(own_number);
+  if (entry != nullptr) {
     entry->native = pthread_self();
     add_entry(*entry);
-    if (!watch_own_end(*entry)) remove_entry(own_number);
+    if (watch_own_end(*entry)) return own_number;
   }
+  has_unlisted_threads = true;
+  remove_entry(own_number);
   return own_number;
 }
 
@@ -179,6 +183,13 @@ ThreadNumber current_thread() {
 }
 
 ThreadNumber known_thread() { return own_number; }
+
+bool has_ended(ThreadNumber number) {
+  if (number == kNoThread || has_unlisted_threads) return false;
+  TableLock lock;
+  const Entry* entry = find(number);
+  return entry == nullptr || entry->ended;
+}
 
 int start_thread(SltsStart start, void* argument, ThreadOptions options, ThreadNumber& number) {
   pthread_once(&table_prepared, prepare_table);

@@ -16,6 +16,9 @@ ThreadNumber current_thread();
 // The same without memory, for signal handlers: kNoThread in a thread that is new to the layer.
 ThreadNumber known_thread();
 
+// Whether a thread is known to have ended. It may still run the destructors of its keys.
+bool has_ended(ThreadNumber number);
+
 struct ThreadOptions {
   size_t stack_size = 0;  // bytes; 0 for the system's default
   bool detached = false;

@@ -19,6 +19,7 @@ struct lemfacility {
 struct lwemrecord {
   tessel::ListLinks<lwemrecord> links;
   tessel::platform::ThreadNumber thread = 0;
+  bool is_left_behind = false;
   tessel::runtime::FacilityNames names;
   uint32_t kind = LEM_KIND_MESSAGE;
   uint32_t severity = 0;

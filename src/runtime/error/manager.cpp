@@ -95,12 +95,18 @@ sb4 lemchk(lemctx* context, const char* product, const char* facility, ub4 numbe
     report_manager_error(*context, &marked, LEM_ERROR_BAD_ARGUMENT, argument, "lemchk");
     return -1;
   }
-  for (int32_t position = from; position > 0; ++position) {
-    const lwemrecord* record = lwemgne(environment_of(context), -position);
-    if (record == nullptr) break;
-    if (record->number == number && record->names.are(product, facility)) return position;
-  }
-  return -1;
+  int32_t found = -1;
+  with_own_records(environment_of(context), [&](const auto& records) {
+    int32_t position = 0;
+    for (const lwemrecord& record : records) {
+      ++position;
+      if (position < from || record.number != number) continue;
+      if (!record.names.are(product, facility)) continue;
+      found = position;
+      break;
+    }
+  });
+  return from > 0 ? found : -1;
 }
 
 ub4 lemged(lemctx* context) { return lwemged(environment_of(context)); }

@@ -3,10 +3,13 @@
 //
 //   for (Record& record : list.of(thread)) ...
 //
-// A record has the members `links` and `thread`. The list owns them; its user holds a lock.
+// A record has the members `links`, `thread` and `is_left_behind`. The list owns them; its user
+// holds a lock. Records of threads that have ended, which nobody can reach, are freed in time.
 #pragma once
 
+#include <algorithm>
 #include <atomic>
+#include <utility>
 
 #include "base/intrusive_list.h"
 #include "base/owned_memory.h"
@@ -64,6 +67,7 @@ class ThreadRecords {
   bool surely_none() const { return count_.load(std::memory_order_relaxed) == 0; }
 
   void add(Owned<Record> record) {
+    if (count_ >= sweep_at_) sweep();
     list_.push_back(*record.release());
     ++count_;
   }
@@ -74,8 +78,21 @@ class ThreadRecords {
   }
 
  private:
+  static constexpr uint32_t kSweepInterval = 64;
+
+  // A thread that is just ending may still read its records, so they outlive one more sweep.
+  void sweep() {
+    for (Record& record : list_) {
+      if (platform::has_ended(record.thread) && std::exchange(record.is_left_behind, true)) {
+        erase(record);
+      }
+    }
+    sweep_at_ = count_ + std::max(count_ / 2, kSweepInterval);
+  }
+
   List list_;
   std::atomic<uint32_t> count_ = 0;
+  uint32_t sweep_at_ = kSweepInterval;
 };
 
 // The names under which an error is recorded. Each record has its own copy.

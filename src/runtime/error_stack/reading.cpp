@@ -105,11 +105,19 @@ sb4 lektchk(lekctx* context, const char* product, const char* facility, const ch
     return -1;
   }
   if (std::max(std::strlen(product), std::strlen(facility)) > kLongestNameFound) return -1;
-  for (uint32_t position = from;; ++position) {
-    const lekrecord* record = find(context, position);
-    if (record == nullptr || record->kind != LEM_KIND_MESSAGE) return -1;
-    if (record->code.view() == code && record->names.are(product, facility)) return position;
-  }
+  sb4 found = -1;
+  with_state(context, [&](const lekstate& state) {
+    const uint32_t reach = from != 0 ? reach_of(state).count : 0;
+    uint32_t position = 0;
+    for (const lekrecord& record : state.own_records()) {
+      if (++position < from) continue;
+      if (position > reach || record.kind != LEM_KIND_MESSAGE) break;
+      if (record.code.view() != code || !record.names.are(product, facility)) continue;
+      found = static_cast<sb4>(position);
+      break;
+    }
+  });
+  return found;
 }
 
 void lektdec(lekctx* context, ub4 position) {

@@ -28,6 +28,7 @@ struct lekargument {
 struct lekrecord {
   tessel::ListLinks<lekrecord> links;
   tessel::platform::ThreadNumber thread = 0;
+  bool is_left_behind = false;
   tessel::runtime::FacilityNames names;
   uint32_t kind = LEM_KIND_MESSAGE;
   uint32_t severity = 0;
