@@ -190,10 +190,13 @@ size_t write_date(View day_number, ByteSpan model, MutableByteSpan out, lxhnd ha
   ldxsto(&context, as_text(model).data(), static_cast<ub1>(model.size()), compiled, UINT8_MAX);
   ldxdays days;
   ldxftd(&context, day_number.data(), day_number.size(), &days);
-  ldxdate date;
-  ldxdfd(&context, &days, &date);
-  const size_t length = ldxdts(&context, reinterpret_cast<char*>(out.data()),
-                               static_cast<ub2>(out.size()), &date, compiled);
+  size_t length = 0;
+  if (ldxchk(&context, &days, LDX_FORM_DAYS) == 0) {
+    ldxdate date;
+    ldxdfd(&context, &days, &date);
+    length = ldxdts(&context, reinterpret_cast<char*>(out.data()), static_cast<ub2>(out.size()),
+                    &date, compiled);
+  }
   ldxend(&context);
   return length;
 }
