@@ -42,7 +42,9 @@ void drop_cut_settings(const lxhnd& handle, lxhnd& twin, lxglo& glo) {
     SettingText buffer;
     if (may_be_cut && setting_for_twin(handle, twin, setting.item, buffer, glo).size() != length) {
       locale::clear_text(twin, setting);
-      locale::finish_text(twin, setting, 0);
+      // A currency symbol keeps its length, to differ from one that is empty.
+      if (setting.kind != locale::TextSetting::kCurrencySymbol)
+        locale::finish_text(twin, setting, 0);
     }
   }
 }

@@ -1,6 +1,7 @@
 // Number format models, for NUMBER and for doubles: the two agree but for a few corners.
 #include <gtest/gtest.h>
 #include <tesselcore/binary_float_text.h>
+#include <tesselcore/locale_settings.h>
 
 #include <cmath>
 
@@ -244,7 +245,8 @@ TEST_P(Models, WriteDayNumbersAsDates) {
   locale.set(LX_ITEM_DATE_FORMAT, locale.encode("Q"));  // which no DATE context takes
   EXPECT_EQ(write_number("2451604", "date"), "02/29/00");
   EXPECT_EQ(write_number("2451604.5", "edate"), "29/02/00");
-  EXPECT_EQ(write_number("0", "date"), "########");
+  for (const char* outside : {"0", "5373485", "1E30"})
+    EXPECT_EQ(write_number(outside, "date"), "########");
 }
 
 TEST_P(Models, ReadOnlyWhatMatchesFromEndToEnd) {
@@ -306,6 +308,12 @@ TEST_P(Models, UseTheHandlesOwnSymbols) {
   EXPECT_EQ(read("   £5", "L9"), "5");
   EXPECT_EQ(read(" - £5", "L9"), "-5");
   EXPECT_EQ(read("£5", "L9"), "refused");
+
+  lxitm without_currency{};
+  without_currency.valid = without_currency.has_currency = 1;
+  ASSERT_TRUE(lxhlod(locale.handle(), &without_currency, locale.glo()));
+  EXPECT_EQ(write_number("5", "FML9"), "5");
+  EXPECT_EQ(read("5", "L9"), "5");
 }
 
 TEST_P(Models, RefuseTextsBeyondTheirBuffers) {

@@ -259,14 +259,21 @@ size_t model_length(const void* model, const lxhnd* handle) {
 Currency::Currency(const lnxfmt& format, const lxhnd& handle, lxglo& glo) {
   if (!has(format, kAnyCurrency)) return;
   ub4 item = LX_ITEM_CURRENCY;
-  if (has(format, LNX_FORMAT_DUAL_CURRENCY)) item = LX_ITEM_DUAL_CURRENCY;
-  if (has(format, LNX_FORMAT_ISO_CURRENCY)) item = LX_ITEM_ISO_CURRENCY_SYMBOL;
+  size_t held_length = handle.currency_length;
+  if (has(format, LNX_FORMAT_DUAL_CURRENCY)) {
+    item = LX_ITEM_DUAL_CURRENCY;
+    held_length = handle.dual_currency_length;
+  }
+  if (has(format, LNX_FORMAT_ISO_CURRENCY)) {
+    item = LX_ITEM_ISO_CURRENCY_SYMBOL;
+    held_length = 0;
+  }
   locale::set_status(glo, LX_STATUS_OK);
   std::ranges::fill(bytes_, 0);  // a call that fails may write nothing
   lxhlinfo(&handle, item, bytes_, sizeof bytes_, &glo);
   size_ = std::strlen(reinterpret_cast<const char*>(bytes_));
-  // A UTF-8 twin lacks a symbol that is too long for it.
-  const bool is_lost = size_ == 0 && locale::has_flag(handle, LX_HANDLE_UTF8_FAMILY);
+  // Of a symbol that is too long for it, a UTF-8 twin has the length alone.
+  const bool is_lost = size_ == 0 && held_length != 0;
   failed_ = is_lost || locale::status(glo) == LX_STATUS_LOAD_FAILED;
 }
 
