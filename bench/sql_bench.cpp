@@ -157,6 +157,11 @@ void compare_growths() {
                            return lxkInstr2(text.data(), text.size(), "a", 1, 1, 1, 0, handle, id,
                                             glo);
                          });
+    compare_growth_under("INSTR of an accent and a letter on 8,000 accented blanks", collation,
+                         " \u0301", [=](const std::string& text, lxcollid id) {
+                           return lxkInstr2(text.data(), text.size(), "\u0301a", 3, 1, 1, 0, handle,
+                                            id, glo);
+                         });
     compare_growth_under("lxpLinMatch on 8,000 blanks", collation, " ",
                          [=](const std::string& text, lxcollid id) {
                            ub4 offset = 0;

@@ -38,9 +38,10 @@ constexpr Sort kSorts[] = {{"BINARY_CI"},
 
 // Characters that expand, contract, combine or are ignored, which random bytes would seldom spell.
 constexpr const char* kSymbols[] = {
-    "a", "A",      "c",      "h",      "e",      "s",  "S", "1",      " ",  "-",  "\x01",   "ß",
-    "é", "É",      "ấ",      "\u0301", "\u0323", "и",  "Й", "\u0306", "국", "구", "\u11A8", "ก",
-    "เ", "\u0E38", "\u0E48", "カ",     "ガ",     "漢", "⑴", "ﬃ",      "𐐀",  "𐐨"};
+    "a",  "A",      "c",  "h",  "e",      "s", "S",      "1",      " ",
+    "-",  "\x01",   "ß",  "é",  "É",      "ấ", "\u0301", "\u0323", "и",
+    "Й",  "\u0306", "국", "구", "\u11A8", "ก", "เ",      "\u0E38", "\u0E48",
+    "カ", "ガ",     "漢", "⑴",  "ﬃ",      "𐐀", "𐐨",      "\u0338", "\u0F71"};
 
 const std::deque<SetLocale>& locales() {
   static const auto* const all = [] {
@@ -178,7 +179,8 @@ void check_laws(const SetLocale& locale, const Sort& sort, const std::string& te
   // tell which comes first.
   const bool has_accent = (sort.name.starts_with("UCA") || sort.name == "MULTILINGUAL") &&
                           (has(" ") || has("-") || has("⑴")) &&
-                          (has("\u0301") || has("\u0323") || has("\u0306") || has("\u0E48"));
+                          (has("\u0301") || has("\u0323") || has("\u0306") || has("\u0338") ||
+                           has("\u0E48") || has("\u0F71"));
   FUZZ_CHECK(!compares_alike || here.is_like() == equals ||
              (equals && (has_unmapped || has_accent)));
   // Only a Thai leading vowel is joined to a digit.

@@ -90,7 +90,9 @@ TEST(Search, StartsOnlyOnCharacters) {
 TEST(Search, StartsWhereMarksHaveTheWeightsOfThePattern) {
   const MatchCase cases[] = {{"UCA1400_ROOT_CI", "- \x01[\x01\u0E48]a", "\x01\u0E48"},
                              {"UCA1400_ROOT_CI", "- \u0301[a]", "-a"},
-                             {"UCA1400_ROOT_CI", "-[ \u0301a]", " \u0301a"}};
+                             {"UCA1400_ROOT_CI", "-[ \u0301a]", " \u0301a"},
+                             {"UCA1400_ROOT_CI", "x\u0338[\u0E38]", "-\u0338\u0E38"},
+                             {"UCA1400_ROOT_CI", "x[-\u0338\u0E38]", "-\u0338\u0E38"}};
   for (const MatchCase& test : cases) expect_match(lxpLinMatch, test, "AL32UTF8");
 }
 

@@ -191,6 +191,14 @@ TEST(Linguistic, AMatchDoesNotEndInsideALetter) {
   }
 }
 
+// The hyphen takes the weight of the stroke, though not that of the vowel.
+TEST(Linguistic, LikeDoesNotPartAHyphenFromItsMarks) {
+  Sql sql("AL32UTF8", "UCA1400_ROOT_CI");
+  EXPECT_FALSE(sql.like("--\u0338\u0E38", "\u0338\u0E38"));
+  EXPECT_TRUE(sql.like("--\u0338\u0E38", "-\u0338\u0E38"));
+  EXPECT_TRUE(sql.like("--\u0E38", "\u0E38"));
+}
+
 TEST(Linguistic, TrimAndTranslateKeepAnAccentWithItsLetter) {
   for (const char* set : {"AL32UTF8", "UTFE", "GB18030", "AL16UTF16"}) {
     for (const std::string sort : {"MULTILINGUAL", "UCA1400_ROOT"}) {

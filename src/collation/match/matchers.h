@@ -3,12 +3,15 @@
 //
 //   initial(character, next)   a cheap stand-in for the first weight of a text that begins so
 //   ignorable_start(text, enough)
-//                              the length of the characters at its start that have no weight; once
-//                              those have `enough` bytes, it need not look for more
+//                              the length of the characters at its start that have no weight, and
+//                              without which the rest has the same; once those have `enough` bytes,
+//                              it need not look for more
 //   match(text, pattern)       the length of the whole characters at its start that have just the
 //                              pattern's weights, up to the last that has one; else 0
 #pragma once
 
+#include <array>
+#include <functional>
 #include <optional>
 
 #include "base/hangul.h"
@@ -112,6 +115,17 @@ class MultilingualMatcher {
   multilingual::Rules rules_;
 };
 
+// A stretch of a text without a weight, for it follows a blank that takes those of its marks.
+struct Shadow {
+  bool contains(const uint8_t* place) const {
+    return !std::less()(place, start) && std::less()(place, end);
+  }
+
+  const uint8_t* start = nullptr;
+  const uint8_t* end = nullptr;
+  bool ends_shifted = false;
+};
+
 class UcaMatcher {
  public:
   UcaMatcher(const Collator& collator, ub4 flags)
@@ -141,11 +155,15 @@ class UcaMatcher {
     return variables_.contains(primary) ? kNoLetter : locale::tagged(primary, 0);
   }
   Initial initial_of_several(ub4 entry, uint32_t character) const;
+  bool starts_ignorable(const Source& text) const;
   size_t match_within_run(const Source& text, const Source& pattern, uca::Stretch run) const;
 
   uca::Rules rules_;
   locale::UcaView sort_;
   uca::Variables variables_;
+  // Those that the last test of a place passed, one after the other. The search tests each of their
+  // marks as a place too, and need not pass the rest again.
+  mutable std::array<Shadow, 8> shadows_;
 };
 
 }  // namespace tessel::collation

@@ -41,6 +41,17 @@ size_t pass_ignorables(const Matcher& matcher, Source& text, size_t most) {
   return pass_to(text, text.offset() + length, most);
 }
 
+// The same for characters that a match ends with: what follows them does not matter.
+template <typename Matcher>
+size_t pass_last_ignorables(const Matcher& matcher, Source& text, size_t most) {
+  Source window = text.remainder();
+  Source ahead = window;
+  pass_to(ahead, window.size(), most);
+  window = window.up_to(ahead.offset());
+  pass_ignorables(matcher, window, kAll);
+  return pass_to(text, text.offset() + window.offset());
+}
+
 template <typename Matcher>
 class Search {
  public:
@@ -63,7 +74,8 @@ class Search {
 
   std::optional<Match> anywhere(const Source& whole) const {
     if (core_.at_end()) return first_ignorables(whole);
-    const Initial wanted = initial_of(matcher_, core_);
+    Initial wanted = initial_of(matcher_, core_);
+    if (!has_weight(wanted)) wanted = kUnknownInitial;
     for (Source text = whole; find_initial(text, wanted);) {
       if (pass_ignorables(matcher_, text, 1) != 0) continue;
       if (const size_t end = end_of_match(text)) {
@@ -98,7 +110,7 @@ class Search {
   // For a pattern without a core.
   std::optional<Match> take_ignorables(Source text) const {
     const size_t start = text.offset();
-    if (pass_ignorables(matcher_, text, leading_) == 0) return std::nullopt;
+    if (pass_last_ignorables(matcher_, text, leading_) == 0) return std::nullopt;
     return Match{start, text.offset() - start};
   }
   std::optional<Match> first_ignorables(Source text) const {
@@ -113,7 +125,7 @@ class Search {
     const size_t length = matcher_.match(text.remainder(), core_);
     if (length == 0) return 0;
     pass_to(text, text.offset() + length);
-    if (!text.at_end()) pass_ignorables(matcher_, text, count_trailing());
+    if (!text.at_end()) pass_last_ignorables(matcher_, text, count_trailing());
     return text.offset();
   }
 

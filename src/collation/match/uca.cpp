@@ -9,19 +9,23 @@ using namespace uca;
 // The elements of a text at the levels that count, run by run: a starter with its marks.
 class CountedElements {
  public:
-  CountedElements(const Rules& rules, const Source& text)
+  // It skips the shadows that are known, and stores the others while there is room.
+  CountedElements(const Rules& rules, const Source& text, std::span<Shadow> shadows = {})
       : walker_(rules.sort, rules.parameters, text, rules.glo),
-        levels_(level_of(rules.parameters)) {
+        levels_(level_of(rules.parameters)),
+        shadows_(shadows) {
     walker_.keep_runs_whole();
   }
 
   // The next that is not ignorable; 0 at the end of the text.
   uint64_t next() {
-    while (true) {
-      if (run_is_over()) run_start_ = walker_.source().offset();
-      if (!walker_.fetch()) return 0;
-      if (const uint64_t weights = take()) return weights;
-    }
+    uint64_t weights = 0;
+    shadow_start_ = nullptr;
+    do {
+      if (run_is_over()) start_run();
+    } while (walker_.fetch() && (weights = take()) == 0);
+    if (shadow_start_ != nullptr) leave_shadow();
+    return weights;
   }
 
   // Where the last one lies.
@@ -49,6 +53,28 @@ class CountedElements {
     return walker_.state().element_count == 0 && walker_.state().available == 0;
   }
 
+  void start_run() {
+    const bool in_new_shadow =
+        walker_.state().after_variable != 0 && shadow_start_ == nullptr && !shadows_.empty();
+    if (in_new_shadow) {
+      const Source& source = walker_.source();
+      shadow_start_ = source.rest().data();
+      const Shadow& known = shadows_[0];
+      if (known.contains(shadow_start_)) {
+        walker_.skip_to(known.end - source.bytes().data(), known.ends_shifted);
+      }
+    }
+    run_start_ = walker_.source().offset();
+    run_shifted_ = walker_.source().shifted();
+  }
+
+  void leave_shadow() {
+    const uint8_t* end = walker_.source().bytes().data() + run_start_;
+    if (shadow_start_ == end) return;
+    if (!shadows_[0].contains(shadow_start_)) shadows_[0] = {shadow_start_, end, run_shifted_};
+    shadows_ = shadows_.subspan(1);
+  }
+
   uint64_t take() {
     lxucastate& state = walker_.state();
     uint64_t weights = 0;
@@ -63,7 +89,10 @@ class CountedElements {
 
   TextWalker walker_;
   Level levels_;
+  std::span<Shadow> shadows_;              // those that are yet to come
+  const uint8_t* shadow_start_ = nullptr;  // if next() has come to one
   size_t run_start_ = 0;
+  bool run_shifted_ = false;
   bool last_is_accent_ = false;
 };
 
@@ -80,23 +109,37 @@ Initial UcaMatcher::initial_of_several(ub4 entry, uint32_t character) const {
   return locale::is_uca_element(elements[0]) ? first : first | primary_of(elements[1]);
 }
 
+bool UcaMatcher::starts_ignorable(const Source& text) const {
+  const Decoded first = text.peek();
+  Source after = text;
+  after.advance(first);
+  return first.width != 0 && !has_weight(initial(first, after.peek())) &&
+         ignorable_runs(rules_, text.up_to(after.offset()).remainder(), first.width) != 0;
+}
+
 size_t UcaMatcher::ignorable_start(const Source& text, size_t enough) const {
-  const auto starts_ignorable = [&](const Source& part) {
-    const size_t width = part.peek().width;
-    return ignorable_runs(rules_, part.remainder().up_to(width), width) != 0;
+  const auto next_weights = [&](const Source& rest) {
+    return CountedElements(rules_, rest.remainder()).next();
   };
   Source rest = text;
   if (!starts_ignorable(rest)) return 0;
   for (const size_t end = ignorable_runs(rules_, text, enough); rest.offset() < end;) {
     rest.advance(rest.peek());
   }
-  // The run that follows may owe its weight to a mark alone, as a blank with a Thai vowel does.
-  while (rest.offset() < enough && starts_ignorable(rest)) rest.advance(rest.peek());
+  // The run that follows may owe its weight to a mark alone, as a blank with a Thai vowel does. But
+  // the blank stays if it takes the weight of another mark.
+  while (rest.offset() < enough && starts_ignorable(rest)) {
+    Source after = rest;
+    after.advance(rest.peek());
+    if (next_weights(after) != next_weights(rest)) break;
+    rest = after;
+  }
   return rest.offset();
 }
 
 size_t UcaMatcher::match(const Source& text, const Source& pattern) const {
-  CountedElements found(rules_, text);
+  if (starts_ignorable(text) && !starts_ignorable(pattern)) return 0;
+  CountedElements found(rules_, text, shadows_);
   CountedElements wanted(rules_, pattern);
   while (const uint64_t weights = wanted.next()) {
     if (found.next() != weights) return 0;

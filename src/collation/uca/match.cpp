@@ -108,6 +108,15 @@ bool pass_weighty_run(Walker& walker, Level levels) {
   return weighty;
 }
 
+// Whether what follows has the weight that it has by itself. A mark has none after a variable
+// character, even with characters between the two that never have any.
+bool is_apart(const Rules& rules, const Walker& walker) {
+  const Source& rest = walker.source();
+  if (walker.state().after_variable == 0 || opens(UcaView(rules.sort), rest.peek())) return true;
+  TextWalker alone(rules.sort, rules.parameters, rest.remainder(), rules.glo);
+  return alone.fetch() && weight_of(alone.state(), kPrimary) != 0;
+}
+
 }  // namespace
 
 Comparison match_start(const Rules& rules, const Source& text, const Source& pattern) {
@@ -123,7 +132,7 @@ Stretch weighty_part(const Rules& rules, const Source& text, bool trim_end) {
     const bool weighty = pass_weighty_run(walker, level_of(rules.parameters));
     if (weighty && !trim_end) break;
     found |= weighty;
-    if (!found) part.start = walker.source().offset();
+    if (!found && is_apart(rules, walker)) part.start = walker.source().offset();
     if (weighty) part.end = walker.source().offset();
   }
   return {part.start, found ? part.end : text.size()};
@@ -134,7 +143,7 @@ size_t ignorable_runs(const Rules& rules, const Source& text, size_t enough) {
   size_t end = 0;
   while (end < enough && !walker.exhausted() &&
          !pass_weighty_run(walker, level_of(rules.parameters))) {
-    end = walker.source().offset();
+    if (is_apart(rules, walker)) end = walker.source().offset();
   }
   return end;
 }

@@ -40,8 +40,8 @@ struct Stretch {
 };
 Stretch weighty_part(const Rules& rules, const Source& text, bool trim_end);
 
-// The bytes of the runs (starters with their marks) at the start of a text that have no weight. It
-// stops at the first that gets to `enough`.
+// The bytes of the runs (starters with their marks) at the start of a text that have no weight, and
+// take none from what follows. It stops at the first that gets to `enough`.
 size_t ignorable_runs(const Rules& rules, const Source& text, size_t enough);
 
 }  // namespace tessel::collation::uca

@@ -54,6 +54,12 @@ class Walker {
   // Back to the start of the text.
   void restart();
 
+  // From the end of a run to that of a later one, past characters without a weight.
+  void skip_to(size_t offset, bool shifted) {
+    source_.seek(offset, shifted);
+    state_.current = state_.lookahead;
+  }
+
   // Adds whole runs to the look-ahead until they have `least_units`. Returns the units added.
   size_t refill(size_t least_units);
 
