@@ -26,8 +26,10 @@ class Padder {
   std::optional<size_t> pad(ByteSpan text, size_t width, bool left) {
     const size_t missing = width - std::min(width, measure(text).characters);
     // A text that is cut for want of room is not padded.
-    bool is_cut = left && missing != 0 && text.size() > out_.size();
-    if (left && !is_cut) put_padding(missing, text.size());
+    const size_t reserved = left && missing != 0 ? size_alone(text) : 0;
+    bool is_cut = reserved > out_.size();
+    joins_text_ = left && units_.open(text).shifted;
+    if (left && !is_cut) put_padding(missing, reserved);
     is_cut |= put_columns(text, width, 0) == EndedBy::kRoom;
     if (!left && !is_cut) put_padding(missing, 0);
     if (!writer_.close()) return std::nullopt;
@@ -57,10 +59,22 @@ class Padder {
     return EndedBy::kText;
   }
 
+  // With the shift bytes that its characters need.
+  size_t size_alone(ByteSpan text) const {
+    if (!units_.has_shifts()) return text.size();
+    TextWriter writer = TextWriter::measuring(charset_.shift_bytes());
+    Slice rest = units_.open(text);
+    for (ByteSpan character; !(character = units_.take(rest)).empty();) writer.put(character);
+    writer.close();
+    return writer.size();
+  }
+
   bool leaves_room(ByteSpan character, size_t reserved) const {
     if (reserved == 0) return true;
     TextWriter trial = writer_.rehearsal();
-    return trial.put(character) && trial.close() && trial.room() >= reserved;
+    if (!trial.put(character)) return false;
+    if (trial.shifted() && joins_text_) return trial.room() + 1 >= reserved;
+    return trial.close() && trial.room() >= reserved;
   }
 
   void put_padding(size_t columns, size_t reserved) {
@@ -95,7 +109,8 @@ class Padder {
   TextWriter writer_;
   ByteSpan pad_;
   size_t pad_columns_;
-  size_t columns_ = 0;  // written so far
+  size_t columns_ = 0;       // written so far
+  bool joins_text_ = false;  // padding in double-byte mode needs no shift bytes before the text
 };
 
 }  // namespace

@@ -180,7 +180,11 @@ TEST(Pad, CountsColumnsAndCutsSilently) {
 
 TEST(Pad, JoinsShiftStatesAndFailsWithoutRoomToCloseThem) {
   Sql sql("IBM930");
-  EXPECT_EQ(sql.pad("漢A", "字", 8, LXK_PAD_LEFT), sql.bytes(" 字字漢A"));
+  const std::string padded = sql.bytes(" 字字漢A");
+  for (const size_t capacity : {400, 10}) {  // ten bytes are just enough
+    sql.capacity = capacity;
+    EXPECT_EQ(sql.pad("漢A", "字", 8, LXK_PAD_LEFT), padded);
+  }
   sql.capacity = 6;
   EXPECT_EQ(sql.pad("A", "字", 9, LXK_PAD_LEFT), sql.bytes(" 字A"));
   EXPECT_EQ(sql.pad("A", "字", 5, LXK_PAD_RIGHT), "");
