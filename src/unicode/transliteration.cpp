@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "convert/loop/decoder.h"
 #include "locale/format/escape_charset.h"
 #include "text/charset.h"
 #include "text/outcome.h"
@@ -98,7 +99,9 @@ class Transliterator {
     const ByteSpan rest = reader.rest();
     ByteSpan character = reader.peek();
     if (!character.empty() && charset_.id() == LX_CHARSET_UTF8) {
-      character = rest.first(lxcgbgwt(charset_.object().object(), rest.data(), rest.size(), 0));
+      const auto pairs = last_piece_ ? convert::Pairs::kJoin : convert::Pairs::kAwait;
+      character = rest.first(
+          convert::character_width(charset_.object().object(), /*state=*/{}, rest, pairs));
     }
     if (!character.empty()) reader.advance(character);
     return text::Character(character);

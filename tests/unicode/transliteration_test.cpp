@@ -46,7 +46,8 @@ const std::vector<ub4> kObject = make_object({{U"-", U"ｰ", 0, LX_TRN_KIND_AFTE
                                               {U"SH", U"Ш", 4},
                                               {U"SHCH", U"Щ", 4},
                                               {U"Y", U"¥", 6, LX_TRN_KIND_UNICODE_ONLY},
-                                              {U"YY", U"YEN", 6}},
+                                              {U"YY", U"YEN", 6},
+                                              {U"😀", U":)"}},
                                              {U'а', U'я', static_cast<ub4>(U'А' - U'а')});
 
 // Offers `step` more bytes and `room` bytes of output at each call.
@@ -69,12 +70,12 @@ std::string transliterated(const Locale& locale, const std::string& text, size_t
 }
 
 TEST(Transliteration, AppliesTheLongestRuleHoweverTheTextIsCut) {
-  for (const std::string set : {".AL32UTF8", ".AL16UTF16", ".SHIFT-JIS", ".IBM930"}) {
+  for (const std::string set : {".AL32UTF8", ".UTF8", ".AL16UTF16", ".SHIFT-JIS", ".IBM930"}) {
     const Locale locale(set);
-    const std::string text = locale.encode("SHCH SHC 一да- K-Y SH");
-    const bool unicode = set.starts_with(".AL");
+    const std::string text = locale.encode("SHCH SHC 一да- K-Y 😀SH");
+    const bool unicode = set.find("UTF") != set.npos;
     const std::string expected =
-        locale.encode(std::string("Щ ШC 一ДА- ｶｶｰ") + (unicode ? "¥" : "YEN") + " Ш");
+        locale.encode(std::string("Щ ШC 一ДА- ｶｶｰ") + (unicode ? "¥ :)" : "YEN 😀") + "Ш");
     for (const size_t step : {1, 2, 3, 100}) {
       for (const size_t room : {6, 7, 100}) {
         EXPECT_EQ(transliterated(locale, text, step, room), expected) << set << step << room;
