@@ -23,7 +23,7 @@ size_t lxgXmlConv(void* destination, const lxcsobj* destination_set, size_t capa
  * consumed. Only the shift states are kept in `glo`: a character that is cut or does not fit stays
  * in the source, and the caller passes it again in front of the next piece. So does the high
  * surrogate that ends a piece; only in the last piece of a UTF16 source is that status 20. Into
- * UTF16, LXG_PIECE_LAST_FIXED forgets the source's shift state even if some of it is left. */
+ * UTF16, LXG_PIECE_LAST_FIXED forgets the source's shift state unless there was too little room. */
 size_t lxgXmlPcnv(void* destination, const lxcsobj* destination_set, size_t capacity,
                   const ub1** source, const lxcsobj* source_set, size_t* length, ub4 mode,
                   lxglo* glo);

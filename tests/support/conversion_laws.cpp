@@ -65,7 +65,6 @@ Converted convert_all(Way way, ub2 from, ub2 to, std::string_view text, Cutting 
 
 bool is_offered(Way way, ub2 from, ub2 to) {
   if (is_resumed(way) && has_state(from)) return false;
-  if (way == Way::kXmlFixedPieces && has_state(from) && to == LX_CHARSET_UTF16) return false;
   if (is_xml(way)) {
     const auto is_refused = [](ub2 id) {
       return id == LX_CHARSET_AL16UTF16LE || id >= LX_CHARSET_HZ;

@@ -108,7 +108,9 @@ size_t convert_next_piece(Request request, ub4 mode, lxglo& glo) {
   Stop stop = transcoder.run();
   if (is_last(mode) && !transcoder.close()) stop = Stop::kFull;
 
-  const bool forgets = request.to.is_native() && mode == LXG_PIECE_LAST_FIXED;
+  // A caller that comes back for the rest needs the mode in which that rest begins.
+  const bool has_room = stop != Stop::kFull && stop != Stop::kNoFit;
+  const bool forgets = request.to.is_native() && mode == LXG_PIECE_LAST_FIXED && has_room;
   if (request.from.has_state()) state.lxgstsss = forgets ? 0 : transcoder.source_state.active;
   if (request.to.has_state()) state.lxgstdss = transcoder.destination_state.active;
   const size_t double_pairs = counts_pairs(request) ? transcoder.pairs_before_replacement() : 0;
