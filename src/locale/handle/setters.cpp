@@ -56,8 +56,8 @@ void describe_multibyte_charset(lxhnd& handle, CharsetView charset) {
   set_bits(handle.flags, LX_HANDLE_GB18030, charset.id() == LX_CHARSET_GB18030);
 }
 
-// Leaves `unit`, character `index` of a setting, alone unless the setting takes `character`, and it
-// is the same character in the handle's set.
+// Leaves `unit`, character `index` of a setting, alone unless `character` is one unit of the
+// handle's set, and the same character. One from another set was checked by the handle that had it.
 void import_character(const CharacterSetting& setting, size_t index, MutableByteSpan unit,
                       ByteSpan character, const lxdcs* from, const lxhnd& handle, lxglo& glo) {
   constexpr size_t kRoom = 16;  // for a character with the sequences that switch to it and back
@@ -68,8 +68,10 @@ void import_character(const CharacterSetting& setting, size_t index, MutableByte
   if (from != to) {
     converted = {there, convert_bytes(there, to, character, from, glo)};
     if (!same_bytes(character, {back, convert_bytes(back, from, converted, to, glo)})) return;
+  } else if (is_ambiguous(setting, index, character, handle, glo)) {
+    return;
   }
-  if (converted.size() == unit.size() && takes_character(setting, index, converted, handle, glo)) {
+  if (converted.size() == unit.size() && is_one_character(converted, handle, glo)) {
     copy_bytes(unit.data(), converted);
   }
 }
