@@ -19,7 +19,8 @@
  * A set with shift bytes or escape sequences lacks the controls that would switch it (SO, SI, ESC).
  *
  * No function writes a terminator or touches the destination beyond what it reports, and none
- * allocates. Threads may convert at the same time, each with its own `lxglo`. */
+ * allocates. A text may be converted in place if no part of it grows, as between single-byte sets.
+ * Threads may convert at the same time, each with its own `lxglo`. */
 #ifndef TESSELCORE_CONVERT_H
 #define TESSELCORE_CONVERT_H
 

@@ -1,4 +1,5 @@
 #include <cstring>
+#include <numeric>
 
 #include "cases.h"
 #include "support/locale.h"
@@ -171,6 +172,21 @@ TEST(WholeBuffer, AShortTextConvertsInPlace) {
   char text[16] = "\xE9t\xE9";
   lxgcnv(text, conversion.to(), sizeof text, text, conversion.from(), 3, conversion.glo());
   EXPECT_STREQ(text, "été");
+}
+
+TEST(WholeBuffer, ALongTextConvertsInPlaceUnlessItGrows) {
+  std::string text(256, '\0');
+  std::iota(text.begin(), text.end(), '\0');
+  for (const ub2 from : convertible_sets()) {
+    if (has_state(from)) continue;
+    for (const ub2 to : {kLatin1, kEbcdic, kCp1251}) {
+      Conversion conversion(from, to);
+      std::string same = text;
+      same.resize(lxgcnv(same.data(), conversion.to(), same.size(), same.data(), conversion.from(),
+                         same.size(), conversion.glo()));
+      EXPECT_EQ(same, conversion.whole(text).bytes) << from << " to " << to;
+    }
+  }
 }
 
 TEST(WholeBuffer, ConvertsToUtf8WithoutLoadingIt) {

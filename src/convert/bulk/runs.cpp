@@ -17,6 +17,12 @@ constexpr size_t kLargestBatch = 2048;
 
 using BatchBuffer = uint8_t[(kLargestBatch + kBatchSlack) * kUnitSize];
 
+bool overlap(ByteSpan in, const uint8_t* out, size_t room) {
+  const auto source = reinterpret_cast<uintptr_t>(in.data());
+  const auto target = reinterpret_cast<uintptr_t>(out);
+  return target - source < in.size() || source - target < room;
+}
+
 size_t first_size(bool after_exception) { return after_exception ? kSmallestBatch : kLargestBatch; }
 size_t next_size(size_t size) { return std::min(2 * size, kLargestBatch); }
 
@@ -27,7 +33,9 @@ Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds) {
   Run run;
   if (to.is(Form::kCommonCode)) return run;
   alignas(16) BatchBuffer buffer;
-  uint8_t discarded[kLargestBatch * kWidestOrdinaryCharacter];
+  // Takes what is only measured, and what would overwrite a source that may be read again.
+  uint8_t held_back[kLargestBatch * kWidestOrdinaryCharacter];
+  const bool writes_directly = out != nullptr && !overlap(in, out, room);
   TableLane table_lane;
   for (size_t size = first_size(after_exception);; size = next_size(size)) {
     const ByteSpan rest = in.subspan(run.read);
@@ -35,12 +43,16 @@ Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds) {
     const Batch batch = decode_batch(from, rest, buffer, wanted);
     if (batch.units.empty()) return run;
 
+    const size_t room_left = room - run.written;
     const MutableByteSpan target =
-        out != nullptr ? MutableByteSpan(out + run.written, room - run.written)
-                       : MutableByteSpan(discarded, std::min(sizeof discarded, room - run.written));
+        writes_directly ? MutableByteSpan(out + run.written, room_left)
+                        : MutableByteSpan(held_back, std::min(sizeof held_back, room_left));
     const Progress encoded = encode_batch(to, batch.units, target, table_lane);
     const bool whole = encoded.units == batch.units.size();
     run.read += whole ? batch.read : decode_batch(from, rest, buffer, encoded.units).read;
+    if (out != nullptr && !writes_directly) {
+      copy_bytes(out + run.written, {held_back, encoded.bytes});
+    }
     run.written += encoded.bytes;
     run.characters += encoded.units;
     if (encoded.units < size) return run;
