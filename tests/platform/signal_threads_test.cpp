@@ -245,6 +245,27 @@ TEST_IN_FRESH_PROCESS(SignalThread, AForkedChildLeavesItsParentsAlone) {
   EXPECT_EQ(sslssterm(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AForkDoesNotLeaveTheChildAChangeOfModeThatNeverEnds) {
+  static std::atomic<bool> is_answering = false, may_go_on = false;
+  const SslssNotify wait = [](int, void*) {
+    is_answering = true;
+    EXPECT_TRUE(eventually([] { return may_go_on.load(); }));
+    return int{SSLSS_ANSWER_CARRY_ON};
+  };
+  const int id = add_marker(SIGALRM, 'a');
+  ASSERT_EQ(sslssinit(1, wait, 1000), 0);
+  raise_from_kernel(SIGUSR1);
+  ASSERT_TRUE(eventually([] { return is_answering.load(); }));
+  std::jthread ending([] { EXPECT_EQ(sslssterm(), 0); });
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  const pid_t child = fork();
+  if (child == 0) _exit(sslssterm() == 0 && set_alarm(id, 10) == 0 && trail.take(1) == "a" ? 0 : 1);
+  int status = -1;
+  if (!eventually([&] { return waitpid(child, &status, WNOHANG) == child; })) kill(child, SIGKILL);
+  EXPECT_EQ(status, 0);
+  may_go_on = true;
+}
+
 TEST_IN_FRESH_PROCESS(Alarms, MayBeSetInAllThreadsWhileTheyRing) {
   static std::atomic<int> rings[24];
   const SslssPlainHandler count = [](int, void* counter) {

@@ -8,6 +8,7 @@
 #include "platform/signals/operations.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
+#include "platform/threads/ownership.h"
 
 namespace tessel::platform {
 namespace {
@@ -21,13 +22,29 @@ struct Running {
   ThreadNumber thread;
 };
 
-constinit SltsFirstUseMutex mode_mutex = {};
+constinit pthread_mutex_t mode_mutex = PTHREAD_MUTEX_INITIALIZER;
+constinit ThreadNumber mode_changer = kNoThread;
 
 // A handler that interrupted a change of mode would wait for a signal thread that is not there, or
 // jump away with the mutex. The signal thread inherits the mask.
-struct ModeLock {
-  BlockedSignals blocked{deferrable_signals()};
-  LockGuard<SltsFirstUseMutex> lock{mode_mutex};
+class [[nodiscard]] ModeLock {
+ public:
+  ModeLock() : blocked_(deferrable_signals()) {
+    guard_layer_mutex_over_forks();
+    taken_ = acquire_unless_owner(mode_mutex, mode_changer);
+  }
+  ModeLock(const ModeLock&) = delete;
+  ModeLock& operator=(const ModeLock&) = delete;
+  ~ModeLock() {
+    if (taken_) release_as_owner(mode_mutex, mode_changer);
+  }
+
+  // False when the host is calling from inside a change.
+  bool is_taken() const { return taken_; }
+
+ private:
+  BlockedSignals blocked_;
+  bool taken_;
 };
 
 constinit Running running = {};
@@ -158,7 +175,6 @@ void give_back_unused_signals() {
 }
 
 bool launch(SslssNotify notify, ub4 poll_milliseconds) {
-  guard_layer_mutex_over_forks();
   running.context = sltsini();
   running.state = create<SignalThread>(notify, static_cast<int>(poll_milliseconds));
   if (running.context == nullptr || running.state == nullptr || !open_request_pipe()) return false;
@@ -176,6 +192,7 @@ void serve_late_requests() {
     Request request;
     while (request_pipe().receive(request, more_may_come ? 1 : 0) == Pipe::Arrival::kRecord) {
       serve(*running.state, request);
+      if (request_pipe().is_inherited()) return;  // the host has forked, and this is the child
     }
   }
   serving_thread = kNoThread;
@@ -190,6 +207,16 @@ bool leave_threaded_mode() {
   const Running ended = std::exchange(running, {});
   destroy(ended.state);
   return sltster(ended.context) == 0 && closed;
+}
+
+// Whether a fork has brought another process's threaded mode, maybe half begun or half ended.
+bool has_foreign_mode() { return running.context != nullptr && request_pipe().is_inherited(); }
+
+// Frees none of it: the other process may have done so while it was being copied.
+void drop_foreign_mode() {
+  set_threaded(false);
+  give_back_unused_signals();
+  running = {};
 }
 
 // Then the caller must not wait for whoever is changing the mode, who may be waiting for it. A
@@ -216,10 +243,18 @@ bool is_signal_thread() {
   return self != kNoThread && self == serving_thread;
 }
 
+void forget_mode_change() {
+  if (mode_changer != kNoThread && mode_changer == known_thread()) return;
+  mode_mutex = PTHREAD_MUTEX_INITIALIZER;
+  mode_changer = kNoThread;
+  request_pipe().close();  // at once, before the child has files by these numbers
+}
+
 int start_signal_thread(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds) {
   if (threaded == 0 || is_on_signal_thread()) return 0;
-  ModeLock lock;
-  if (is_threaded() && request_pipe().is_inherited()) leave_threaded_mode();
+  const ModeLock lock;
+  if (!lock.is_taken()) return 0;
+  if (has_foreign_mode()) drop_foreign_mode();
   if (is_threaded() || launch(notify, poll_milliseconds)) return 0;
   leave_threaded_mode();
   return -1;
@@ -227,9 +262,10 @@ int start_signal_thread(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds)
 
 int stop_signal_thread() {
   if (is_on_signal_thread()) return -1;
-  ModeLock lock;
+  const ModeLock lock;
+  if (!lock.is_taken()) return -1;
+  if (has_foreign_mode()) drop_foreign_mode();
   if (!is_threaded()) return 0;
-  if (request_pipe().is_inherited()) return leave_threaded_mode() ? 0 : -1;
   // Until the thread is known to have gone, all that it uses must stay.
   Pipe replies;
   Request stop = {.type = RequestType::kStop};

@@ -35,6 +35,10 @@ bool is_signal_thread();
 // itself, as its pipe may be full, and has no other reader.
 bool pass_to_signal_thread(const Request& request);
 
+// For the child of a fork: a thread that it does not have may have been changing the mode. The fork
+// cannot wait for that, since the change may be waiting for the host.
+void forget_mode_change();
+
 // The handler of the thread's faults; its argument is the SignalThread.
 void on_signal_thread_fault(int signal, void* argument, int* pass_on);
 

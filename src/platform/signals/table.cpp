@@ -5,8 +5,10 @@
 #include <cstdlib>
 
 #include "base/owned_memory.h"
+#include "platform/signals/signal_thread.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
+#include "platform/threads/context.h"
 
 namespace tessel::platform {
 namespace {
@@ -42,6 +44,8 @@ void release_mutex() {
 void release_mutex_in_child() {
   mutex.owner = gettid();  // the system has numbered the thread anew
   forget_timers();
+  forget_mode_change();
+  renew_context_lock();
   release_mutex();
 }
 

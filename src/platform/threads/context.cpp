@@ -47,6 +47,9 @@ int on_process_lock(int (*operation)(sltsctx*, sltsmx*)) {
 }  // namespace
 }  // namespace tessel::platform
 
+// What the lock guards is whole at every moment.
+void tessel::platform::renew_context_lock() { global_lock = PTHREAD_MUTEX_INITIALIZER; }
+
 using namespace tessel::platform;
 
 ub4 slts_get_running_status() { return run_status; }
