@@ -87,7 +87,8 @@ boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo);
  * Within quotes, two apostrophes stand for one; only a symbol may be empty, as in nls_debit=''.
  * In a set that escape sequences switch, a value is taken by its bytes and needs its own sequences.
  * Returns 0, with LX_STATUS_INVALID_ARGUMENT and `settings` not valid, for bad syntax, an unknown
- * name, or a keyword that is repeated or not among `keywords`. */
+ * name, a currency, decimal character or separator that lxhlmod() refuses as part of a number, or a
+ * keyword that is repeated or not among `keywords`. */
 boolean lxhcnv(const lxhnd* handle, const void* text, size_t length, ub4 keywords, lxitm* settings,
                lxglo* glo);
 
