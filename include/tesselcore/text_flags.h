@@ -17,7 +17,9 @@
  *
  * Text in a set that escape sequences switch is taken as bytes, and has no case. In the sets 9994
  * and 9995 a whole text's ASCII has; a run up to the return to ASCII is copied whole or not at all.
- * Searches there, and the operations on one character, take every byte for ASCII.
+ * Replacing finds nothing that begins or ends within such a run, in any of these sets, and cuts one
+ * only if it is longer than the output. Searches, and the operations on one character, take every
+ * byte for ASCII.
  *
  * One bit means different things to different families, so flags are named by family.
  */

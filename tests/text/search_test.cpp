@@ -224,5 +224,25 @@ TEST(Replace, SkipsWhatMatchedWhateverItsLength) {
   EXPECT_EQ(replaced(set, "a\u2126b aωb a", "aΩ", "-", kRaw | LX_MATCH_IGNORE_CASE), "-b -b a");
 }
 
+TEST(Replace, LeavesEscapeSequencesAndWhatTheySwitchWhole) {
+  for (const char* name : {"X-JIS-FULLWIDTH-KANA", "X-JIS-HALFWIDTH-KANA", "HZ-GB-2312",
+                           "ISO-2022-KR", "ISO-2022-CN", "ISO-2022-JP"}) {
+    SCOPED_TRACE(name);
+    const SetLocale set(name);
+    // Every letter and sign is also a byte of some sequence or double-byte character.
+    const std::string text = set.encode("a文字}B山C!");
+    for (char letter = '!'; letter < '~'; ++letter) {
+      std::string expected = "a文字}B山C!";
+      const size_t place = expected.find(letter);
+      if (place != expected.npos) expected[place] = '+';
+      EXPECT_EQ(set.decode(replaced(set, text, std::string(1, letter), "+", kRaw)), expected);
+    }
+    // The Korean and the Chinese set name their double-byte characters once, before the first.
+    const std::string run = set.encode("山");
+    if (text.find(run) == text.npos) continue;
+    EXPECT_EQ(set.decode(replaced(set, text, run, "-", kRaw)), "a文字}B-C!");
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test

@@ -51,7 +51,7 @@ size_t lxilibl(lxmcur* out, size_t room, lxmcur* in, size_t length, lxglo* glo) 
   TextWriter writer = writer_at(*out, room);
   writer.keep_room_to_close();
 
-  const SwitchedRuns switched_runs(charset);
+  const SwitchedRuns switched_runs = runs_without_case(charset);
   for (ByteSpan character; !(character = reader.peek()).empty();) {
     const ByteSpan run = switched_runs.at(reader);
     const Character base = sort != nullptr ? base_letter(*sort, charset, character)

@@ -162,7 +162,7 @@ class CaseConverter {
   TextWriter& writer_;
   WordCase words_;
   Tally tally_;
-  SwitchedRuns switched_runs_{charset_};
+  SwitchedRuns switched_runs_ = runs_without_case(charset_);
 };
 
 // Returns the bytes converted.

@@ -14,7 +14,7 @@ namespace {
 // Returns false when a character does not fit.
 bool fold(locale::FoldingView folding, const Charset& charset, AnyReader& reader,
           TextWriter& writer, Tally& tally) {
-  const SwitchedRuns switched_runs(charset);
+  const SwitchedRuns switched_runs = runs_without_case(charset);
   for (ByteSpan character; !(character = peek_mappable(charset, reader)).empty();) {
     if (const ByteSpan run = switched_runs.at(reader); !run.empty()) {
       if (!tally.copy(run, reader, writer)) return false;

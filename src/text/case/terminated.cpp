@@ -18,7 +18,7 @@ size_t copy_in_case(LetterCase to, void* out, const void* text, const lxhnd& han
   const ByteSpan input = before_nul(input_span(text, kUnbounded), 1);
   Reader reader(charset.encoding(), input);
   TextWriter writer(out, kUnbounded, charset.shift_bytes());
-  const SwitchedRuns switched_runs(charset);
+  const SwitchedRuns switched_runs = runs_without_case(charset);
   while (!reader.peek().empty()) {
     if (const ByteSpan run = switched_runs.at(reader); !run.empty()) {
       writer.append(run);

@@ -9,6 +9,7 @@
 #include "text/string/boundary.h"
 #include "text/string/copy.h"
 #include "text/string/pattern.h"
+#include "text/switched_runs.h"
 
 using namespace tessel;
 using namespace tessel::text;
@@ -94,6 +95,10 @@ class Replacer {
       const std::optional<Match> match =
           finder.find(reader_.rest(), reader_.shifted(), ending_, writer_.room());
       if (!match) return copy_rest();
+      if (const size_t run_end = end_of_cut_run(*match); run_end != 0) {
+        if (!copy_by_runs(run_end)) return;
+        continue;
+      }
       if (!copy_text(match->start) || !put_replacement()) return;
       advance_to(charset_, reader_, base + match->end);
       if (reader_.offset() == base) return;
@@ -103,6 +108,10 @@ class Replacer {
   void copy_rest() {
     if (charset_.is_shift_sensitive()) {
       copy_characters(reader_, writer_);
+      return;
+    }
+    if (switched_runs_.occur()) {
+      copy_by_runs(reader_.rest().size());
       return;
     }
     const ByteSpan fitting =
@@ -126,8 +135,39 @@ class Replacer {
     reader_.advance(length);
   }
 
+  // Where the first run ends that the match begins or ends within, so that it is none; else 0.
+  size_t end_of_cut_run(const Match& match) const {
+    if (!switched_runs_.occur()) return 0;
+    const size_t base = reader_.offset();
+    for (AnyReader ahead = reader_; ahead.offset() < base + match.end;) {
+      const size_t start = ahead.offset() - base;
+      const ByteSpan run = switched_runs_.at(ahead);
+      const size_t end = start + run.size();
+      const auto is_within = [&](size_t place) { return start < place && place < end; };
+      if (is_within(match.start) || is_within(match.end)) return end;
+      ahead.advance(std::max<size_t>(run.size(), 1));
+    }
+    return 0;
+  }
+
+  // As copy_text(), for a text that may have switched runs.
+  bool copy_by_runs(size_t length) {
+    for (const size_t end = reader_.offset() + length; reader_.offset() < end;) {
+      const ByteSpan run = switched_runs_.at(reader_);
+      const ByteSpan next = run.empty() ? reader_.peek() : run;
+      if (next.empty() || !writer_.append(next)) {
+        // A run longer than the whole output is cut after all, or the caller could never go on.
+        if (writer_.size() == 0) copy_block(std::min(next.size(), writer_.room()));
+        return false;
+      }
+      reader_.advance(next);
+    }
+    return true;
+  }
+
   // Copies as much of the next `length` bytes as fits, and returns whether that was all.
   bool copy_text(size_t length) {
+    if (switched_runs_.occur()) return copy_by_runs(length);
     if (!charset_.is_shift_sensitive()) {
       const bool fits = length <= writer_.room();
       fits ? copy_block(length) : copy_rest();
@@ -157,6 +197,7 @@ class Replacer {
   TextWriter writer_;
   ByteSpan replacement_;
   bool keeps_pairs_;
+  SwitchedRuns switched_runs_{charset_};
 };
 
 ByteSpan whole_units(const Charset& charset, ByteSpan text) {
