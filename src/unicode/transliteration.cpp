@@ -94,15 +94,13 @@ class Transliterator {
   }
 
  private:
-  // A surrogate pair of UTF8 is one character. Empty at the end and for a cut one.
+  // As the converter delimits it, a surrogate pair whole. Empty at the end and for a cut one.
   text::Character next_character(text::AnyReader& reader) const {
     const ByteSpan rest = reader.rest();
-    ByteSpan character = reader.peek();
-    if (!character.empty() && charset_.id() == LX_CHARSET_UTF8) {
-      const auto pairs = last_piece_ ? convert::Pairs::kJoin : convert::Pairs::kAwait;
-      character = rest.first(
-          convert::character_width(charset_.object().object(), /*state=*/{}, rest, pairs));
-    }
+    if (rest.empty()) return {};
+    const auto pairs = last_piece_ ? convert::Pairs::kJoin : convert::Pairs::kAwait;
+    const ByteSpan character = rest.first(convert::character_width(
+        charset_.object().object(), {.active = reader.shifted()}, rest, pairs));
     if (!character.empty()) reader.advance(character);
     return text::Character(character);
   }

@@ -84,6 +84,11 @@ TEST(Transliteration, AppliesTheLongestRuleHoweverTheTextIsCut) {
   }
 }
 
+TEST(Transliteration, ALoneSurrogateHidesNoRule) {
+  using namespace std::string_literals;
+  EXPECT_EQ(transliterated(Locale(".AL16UTF16"), "\xD8\x3D\0S"s, 4, 4), "\xD8\x3D\x04\x21");
+}
+
 TEST(Transliteration, RefusesTheSetsThatEscapeSequencesSwitch) {
   for (const char* set : {".X-JIS-FULLWIDTH-KANA", ".X-JIS-HALFWIDTH-KANA", ".ISO-2022-JP"}) {
     const Locale locale(set);
