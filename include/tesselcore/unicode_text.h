@@ -180,8 +180,9 @@ ub4 lxuCnvIntToNumStr(const lxuctx* context, lxuchar* out, ub4 capacity, sb4 val
                       ub4 flags);
 
 /* Reads a signed number in the digits of any script, in Roman numerals or in CJK numerals with
- * their multipliers. Returns an LXU_NUMBER_* status and stores `*value` only on success; the most
- * negative value of each type is out of range. */
+ * their multipliers. A group separator is read only after a decimal digit: not in hexadecimal, nor
+ * where a filled width begins with one (",012"). Returns an LXU_NUMBER_* status and stores `*value`
+ * only on success; the most negative value of each type is out of range. */
 ub4 lxuCnvNumStrToLong(const lxuctx* context, sb8* value, const lxuchar* text, ub4 length,
                        ub4 flags);
 ub4 lxuCnvNumStrToInt(const lxuctx* context, sb4* value, const lxuchar* text, ub4 length,

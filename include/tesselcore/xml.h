@@ -10,12 +10,13 @@
  *   } while (glo.lxgloloc.lxlocerr == LX_STATUS_OUTPUT_TOO_SMALL);
  *
  * The functions that take `const ub1** in` work in pieces. They move `*in` and `*length` past what
- * they consumed and return the bytes written; a character that is cut, or whose output does not fit
- * (LX_STATUS_OUTPUT_TOO_SMALL), stays in the input. The area gets the bytes read and the characters
- * written, and carries the shift state from piece to piece, so it serves one text at a time. Call
- * lxgcvp_init before each text in a set with shift bytes: in the mode that another has left, markup
- * would pass for double-byte characters. UTF16 and AL16UTF16LE, and the sets that escape sequences
- * switch, give -1 with LX_STATUS_BAD_CHARSET.
+ * they consumed and return the bytes written. A character whose output does not fit stays in the
+ * input, with LX_STATUS_OUTPUT_TOO_SMALL. So does one that is cut, but even after the last piece
+ * only `*length` tells. The area gets the bytes read and the characters written, and carries the
+ * shift state from piece to piece, so it serves one text at a time. Call lxgcvp_init before each
+ * text in a set with shift bytes: in the mode that another has left, markup would pass for
+ * double-byte characters. UTF16 and AL16UTF16LE, and the sets that escape sequences switch, give -1
+ * with LX_STATUS_BAD_CHARSET.
  *
  * The last piece may be empty. Characters are delimited as lxgcnv does it. A malformed one that has
  * the byte of something to escape inside it becomes the set's replacement character (between two
