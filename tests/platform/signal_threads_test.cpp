@@ -26,7 +26,7 @@ TEST_IN_FRESH_PROCESS(SignalThread, TakesTheKernelsSignalsAndLeavesThreadsTheirO
   std::thread([] {
     // The thread sanitizer may lose a signal that arrives during a thread's first blocking call.
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    EXPECT_EQ(add_marker(SIGUSR1, 'b'), 1);
+    EXPECT_EQ(add_marker(SIGUSR1, 'b'), 2);
     EXPECT_EQ(sslssThreadKill(&report, ThreadId::own_number(), SIGUSR1), 0);
     EXPECT_EQ(trail.take(1), "b");
   }).join();
@@ -220,6 +220,20 @@ TEST_IN_FRESH_PROCESS(SignalThread, UnknownFlagsMeanNothingAndUnusedSignalsAreGi
   std::thread([] { std::raise(SIGUSR1); }).join();
   EXPECT_EQ(trail.take(), "");
   EXPECT_EQ(sslssunreghdlr(&report, SIGUSR1, id), 0);
+  EXPECT_EQ(sslssterm(), 0);
+  EXPECT_EQ(sslsigprobe(SIGUSR1), SIG_DFL);
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, AnIdRemovesItsOwnHandlerThoughTheModeHasChanged) {
+  const int older = add_marker(SIGUSR1, 'a');
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int newer = add_marker(SIGUSR1, 'b');
+  ASSERT_EQ(sslssterm(), 0);
+  EXPECT_EQ(sslssunreghdlr(&report, SIGUSR1, newer), 0);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "a");
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  EXPECT_EQ(sslssunreghdlr(&report, SIGUSR1, older), 0);
   EXPECT_EQ(sslssterm(), 0);
   EXPECT_EQ(sslsigprobe(SIGUSR1), SIG_DFL);
 }

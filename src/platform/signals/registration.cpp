@@ -32,6 +32,23 @@ bool install(int signal, const Slot& slot, const HandlerCall& call, ub4 flags) {
   return take_over_signal(signal, handler, flags);
 }
 
+// The tables share their ids, since a handler may be removed when the mode has changed.
+ub4 next_id(int signal) {
+  ub4& latest = process_slot(signal).latest_id;
+  latest = latest % (kProcessWide - 1) + 1;
+  return latest;
+}
+
+// The slot that holds a handler, in the process's table or the calling thread's; or null.
+Slot* slot_with(int signal, ub4 id) {
+  ThreadTable* table = thread_table();
+  Slot* own = table == nullptr ? nullptr : &table->slots[signal];
+  for (Slot* slot : {&process_slot(signal), own}) {
+    if (slot != nullptr && slot->find(id) != nullptr) return slot;
+  }
+  return nullptr;
+}
+
 // Returns the id, or -1 with the record left to the caller.
 int link_handler(SlosPayload* payload, int signal, Slot& slot, Handler& handler, ub4 flags) {
   LayerLock lock;
@@ -41,8 +58,7 @@ int link_handler(SlosPayload* payload, int signal, Slot& slot, Handler& handler,
   if (!install(signal, slot, handler.call, flags)) {
     return refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
   }
-  slot.latest_id = slot.latest_id % (kProcessWide - 1) + 1;
-  handler.id = slot.latest_id | (flags & kProcessWide);
+  handler.id = next_id(signal) | (flags & kProcessWide);
   if ((flags & SSLSS_EXCLUSIVE) != 0) slot.exclusive = true;
   if ((flags & SSLSS_DISPOSITION) != 0) ++slot.dispositions;
   if ((flags & SSLSS_RUN_LAST) != 0) slot.run_last_id = handler.id;
@@ -52,14 +68,14 @@ int link_handler(SlosPayload* payload, int signal, Slot& slot, Handler& handler,
 
 int unlink_handler(SlosPayload* payload, int signal, ub4 id) {
   LayerLock lock;
-  Slot* slot = slot_of(signal, id);
-  Handler* handler = slot == nullptr ? nullptr : slot->find(id);
-  if (handler == nullptr) return refuse(payload, SSLSS_NO_SUCH_HANDLER);
+  Slot* slot = slot_with(signal, id);
+  if (slot == nullptr) return refuse(payload, SSLSS_NO_SUCH_HANDLER);
   const bool had_alarm = signal == SIGALRM && !timer_chain().empty();
-  retire_handler(*slot, *handler);
-  const bool keeps_signal = (id & kProcessWide) != 0 ? count_handlers(signal) != 0
-                                                     : is_threaded() || !slot->handlers.empty();
-  if (keeps_signal) return 0;
+  retire_handler(*slot, *slot->find(id));
+  const bool is_in_use = (id & kProcessWide) != 0
+                             ? count_handlers(signal) != 0
+                             : is_threaded() || !process_slot(signal).handlers.empty();
+  if (is_in_use || !is_taken_over(signal)) return 0;
   if (had_alarm) discard_pending_alarm();
   return give_back_signal(signal) ? 0 : refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
 }

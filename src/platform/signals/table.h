@@ -65,7 +65,7 @@ struct Slot {
   Chain handlers;  // newest first
   std::atomic<ub4> run_last_id = 0;
   std::atomic<bool> disabled = false;
-  ub4 latest_id = 0;
+  ub4 latest_id = 0;     // in the process's table, for all
   ub4 dispositions = 0;  // registrations with SSLSS_DISPOSITION
   bool exclusive = false;
 
