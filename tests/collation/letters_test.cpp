@@ -91,5 +91,21 @@ TEST(BaseLetters, AreThoseOfTheSort) {
   EXPECT_EQ(out.text(lxilibl(&to, out.size(), &from, text.size(), locale.glo())), "елка α de");
 }
 
+TEST(BaseLetters, IgnoreCaseInEveryScript) {
+  const Sorting sorting("GERMAN_AI");
+  for (const auto& [capital, small] : {std::pair("Ტ", "ტ"),
+                                       {"Ꮯ", "ꮯ"},
+                                       {"Ꙁ", "ꙁ"},
+                                       {"Ⰰ", "ⰰ"},
+                                       {"Ꞓ", "ꞓ"},
+                                       {"Ⲁ", "ⲁ"},
+                                       {"Ⴀ", "ⴀ"},
+                                       {"Ⅳ", "ⅳ"},
+                                       {"Ⓐ", "ⓐ"}}) {
+    EXPECT_EQ(sorting.order(capital, small), 0) << capital;
+    EXPECT_EQ(sorting.key(capital), sorting.key(small)) << capital;
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test
