@@ -1,12 +1,17 @@
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <tesselcore/packed_file.h>
 #include <tesselcore/threads.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <barrier>
+#include <chrono>
 #include <set>
 #include <vector>
 
 #include "support/locale.h"
+#include "support/private_data.h"
 #include "support/threads.h"
 
 namespace tessel::test {
@@ -43,6 +48,29 @@ TEST(ListThreads, TheListComesAndGoesWhileOthersUseIt) {
       EXPECT_EQ(Locale("FRENCH").item(LX_ITEM_DAY), "dimanche");
   });
   EXPECT_FALSE(lxlsaved());
+}
+
+TEST(ListThreads, AChildCanLoadThoughAThreadOfItsParentWasLoading) {
+  lxzinit();
+  static std::atomic<bool> loading;
+  lxlfn table{};
+  table.lxlfnlod = [](void* context, const char* name, lxlobl* list, ub2 slot) {
+    loading = true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // for the fork to begin
+    return lxldlod(context, name, list, slot);
+  };
+  PrivateArea area(lxldini(&table));
+  loading = false;
+  std::jthread loader([&] { lxhci2h(LX_CHARSET_AL32UTF8, area.glo()); });
+  while (!loading) std::this_thread::yield();
+  const pid_t child = fork();
+  if (child == 0) {
+    alarm(30);  // ends it if it hangs
+    _exit(lxhci2h(LX_CHARSET_GB18030, area.glo()) != nullptr ? 0 : 1);
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
 }
 
 TEST(ListThreads, InRunMode2EachThreadHasItsOwn) {

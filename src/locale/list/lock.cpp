@@ -1,9 +1,11 @@
 #include "locale/list/lock.h"
 
+#include <pthread.h>
 #include <tesselcore/locale_area.h>
 
 #include <atomic>
 
+#include "platform/signals/table.h"
 #include "platform/threads/guards.h"
 
 namespace tessel::locale {
@@ -21,15 +23,30 @@ struct StartUp {
   std::atomic<bool> done = false;
 };
 
+void hold() {
+  if (slx_lock_count++ == 0) sltsmna(slx_sltscontext, &slx_global_lock);
+}
+
+void let_go() {
+  if (--slx_lock_count == 0) sltsmnr(slx_sltscontext, &slx_global_lock);
+}
+
+// A fork waits for a thread that is loading, which would leave the child with the lock held. The
+// signal layer's mutex is guarded first, since a loader's callback may take it under this lock.
+void guard_over_forks() {
+  platform::guard_layer_mutex_over_forks();
+  pthread_atfork(hold, let_go, let_go);
+}
+
 }  // namespace
 
 GlobalLock::GlobalLock()
     : held_(slts_runmode != SLTS_RUN_PER_THREAD && slx_sltscontext.load() != nullptr) {
-  if (held_ && slx_lock_count++ == 0) sltsmna(slx_sltscontext, &slx_global_lock);
+  if (held_) hold();
 }
 
 GlobalLock::~GlobalLock() {
-  if (held_ && --slx_lock_count == 0) sltsmnr(slx_sltscontext, &slx_global_lock);
+  if (held_) let_go();
 }
 
 }  // namespace tessel::locale
@@ -46,6 +63,7 @@ sword slxmxinit() {
   const sword result = sltsmxi(context, &slx_global_lock);
   if (result == 0) {
     slx_sltscontext = context;
+    guard_over_forks();
   } else {
     sltster(context);
   }
