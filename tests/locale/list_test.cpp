@@ -3,6 +3,7 @@
 #include <tesselcore/locale_settings.h>
 
 #include <cstring>
+#include <utility>
 #include <vector>
 
 #include "support/exact_buffer.h"
@@ -199,6 +200,19 @@ TEST(Loading, GoesThroughTheCallersMembers) {
   EXPECT_EQ(std::count(names.begin(), names.end(), "lx2270f"), 0);
   lxlfterm(area.glo());
   EXPECT_EQ(area.status(), LX_STATUS_UNLOAD_FAILED);
+}
+
+TEST(Loading, ACallbackMayAskForTheObjectThatIsBeingLoaded) {
+  static lxglo* asker;
+  static const lxdcs* given;
+  lxlfn table = {};
+  table.lxlfnalc = [](void* context, size_t bytes) {
+    if (lxglo* glo = std::exchange(asker, nullptr)) given = lxhci2h(LX_CHARSET_AL32UTF8, glo);
+    return lxldalc(context, bytes);
+  };
+  PrivateArea area(lxldini(&table));
+  asker = area.glo();
+  EXPECT_EQ(lxhci2h(LX_CHARSET_AL32UTF8, area.glo()), given);
 }
 
 TEST(Loading, ASlotBeyondTheListIsNotRead) {

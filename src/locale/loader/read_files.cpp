@@ -107,6 +107,11 @@ void* load_object(lxlfn& table, const char* name, lxlobl* list, ub2 slot, bool o
     release(table, object);
     return nullptr;
   }
+  // A callback may have asked for the same object, and others may use it already.
+  if (void* loaded = peek_slot(list, slot)) {
+    release(table, object);
+    return loaded;
+  }
   fill_slot(list, slot, object);
   return object;
 }
