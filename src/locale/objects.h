@@ -70,14 +70,21 @@ inline void set_bits(ub4& word, ub4 bits, bool on) { word = on ? word | bits : w
 inline bool is_utf16(const lxhnd& handle) { return has_flag(handle, LX_HANDLE_AL16UTF16); }
 inline bool is_utf16(const lxhnd* handle) { return handle != nullptr && is_utf16(*handle); }
 
-// The zero bytes that end a text of the handle.
-inline size_t terminator_width(const lxhnd& handle) {
-  return has_flag(handle, LX_HANDLE_16BIT_UNITS) ? 2 : 1;
-}
-
-// Whether lxhnmod has given the handle one of the two sets that have no slot.
+// Whether lxhnmod has given the handle one of the two sets that have no slot. Its flags, and the
+// texts that it holds, are then still those of the set before.
 inline bool has_built_in_charset(const lxhnd& handle) {
   return handle.charset_slot == LX_CHARSET_UTF16 || handle.charset_slot == LX_CHARSET_AL16UTF16LE;
 }
+
+// What the texts that go in and out are made of.
+inline bool has_16bit_units(const lxhnd& handle) {
+  return has_flag(handle, LX_HANDLE_16BIT_UNITS) || has_built_in_charset(handle);
+}
+inline bool has_single_bytes(const lxhnd& handle) {
+  return has_flag(handle, LX_HANDLE_SINGLE_BYTE) && !has_built_in_charset(handle);
+}
+
+// The zero bytes that end such a text.
+inline size_t terminator_width(const lxhnd& handle) { return has_16bit_units(handle) ? 2 : 1; }
 
 }  // namespace tessel::locale

@@ -1,5 +1,6 @@
 // Reading and changing the items of a handle.
 #include <gtest/gtest.h>
+#include <tesselcore/normalization.h>
 #include <tesselcore/text_cursor.h>
 #include <tesselcore/text_string.h>
 
@@ -112,6 +113,22 @@ TEST(Items, AreCutAtWholeCharactersAndAlwaysTerminated) {
   insensitive.set(LX_ITEM_SORT, "BINARY_CI");
   EXPECT_EQ(cut_item(insensitive, LX_ITEM_SORT, 10), "BINARY_CI\0"s);
   EXPECT_EQ(cut_item(insensitive, LX_ITEM_SORT, 9).substr(0, 7), "BINARY\0"s);
+}
+
+TEST(Items, AreNotLostInSilenceWithoutMemory) {
+  CountingLoader loader;
+  PrivateArea area(loader.table());
+  const lxhnd* handle = area.build("GERMAN.AL32UTF8");
+  loader.fail_after(0);
+  char bytes[20];
+  lxmcur out;
+  lxmopen(bytes, sizeof bytes, &out, handle, area.glo(), 1);
+  lxlinfo(&out, sizeof bytes, LX_ITEM_LANGUAGE_NAME, area.glo());
+  EXPECT_EQ(area.status(), LX_STATUS_LOAD_FAILED);
+  lxmcur in;
+  lxmcpen("É", 2, &in, handle, area.glo());
+  EXPECT_EQ(lxilibl(&out, sizeof bytes, &in, 2, area.glo()), 0U);
+  EXPECT_EQ(area.status(), LX_STATUS_OUT_OF_MEMORY);
 }
 
 TEST(Items, Numbers) {

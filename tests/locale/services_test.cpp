@@ -67,6 +67,32 @@ TEST(Padding, APadWithoutWidthEnds) {
   }
 }
 
+// It keeps the flags and the texts of the set that it had before.
+TEST(HandleInUtf16, ServesTextsWhateverItsEarlierSet) {
+  for (const char* set : {".AL32UTF8", ".US7ASCII", ".IBM930", ".AL16UTF16"}) {
+    SCOPED_TRACE(set);
+    const Locale locale(set);
+    ASSERT_TRUE(lxhnmod(locale.handle(), LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, locale.glo()));
+    const ExactBuffer text("a\0b\0 \0"s);
+    const ExactBuffer out(10);
+    lxdprl(text.data(), text.size(), out.data(), 5, nullptr, LX_PAD_ON_RIGHT, locale.handle(),
+           locale.glo());
+    EXPECT_EQ(out.text(), "a\0b\0 \0 \0 \0"s);
+    EXPECT_EQ(lxdchn(text.data(), text.size(), nullptr, LX_TRIM_FROM_END, nullptr, locale.handle(),
+                     locale.glo()),
+              text.data() + 2);
+    EXPECT_FALSE(lxcdone(text.data(), locale.handle(), 1, locale.glo()));
+    EXPECT_TRUE(lxcdone(text.data(), locale.handle(), 2, locale.glo()));
+
+    lxmcur cursor;
+    lxmopen(out.data(), out.size(), &cursor, locale.handle(), locale.glo(), 1);
+    lxlinfo(&cursor, out.size(), LX_ITEM_NUMERIC_CHARACTERS, locale.glo());
+    EXPECT_EQ(locale.status(), LX_STATUS_NOT_FOR_UTF16);
+    EXPECT_FALSE(
+        lxhlmod(locale.handle(), text.data(), 4, LX_ITEM_CURRENCY, false, false, locale.glo()));
+  }
+}
+
 TEST(Padding, IsIgnoredByTheComparison) {
   const struct {
     ub2 set;

@@ -31,7 +31,7 @@ class Request {
 
   // A descriptor's text is handed out as it is wherever the handle's text is made of bytes.
   bool give_descriptor_text(const char* text) {
-    return give(byte_span(text), locale::has_flag(handle_, LX_HANDLE_16BIT_UNITS));
+    return give(byte_span(text), locale::has_16bit_units(handle_));
   }
 
   bool give_month(bool full) {

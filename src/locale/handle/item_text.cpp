@@ -10,8 +10,10 @@
 #include "base/character_code.h"
 #include "locale/format/charset.h"
 #include "locale/handle/item_table.h"
+#include "locale/handle/setters.h"
 #include "locale/handle/texts.h"
 #include "locale/names/boot_lookup.h"
+#include "locale/shortfall.h"
 
 namespace tessel::locale {
 namespace {
@@ -89,6 +91,12 @@ ItemText item_text(const lxhnd& handle, ub4 item, ItemEntry entry, lxglo& glo) {
   }
 }
 
+// Whether the handle itself holds the text, and not an object.
+bool is_held(ItemSource source) {
+  return source == ItemSource::kTextSetting || source == ItemSource::kCharacterSetting ||
+         source == ItemSource::kFirstCharacter || source == ItemSource::kSecondCharacter;
+}
+
 size_t convert_item(MutableByteSpan out, const ItemText& text, const lxhnd& handle, lxglo& glo) {
   if (text.units.empty()) return import_text(out, text.bytes, text.charset_slot, handle, glo);
   return convert_units(out, charset_of(handle, glo), text.units, glo);
@@ -100,7 +108,7 @@ std::pair<ub4, size_t> charset_character(const lxhnd& handle, ub4 item, lxglo& g
   if (charset == nullptr || CharsetView(charset).has(kCharsetEscapeSwitched)) return {0, 0};
   const ub4 codes[] = {charset->lxdcspad, charset->lxdcsuns, charset->lxdcsper};
   const ub4 code = codes[item - LX_ITEM_BLANK];
-  return {code, code_width(code, has_flag(handle, LX_HANDLE_16BIT_UNITS))};
+  return {code, code_width(code, has_16bit_units(handle))};
 }
 
 // A suffix is written whole or not at all.
@@ -211,7 +219,9 @@ void lxlinfo(lxmcur* out, size_t limit, ub4 item, lxglo* glo) {
     set_status(*glo, LX_STATUS_UNKNOWN_ITEM);
   } else if (entry.source == ItemSource::kCharsetCharacter) {
     write_charset_character(*out, limit, item, *glo);
-  } else {
+  } else if (!is_held(entry.source) || takes_texts(*out->handle, *glo)) {
+    const ShortfallWatch watch(*glo);
     write_to_cursor(*out, limit, item_text(*out->handle, item, entry, *glo), *glo);
+    watch.report();
   }
 }

@@ -29,8 +29,7 @@ class LineScanner {
     // lxhi2s writes keywords and names in ASCII whatever the set is. Their first letter tells such
     // a line from one that is EBCDIC throughout.
     const bool ascii_start = ascii::to_lower(line[0]) == 'n' || line[0] == ' ';
-    translates_ = has_flag(handle, LX_HANDLE_16BIT_UNITS) ||
-                  (charset.has(kCharsetEbcdicBased) && !ascii_start);
+    translates_ = has_16bit_units(handle) || (charset.has(kCharsetEbcdicBased) && !ascii_start);
   }
 
   bool at_end() const { return LXMCUR_AT_END(&in_); }
@@ -87,7 +86,7 @@ class LineScanner {
   uint32_t current() const {
     if (at_end()) return 0;
     const lxwchar code = lxmc2wx(&in_, &glo_);
-    const bool one_byte = code <= UINT8_MAX && !has_flag(handle_, LX_HANDLE_16BIT_UNITS);
+    const bool one_byte = code <= UINT8_MAX && !has_16bit_units(handle_);
     return translates_ && one_byte ? charset_.unicode_of_byte(static_cast<uint8_t>(code)) : code;
   }
 

@@ -84,7 +84,7 @@ bool choose_keyword(lxhnd& handle, const KeywordSetting& setting, const Keyword*
 
 bool change_calendar(lxhnd& handle, ub2 calendar, lxglo& glo) {
   const bool keeps_format = has_flag(handle, LX_HANDLE_LOCK_FORMATS);
-  if (!keeps_format && !takes_converted_text(handle, glo)) return false;
+  if (!keeps_format && !takes_texts(handle, glo)) return false;
   if (!set_calendar(handle, calendar, glo)) return false;
   if (keeps_format) return true;
   const TextSetting& format = kTextSettings[find_item(LX_ITEM_DATE_FORMAT).index];
@@ -154,9 +154,11 @@ bool apply_change(lxhnd& handle, const Change& change, lxglo& glo) {
   const ItemEntry entry = find_item(change.item);
   switch (entry.source) {
     case ItemSource::kTextSetting:
-      return change_text(handle, kTextSettings[entry.index], change, glo);
+      return takes_texts(handle, glo) &&
+             change_text(handle, kTextSettings[entry.index], change, glo);
     case ItemSource::kCharacterSetting:
-      return change_characters(handle, kCharacterSettings[entry.index], change, glo);
+      return takes_texts(handle, glo) &&
+             change_characters(handle, kCharacterSettings[entry.index], change, glo);
     case ItemSource::kKeywordSetting: {
       const KeywordSetting& setting = kKeywordSettings[entry.index];
       const Keyword* keyword = find_keyword(setting, change.words);
@@ -279,7 +281,7 @@ boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo) {
   const bool has_characters = settings->has_numeric_characters != 0 ||
                               settings->has_monetary_characters != 0 ||
                               settings->has_list_separator != 0;
-  if (has_characters && !takes_converted_text(*handle, *glo)) return false;
+  if (has_characters && !takes_texts(*handle, *glo)) return false;
   if (!apply_objects(*handle, *settings, *glo) || charset_of(*handle, *glo) == nullptr)
     return false;
   apply_texts(*handle, *settings, *glo);

@@ -145,12 +145,12 @@ void finish_text(lxhnd& handle, const TextSetting& setting, size_t length) {
   if (setting.kind == TextSetting::kFormat) handle.flags |= LX_HANDLE_FORMATS_CHANGED;
 }
 
-bool takes_converted_text(const lxhnd& handle, lxglo& glo) {
+bool takes_texts(const lxhnd& handle, lxglo& glo) {
   return !has_built_in_charset(handle) || fail<bool>(glo, LX_STATUS_NOT_FOR_UTF16);
 }
 
 bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo) {
-  if (!takes_converted_text(handle, glo)) return false;
+  if (!takes_texts(handle, glo)) return false;
   const void* territory = object_in_slot(handle.territory_slot, LX_OBJECT_TERRITORY, glo);
   if (territory == nullptr) return false;
   const UnitSpan text = TerritoryView(territory).text(setting.standard);
@@ -160,7 +160,7 @@ bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo) {
 }
 
 bool reset_setting(lxhnd& handle, const CharacterSetting& setting, lxglo& glo) {
-  if (!takes_converted_text(handle, glo)) return false;
+  if (!takes_texts(handle, glo)) return false;
   const void* territory = object_in_slot(handle.territory_slot, LX_OBJECT_TERRITORY, glo);
   if (territory == nullptr) return false;
   uint16_t units[2] = {};
@@ -287,7 +287,7 @@ boolean lxplset(ub2 slot, lxhnd* handle, lxglo* glo) {
 }
 
 boolean lxptset(ub2 slot, lxhnd* handle, lxglo* glo) {
-  if (!takes_converted_text(*handle, *glo)) return false;
+  if (!takes_texts(*handle, *glo)) return false;
   if (object_in_slot(slot, LX_OBJECT_TERRITORY, *glo) == nullptr) return false;
   return change_whole(*handle, *glo, [&](const lxhnd& /*before*/) {
     handle->territory_slot = slot;

@@ -28,9 +28,9 @@ MutableByteSpan clear_text(lxhnd& handle, const TextSetting& setting);
 // Records the length of what was put there.
 void finish_text(lxhnd& handle, const TextSetting& setting, size_t length);
 
-// False, with a status, for a handle in UTF16 or AL16UTF16LE: its other texts are still in the set
-// that it had before.
-bool takes_converted_text(const lxhnd& handle, lxglo& glo);
+// False, with a status, for a handle in UTF16 or AL16UTF16LE: the texts that it holds are still in
+// the set that it had before.
+bool takes_texts(const lxhnd& handle, lxglo& glo);
 
 // Give a setting the value of the handle's territory.
 bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo);

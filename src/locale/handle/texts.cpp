@@ -61,7 +61,7 @@ size_t convert_escaped(MutableByteSpan out, const lxdcs* to, ByteSpan text, cons
 
 ByteSpan terminated_text(const void* text, const lxhnd& handle) {
   if (text == nullptr) return {};
-  if (has_flag(handle, LX_HANDLE_16BIT_UNITS)) return byte_span(text, lxsulen(text));
+  if (has_16bit_units(handle)) return byte_span(text, lxsulen(text));
   return byte_span(static_cast<const char*>(text));
 }
 

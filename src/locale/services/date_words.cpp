@@ -80,7 +80,7 @@ bool is_whole_word(ByteSpan text, const Word& word, const lxhnd& handle, lxglo& 
   // The caller may have counted a terminator.
   if (text.size() < word.length || text.size() - word.length > terminator_width(handle))
     return false;
-  if (has_flag(handle, LX_HANDLE_BYTEWISE_COMPARE)) {
+  if (has_single_bytes(handle) && has_flag(handle, LX_HANDLE_BYTEWISE_COMPARE)) {
     return same_in_single_bytes(text.data(), word, text.size(), handle, glo);
   }
   return lxsCmpStr(text.data(), text.size(), word.text, text.size(), kCompareFlags, &handle,
@@ -102,8 +102,8 @@ class Matcher {
     const bool by_case_alone =
         in.single_byte == 0 ||
         (handle_.sort_slot == 0 && (handle_.options & LX_COLL_STRENGTH_MASK) == 0);
-    const bool ascii_bytes = has_flag(handle_, LX_HANDLE_ASCII_BASED) && in.shifted == 0 &&
-                             !has_flag(handle_, LX_HANDLE_16BIT_UNITS);
+    const bool ascii_bytes =
+        has_flag(handle_, LX_HANDLE_ASCII_BASED) && in.shifted == 0 && !has_16bit_units(handle_);
     if (by_case_alone && ascii_bytes && ascii::is_letter(*in.position))
       initial_ = ascii::to_lower(*in.position);
   }

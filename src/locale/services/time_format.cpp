@@ -59,7 +59,7 @@ class TimeFormatter {
 
   // The Unicode value of a character of one byte; otherwise 0.
   uint16_t basic_character(const lxmcur& in) const {
-    if (LXMCUR_AT_END(&in) || in.shifted != 0 || has_flag(handle_, LX_HANDLE_16BIT_UNITS)) return 0;
+    if (LXMCUR_AT_END(&in) || in.shifted != 0 || has_16bit_units(handle_)) return 0;
     return handle_.class_table == 0 ? *in.position : charset_->lxdcsusw[*in.position];
   }
 

@@ -5,6 +5,7 @@
 
 #include <string_view>
 
+#include "locale/loader/shortage.h"
 #include "text/case/fold.h"
 #include "text/case/letters.h"
 #include "text/cursor.h"
@@ -44,7 +45,11 @@ size_t lxlibbletter(const void* letters, lxmcur* out, size_t room, lxmcur* in, s
 }
 
 size_t lxilibl(lxmcur* out, size_t room, lxmcur* in, size_t length, lxglo* glo) {
+  const locale::ShortageWatch watch;
   const lxsortobj* sort = base_letter_sort(*glo);
+  if (watch.status() != LX_STATUS_OK) {
+    return note_bytes_written(*glo, give_up(*glo, watch.status()));
+  }
   clear_status(*glo);
   const Charset charset(*in->handle, *glo);
   AnyReader reader = reader_at(*in, charset, length, Ending::kNul);
