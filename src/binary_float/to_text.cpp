@@ -115,8 +115,9 @@ int slfpd2sl(lfpctx* context, void* out, int width, int align, uint16_t digits, 
   if (handle != nullptr && glo == nullptr) return fail('#');
   const Draft draft{x, digits, width < 0, align != 0};
   if (const auto code = number::Characters::of(handle); code.ebcdic()) {
+    // A handle that went on to UTF16 still has its EBCDIC decimal character.
     const lxdcs* const charset = locale::charset_of(*handle, *glo);
-    if (charset == nullptr) return fail(code('#'));
+    if (charset == nullptr || locale::has_built_in_charset(*handle)) return fail(code('#'));
     const size_t length = draft.write(field, '.');
     translate(context, field.first(length), *handle, charset, *glo);
     return static_cast<int>(length);

@@ -135,6 +135,22 @@ TEST(FloatTexts, EndWhereThoseOfANumberDo) {
   }
 }
 
+TEST(FloatTexts, ReadBackOrAreRefusedOnceTheHandleIsInUtf16) {
+  for (const char* set : {".US7ASCII", ".AL32UTF8", ".IBM273", ".IBM930", ".AL16UTF16"}) {
+    const Locale locale(std::string("GERMAN_GERMANY") + set);
+    lxhnmod(locale.handle(), LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, locale.glo());
+    const ExactBuffer field(20);
+    const std::string text =
+        field.text(slfpd2s(nullptr, field.data(), 20, 0, locale.handle(), locale.glo(), -1234.5));
+    size_t consumed = 0;
+    double value = 0;
+    slfps2de(nullptr, nullptr, &value, &consumed, text.data(), text.size(), locale.handle(),
+             locale.glo());
+    const bool refused = text.find_first_not_of(std::string_view("\0#\x7B", 3)) == text.npos;
+    EXPECT_TRUE(refused || (value == -1234.5 && consumed == text.size())) << set << to_hex(text);
+  }
+}
+
 TEST_P(FloatText, IsReadWithoutMemory) {
   locale.set(LX_ITEM_NUMERIC_CHARACTERS, locale.encode(",."));
   const std::string text = "1,5" + std::string(1000, '0');

@@ -347,6 +347,15 @@ TEST(ModelTexts, NeverHoldHalfOfASymbol) {
   }
 }
 
+TEST(ModelTexts, AreRefusedWhenTheHandleCannotGiveItsCurrency) {
+  const Locale locale;
+  lxhnmod(locale.handle(), LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, locale.glo());
+  char out[40];
+  EXPECT_EQ(std::string(out, lnxnfn(*lnxqgtten(), 0, "FM99", out, locale.handle())), "10");
+  const int length = lnxnfn(*lnxqgtten(), 0, "FM99L", out, locale.handle());
+  EXPECT_EQ(std::string(out, length), repeated("#", length));
+}
+
 TEST(ModelTexts, CloseTheShiftStateAndComeAsUtf16) {
   Locale shifted(".IBM930");
   shifted.set(LX_ITEM_CURRENCY, shifted.encode("円"));

@@ -274,7 +274,8 @@ Currency::Currency(const lnxfmt& format, const lxhnd& handle, lxglo& glo) {
   size_ = std::strlen(reinterpret_cast<const char*>(bytes_));
   // Of a symbol that is too long for it, a UTF-8 twin has the length alone.
   const bool is_lost = size_ == 0 && held_length != 0;
-  failed_ = is_lost || locale::status(glo) == LX_STATUS_LOAD_FAILED;
+  const ub4 status = locale::status(glo);
+  failed_ = is_lost || status == LX_STATUS_LOAD_FAILED || status == LX_STATUS_NOT_FOR_UTF16;
 }
 
 }  // namespace tessel::number
