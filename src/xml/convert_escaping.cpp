@@ -76,13 +76,14 @@ class EscapingConverter {
   size_t characters_ = 0;
 };
 
-// An empty last piece has only to bring the output back to single-byte mode.
-size_t close_output(void* out, size_t size, const lxdcs* to, const lxdcs* from, lxglo& glo) {
+// An empty piece has only to bring the output back to single-byte mode.
+size_t close_output(void* out, size_t size, const lxdcs* to, const lxdcs* from, bool ends_text,
+                    lxglo& glo) {
   lxgst& state = glo.lxgloloc.lxlocnst;
   text::TextWriter writer(out, size, Charset(to).shift_bytes(), state.lxgstdss != 0);
   if (!writer.close()) return locale::fail<size_t>(glo, LX_STATUS_OUTPUT_TOO_SMALL);
   const bool source_shifts = from != nullptr && Charset(from).is_shift_sensitive();
-  if (writer.size() > 0 || source_shifts) state.lxgstsss = 0;
+  if (ends_text && (writer.size() > 0 || source_shifts)) state.lxgstsss = 0;
   if (writer.size() > 0) state.lxgstdss = 0;
   return writer.size();
 }
@@ -111,8 +112,9 @@ sb8 lxXmlCvEsc0(void* out, const lxcsobj* to, size_t size, const ub1** in, const
     return lxXmlGEntEscImpl(out, size, in, length, flags & ~LX_XML_DECODE, to, nullptr, glo);
   }
   if (*length == 0 && to != nullptr) {
-    if ((flags & LX_XML_LAST_PIECE) == 0) return 0;
-    return static_cast<sb8>(close_output(out, size, to, from, *glo));
+    if ((flags & (LX_XML_LAST_PIECE | LX_XML_CLOSE_IF_ROOM)) == 0) return 0;
+    const bool ends_text = (flags & LX_XML_LAST_PIECE) != 0;
+    return static_cast<sb8>(close_output(out, size, to, from, ends_text, *glo));
   }
   if (!converts) return locale::fail(*glo, LX_STATUS_COPIED_UNCONVERTED);
   if (*length == 0) return 0;

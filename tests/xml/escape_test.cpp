@@ -192,17 +192,19 @@ TEST(Escape, HoldsBackBracketsAndReportsCounts) {
   EXPECT_EQ(ascii.status(), LX_STATUS_BAD_CHARSET);
 }
 
-TEST(Escape, AnEmptyLastPieceClosesTheOutputIfThereIsRoom) {
+TEST(Escape, AnEmptyPieceClosesTheOutputIfThereIsRoom) {
   const Locale utf8(".AL32UTF8");
   const Escaper convert = converter(utf8, utf8.charset(LX_CHARSET_IBM930));
-  ub1 out[8];
-  const auto* in = reinterpret_cast<const ub1*>("日");
-  size_t left = 3;
-  EXPECT_EQ(convert(out, 8, &in, &left, 0), 3);
-  EXPECT_EQ(convert(out, 0, &in, &left, LX_XML_LAST_PIECE), 0);
-  EXPECT_EQ(utf8.status(), LX_STATUS_OUTPUT_TOO_SMALL);
-  EXPECT_EQ(convert(out, 1, &in, &left, LX_XML_LAST_PIECE), 1);
-  EXPECT_EQ(out[0], 0x0F);
+  for (const ub4 closing : {LX_XML_LAST_PIECE, LX_XML_CLOSE_IF_ROOM}) {
+    ub1 out[8];
+    const auto* in = reinterpret_cast<const ub1*>("日");
+    size_t left = 3;
+    EXPECT_EQ(convert(out, 8, &in, &left, 0), 3);
+    EXPECT_EQ(convert(out, 0, &in, &left, closing), 0);
+    EXPECT_EQ(utf8.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+    EXPECT_EQ(convert(out, 1, &in, &left, closing), 1);
+    EXPECT_EQ(out[0], 0x0F);
+  }
 }
 
 TEST(Escape, ATextThatEndsInDoubleByteModeLeavesTheNextAlone) {
