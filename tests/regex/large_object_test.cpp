@@ -53,6 +53,9 @@ TEST(LargeObject, IsFollowedBeyondItsWindowAndBack) {
   EXPECT_LE(object.reads, object.content.size() / 5000 + 2);
   EXPECT_EQ(end_of("^x(a+)-\\1n"), 80004);
   EXPECT_EQ(end_of("^.*xa"), 3);
+  object.reads = 0;
+  EXPECT_EQ(end_of("^(.)*xa"), 3);
+  EXPECT_LE(object.reads, 3 * object.content.size() / 5000);
   object.content[50000] = 'b';
   EXPECT_EQ(end_of("^x(a+)-\\1"), 0);
 }

@@ -35,15 +35,18 @@ bool Subject::refill(size_t position, size_t need) {
     window_ = allocate_array<uint8_t>(capacity_);
     if (!window_) return false;
   }
+  size_t start = position;
   if (position >= window_start_ && position < window_end_) {
     std::memmove(window_.get(), window_.get() + (position - window_start_), window_end_ - position);
   } else {
-    window_end_ = position;
+    // A matcher that has gone back before the window is likely to go on, a character at a time.
+    if (position < window_start_) start -= std::min(position, (capacity_ - need) / 2);
+    window_end_ = start;
   }
-  window_start_ = position;
+  window_start_ = start;
 
-  while (window_end_ - position < need) {
-    const size_t held = window_end_ - position;
+  while (window_end_ < position + need) {
+    const size_t held = window_end_ - start;
     const ub8 wanted = std::min({lob_->transfer_size, capacity_ - held, length_ - window_end_});
     if (wanted == 0) return false;
     ub8 amount = wanted;
