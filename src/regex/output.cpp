@@ -55,10 +55,26 @@ void Output::copy(Subject& subject, Stretch stretch) {
 void Output::copy_rest(Subject& subject, Place from) {
   if (lob_ != nullptr && lob_->length == nullptr) subject.extend_to_first_failure();
   copy(subject, {from, subject.length()});
+  if (charset_.is_shift_sensitive() && lob_ == nullptr) keep_cut_character(subject, from);
+}
+
+// Half a character at the subject's end stays as it is. A shift byte after it would complete it.
+void Output::keep_cut_character(Subject& subject, Place from) {
+  if (cut_ || failed_) return;
+  const ByteSpan text = subject.at(from.offset, 0);
+  text::AnyReader reader(charset_.encoding(from.shifted), text);
+  reader.pass();
+  if (reader.at_end()) return;
+  const size_t shift_bytes = reader.shifted() != writer_.shifted() ? 1 : 0;
+  cut_ = shift_bytes + reader.rest().size() > writer_.room();
+  if (cut_) return;
+  writer_.shift_to(reader.shifted());
+  writer_.append(reader.rest());
+  ends_in_cut_character_ = true;
 }
 
 size_t Output::finish(lxglo& glo) {
-  writer_.close();
+  if (!ends_in_cut_character_) writer_.close();
   locale::set_status(glo, failed_ ? LX_STATUS_MATCH_FAILED
                           : cut_  ? LX_STATUS_OUTPUT_TOO_SMALL
                                   : LX_STATUS_OK);

@@ -35,11 +35,13 @@ class Output {
  private:
   void write_characters(ByteSpan text, bool shifted);
   void write_to_lob(ByteSpan text);
+  void keep_cut_character(Subject& subject, Place from);
 
   const Charset& charset_;
   text::TextWriter writer_;  // for a large object it only counts
   const lxreglob* lob_ = nullptr;
   bool cut_ = false;
+  bool ends_in_cut_character_ = false;
   bool failed_ = false;
 };
 

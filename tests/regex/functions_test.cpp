@@ -199,6 +199,29 @@ TEST(Functions, CutTheirResultsBetweenCharacters) {
   }
 }
 
+TEST(Replace, KeepsWhatTheSubjectsEndHasLeftOfACharacter) {
+  for (const SetKind& set : kSetKinds) {
+    const SetLocale locale(set.name);
+    if (!locale.shift_sensitive() && locale.encode(set.longest).size() == 1) continue;
+    std::string cut = locale.encode(set.longest);
+    cut.resize(cut.size() - (locale.shift_sensitive() ? 2 : 1));
+    const std::string subject = locale.encode("a") + cut;
+    const std::string with = locale.encode("b");
+    const std::string expected = with + cut;
+    for (size_t size = expected.size() - 1; size <= expected.size() + 1; ++size) {
+      SCOPED_TRACE(set.name + " in "s + std::to_string(size));
+      const ExactBuffer buffer(size);
+      ub1* out = buffer.data();
+      const size_t length = lxkRegexpReplace(Pattern(locale, "a").get(), &out, size, subject.data(),
+                                             subject.size(), with.data(), with.size(), 1, 0,
+                                             nullptr, nullptr, locale.handle(), locale.glo());
+      const bool fits = size >= expected.size();
+      EXPECT_EQ(buffer.text(length), fits ? expected : with);
+      EXPECT_EQ(locale.status(), fits ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL);
+    }
+  }
+}
+
 TEST(Substr, PointsIntoTheSubjectOrEndsItsCopyWithZeros) {
   const Locale locale;
   Pattern pattern(locale, "a(b+)");
