@@ -176,6 +176,9 @@ TEST(Match, FollowsALinguisticSort) {
       expect_all(locale.set(LX_ITEM_SORT, std::string(sort) + "_CI"),
                  {{"año[a-b]", "", "ANOB AÑOB", "ANOB <AÑOB>"}, {"a", "c", "Aa", "A<a>"}});
     }
+    SetLocale locale(set);
+    expect_all(locale.set(LX_ITEM_SORT, "GERMAN_AI"),
+               {{"strasse", "", "Straße", "<Straße>"}, {"[ß]", "", "ASS", "A<SS>"}});
   }
   Locale locale(".AL32UTF8");
   expect_all(locale.set(LX_ITEM_SORT, "GERMAN"), {{"[a-c]+", "", "zäBa", "z<äBa>"}});

@@ -25,11 +25,13 @@ const void* case_folding(lxglo& glo) {
 
 Folder::Folder(ub4 operation, const Charset& charset, const lxhnd& handle, lxcollid collation,
                lxglo& glo)
-    : charset_(charset), handle_(handle), collation_(collation), glo_(glo) {
+    : charset_(charset) {
   const bool folds_case = operation == LX_CASE_FOLD;
-  const lxsortobj* sort = locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo);
-  by_sort_ = !folds_case && locale::has_base_letters(sort);
-  if (by_sort_) return;
+  if (!folds_case && locale::has_base_letters(collation::sort_of(collation, glo))) {
+    collator_.emplace(handle, collation, glo);
+    letters_of_sort_.emplace(*collator_, collation::Folder::Kind::kBaseLetters);
+    return;
+  }
   const void* object = folds_case ? case_folding(glo) : lxhti2h(LX_NAMED_BINARY_AI, &glo);
   if (object != nullptr) folding_.emplace(object);
   lowers_ascii_ = folds_case && folding_ && !charset.in_units() &&
@@ -37,10 +39,7 @@ Folder::Folder(ub4 operation, const Charset& charset, const lxhnd& handle, lxcol
 }
 
 ByteSpan Folder::look_up(ByteSpan character, Buffer& buffer) const {
-  if (by_sort_) {
-    return {buffer, lxpsCnvCase(buffer, sizeof buffer, character.data(), character.size(),
-                                LX_CASE_BASE_LETTERS | LX_TEXT_RAW, &handle_, collation_, &glo_)};
-  }
+  if (letters_of_sort_) return letters_of_sort_->fold(character, buffer);
   ByteWriter out(buffer, sizeof buffer);
   if (!folding_) {
     out.append(charset_.change_case(text::LetterCase::kLower, character));

@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "base/owned_memory.h"
+#include "collation/folder.h"
 #include "locale/format/folding.h"
 #include "regex/characters.h"
 
@@ -20,7 +21,7 @@ class Folder {
   Folder(ub4 operation, const Charset& charset, const lxhnd& handle, lxcollid collation,
          lxglo& glo);
 
-  using Buffer = uint8_t[32];
+  using Buffer = collation::Folder::Bytes;
 
   // The result, which may be empty or several characters, is `character` or lies in `buffer`.
   ByteSpan fold(ByteSpan character, Buffer& buffer) const {
@@ -39,11 +40,9 @@ class Folder {
   ByteSpan look_up(ByteSpan character, Buffer& buffer) const;
 
   const Charset& charset_;
-  const lxhnd& handle_;
-  lxcollid collation_;
-  lxglo& glo_;
   std::optional<locale::FoldingView> folding_;
-  bool by_sort_ = false;  // the sort has base letters of its own
+  std::optional<collation::Collator> collator_;  // these two if the sort has its own base letters
+  std::optional<collation::Folder> letters_of_sort_;
   bool lowers_ascii_ = false;
 };
 
