@@ -78,7 +78,9 @@ ub4 ltzGetDelta(const ltzfile* old_zones, const ltzfile* new_zones, LdiTZDelta* 
 ub4 LdiTZGetDeltaBitmap(const LdiTZDelta* delta, ub1* bitmap);
 ub4 LdiTZGetDeltaMinAffectedTime(const LdiTZDelta* delta, LdiDate* earliest);
 
-/* LDI_VALUE_AFFECTED or 0, for an LDI_TIMESTAMP_TZ value (else LDI_ERROR_INCONSISTENT). */
+/* Does the instant of an LDI_TIMESTAMP_TZ value (else LDI_ERROR_INCONSISTENT) have new rules?
+ * LDI_VALUE_AFFECTED or 0. The clocks may yet repeat its wall-clock time at a change within the
+ * next day; LdiDateTimeUpgrade() heeds that too. */
 ub4 LdiTZIsDateAffected(const LdiDate* value, const ub1* bitmap, const LdiDate* earliest);
 
 /* ---- How one zone has changed ---------------------------------------------------------------- */

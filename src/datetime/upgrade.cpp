@@ -31,7 +31,7 @@ struct Upgrade {
 
   Status keep_instant(LdiDate& value, ub2 new_region) const {
     value.region = new_region;
-    return round_fraction(value, precision);
+    return round_instant(new_zones, value, precision);
   }
 
   Status keep_wall_clock(LdiDate& value, ub2 new_region) const {
@@ -64,6 +64,9 @@ Status ask_delta(const LdiTZDelta& delta, const LdiDate& value, ub2 old_version,
   if (delta.old_version != old_version || delta.new_version != new_version) {
     return LDI_ERROR_INCONSISTENT;
   }
+  // Clocks that are set back show up to a day once more, so the wall-clock times of the day before
+  // the change may begin or cease to be repeated.
+  add_duration(earliest, {-date::kSecondsPerDay}, earliest);
   return LdiTZIsDateAffected(&value, delta.affected, &earliest);
 }
 

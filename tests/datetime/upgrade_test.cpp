@@ -81,6 +81,45 @@ TEST_F(UpgradeTest, TheSwitchesRefuseDoubtfulValues) {
   EXPECT_EQ(upgrade(synonym, 0, 0, 1), "error 1882");
 }
 
+TEST_F(UpgradeTest, TheDeltaOnlySavesWork) {
+  // The offsets are left out: the values here have any.
+  const auto upgrade = [](const LdiDate& value, ub4 refuse, const ZoneImage& from,
+                          const ZoneImage& to, const LdiTZDelta* delta) {
+    LdiDate out{};
+    const ub4 status =
+        LdiDateTimeUpgrade(&value, &out, refuse, 0, 0, 9, from.get(), to.get(), delta);
+    return outcome(status, out).substr(0, 24);
+  };
+  const std::pair<const ZoneImage&, const ZoneImage&> ways[] = {{old_, new_}, {new_, old_}};
+  for (const auto& [from, to] : ways) {
+    LdiTZDelta delta;
+    ASSERT_EQ(LdiTZGetDelta(from.get(), to.get(), &delta, sizeof delta), 0u);
+    for (const char* day : {"2007-03-10", "2007-03-11", "2007-10-01", "2007-11-04"}) {
+      LdiDate value = datetime_of("TSTZ " + std::string(day) + " 00:30:00 +00:00 #7001");
+      for (value.hour = 0; value.hour < 24; ++value.hour) {
+        for (const ub4 refuse : {0, 1}) {
+          EXPECT_EQ(upgrade(value, refuse, from, to, &delta),
+                    upgrade(value, refuse, from, to, nullptr))
+              << text_of(value);
+        }
+      }
+    }
+  }
+  // The clocks are now set back at 01:00 UTC, and show 02:30 twice.
+  const Value now_repeated("TSTZ 2007-10-01 00:30:00 +02:00 #7001");
+  EXPECT_EQ(upgrade(*now_repeated, 0, new_, old_, nullptr), "TSTZ 2007-10-01 01:30:00");
+  EXPECT_EQ(upgrade(*now_repeated, 1, new_, old_, nullptr), "error 1883");
+}
+
+TEST_F(UpgradeTest, AValueThatIsRoundedPastAChangeHasItsNewOffset) {
+  const ltzfile* zones = installed_zones();
+  ASSERT_EQ(LdiTZGetDelta(zones, zones, &delta_, sizeof delta_), 0u);
+  const Value last_second("TSTZ 2024-11-03 05:59:59.7 " EDT);
+  LdiDate out;
+  const ub4 status = LdiDateTimeUpgrade(last_second, &out, 0, 0, 0, 0, zones, zones, &delta_);
+  EXPECT_EQ(outcome(status, out), "TSTZ 2024-11-03 06:00:00 " EST);
+}
+
 TEST_F(UpgradeTest, EachArrayFlagAlone) {
   // Each of the four operands decides about one of these.
   const Value values[] = {
