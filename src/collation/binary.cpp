@@ -5,6 +5,7 @@
 #include "base/integers.h"
 #include "collation/folder.h"
 #include "locale/shortfall.h"
+#include "text/case/letters.h"
 #include "text/case/tally.h"
 #include "text/cursor.h"
 
@@ -18,6 +19,13 @@ using text::LetterCase;
 bool puts_shorter_first(const Charset& charset, ub4 flags) {
   if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0) return charset.is_shift_sensitive();
   return !charset.in_units() && charset.kind() != text::EncodingKind::kUtf8;
+}
+
+// The character that a text stands on, or the whole run there that has no case. Of the sets that
+// have such runs, none has characters of several bytes.
+ByteSpan or_run(ByteSpan character, const text::SwitchedRuns& runs, const text::AnyReader& text) {
+  const ByteSpan run = runs.at(text);
+  return run.empty() ? character : run;
 }
 
 sb4 compare_characters(ByteSpan a, ByteSpan b, bool shorter_first) {
@@ -37,9 +45,10 @@ class BaseLetters {
   ByteSpan peek() {
     while (at_boundary()) {
       offset_ = text_.offset();
-      const ByteSpan character = text::peek_mappable(charset_, text_);
+      const ByteSpan character = or_run(text::peek_mappable(charset_, text_), runs_, text_);
       if (character.empty()) break;
-      letters_ = {charset_.encoding(), folder_.fold(character, room_)};
+      const bool is_run = runs_.occur() && character.size() > 1;
+      letters_ = {charset_.encoding(), is_run ? character : folder_.fold(character, room_)};
       inside_ = false;
       text_.advance(character);
     }
@@ -60,9 +69,10 @@ class BaseLetters {
 
   const Folder& folder_;
   const Charset& charset_;
+  text::SwitchedRuns runs_{text::runs_without_case(charset_)};
   text::AnyReader text_;
   Folder::Bytes room_;
-  text::AnyReader letters_;  // over the room
+  text::AnyReader letters_;  // over the room, or a run
   size_t offset_ = 0;
   bool inside_ = false;
 };
@@ -91,15 +101,18 @@ class Walk {
  private:
   sb4 by_characters(text::AnyReader text1, text::AnyReader text2) const {
     const bool lowers = (flags_ & kFoldingFlags) == LX_COMPARE_IGNORE_CASE;
+    const auto runs = lowers ? text::runs_without_case(charset_) : text::SwitchedRuns();
     while (true) {
-      const ByteSpan a = text1.peek();
-      const ByteSpan b = text2.peek();
+      const ByteSpan a = or_run(text1.peek(), runs, text1);
+      const ByteSpan b = or_run(text2.peek(), runs, text2);
       if (a.empty() || b.empty())
         return stop(b.empty() - a.empty(), text1.offset(), text2.offset());
       if (a.size() > b.size() && !lowers && charset_.is_shift_sensitive()) {
         return stop(1, text1.offset(), text2.offset());
       }
-      if (!same_bytes(a, b)) {
+      if (runs.occur() && std::max(a.size(), b.size()) > 1) {
+        if (const sb4 order = order_of(compare_bytes(a, b), 0)) return order;
+      } else if (!same_bytes(a, b)) {
         const sb4 order = lowers ? compare(charset_.change_case(LetterCase::kLower, a),
                                            charset_.change_case(LetterCase::kLower, b))
                                  : compare(a, b);
@@ -112,8 +125,11 @@ class Walk {
 
   // "ß" is "ss", so the texts do not stay in step; only what they begin with need not be folded.
   sb4 by_base_letters(const Folder& folder, text::AnyReader text1, text::AnyReader text2) const {
-    for (ByteSpan a; !(a = text::peek_mappable(charset_, text1)).empty() &&
-                     same_bytes(a, text::peek_mappable(charset_, text2));) {
+    const text::SwitchedRuns runs = text::runs_without_case(charset_);
+    const auto peek = [&](const text::AnyReader& text) {
+      return or_run(text::peek_mappable(charset_, text), runs, text);
+    };
+    for (ByteSpan a; !(a = peek(text1)).empty() && same_bytes(a, peek(text2));) {
       text1.advance(a);
       text2.advance(a);
     }

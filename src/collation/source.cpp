@@ -22,7 +22,9 @@ Decoded decode_character(const text::Charset& charset, bool shifted, ByteSpan te
 
 Decoded decode_wide(const text::Charset& charset, ByteSpan text) {
   if (text.empty()) return {};
-  return {unicode::unicode_of(charset, load<lxwchar>(text.data())), sizeof(lxwchar)};
+  const auto character = load<lxwchar>(text.data());
+  const bool is_byte = charset.object().has(locale::kCharsetEscapeSwitched);
+  return {is_byte ? character & 0xFF : unicode::unicode_of(charset, character), sizeof(lxwchar)};
 }
 
 // A boundary after a lone high surrogate is passed over, which is only cautious.

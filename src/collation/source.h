@@ -43,7 +43,7 @@ class Source {
   // `charset` must outlive it.
   Source(const text::Charset& charset, ByteSpan text, bool shifted = false)
       : Source(form_of(charset), &charset, text) {
-    byte_values_ = charset.object().unicode_table();
+    byte_values_ = charset.tables().unicode_table();
     if (form_ == Form::kSingleByte) {
       direct_bytes_ = 0x100;
     } else if (charset.kind() == text::EncodingKind::kUtf8) {
@@ -126,6 +126,8 @@ class Source {
 
   static Form form_of(const text::Charset& charset) {
     if (charset.id() == LX_CHARSET_AL32UTF8) return Form::kUtf8;
+    // Only a converter could tell the characters apart.
+    if (charset.object().has(locale::kCharsetEscapeSwitched)) return Form::kSingleByte;
     switch (charset.kind()) {
       case text::EncodingKind::kSingleByte: return Form::kSingleByte;
       case text::EncodingKind::kBigUtf16: return Form::kBigUnits;

@@ -16,7 +16,7 @@ constexpr lxdcs make_tableless_charset() {
   for (unsigned byte = 0; byte < locale::kByteValues; ++byte) {
     set.lxdcsbyte.lxdcsusu[byte] = byte;
     set.lxdcsbyte.lxdcsusl[byte] = byte;
-    set.lxdcsusw[byte] = kReplacementCharacter;
+    set.lxdcsusw[byte] = byte;
   }
   return set;
 }

@@ -73,6 +73,22 @@ TEST(Order, IsBinaryWhereAMonolingualSortCannotWeighTheSet) {
   Sorting("GERMAN_CI", "SHIFT-JIS").expect_chain("B < a < b");
 }
 
+TEST(Order, IsThatOfBytesInASetThatEscapeSequencesSwitch) {
+  const lxwchar wide[] = {'a', 'b'};
+  for (const char* charset : {"ISO-2022-JP", "ISO-2022-KR", "HZ-GB-2312", "X-JIS-FULLWIDTH-KANA"}) {
+    for (const char* sort : {"BINARY", "GERMAN", "MULTILINGUAL", "UCA1400_ROOT", "CODE_POINT"}) {
+      const Sorting sorting(sort, charset);
+      sorting.expect_chain("abc < abd < xyz");
+      EXPECT_LT(lxwCmpStr(&wide[0], 1, &wide[1], 1, LX_COMPARE_LINGUISTIC, sorting.handle(),
+                          sorting.glo()),
+                0);
+    }
+  }
+  // The bytes of these two characters differ as "A" and "a" do.
+  for (const char* sort : {"BINARY_CI", "BINARY_AI", "CODED_JAPANESE_CI"})
+    Sorting(sort, "X-JIS-FULLWIDTH-KANA").expect_chain("Aち < aめ < b");
+}
+
 TEST(Order, DoesNotDependOnWhereInALongTextADifferenceLies) {
   const Sorting backwards("UCA1400_CFRENCH");
   const Sorting tibetan("UCA1400_ROOT");

@@ -41,7 +41,8 @@ sb4 lxscasc(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub
   const auto value_of = [&](const Source& source, Decoded character) {
     if (ignore_case == 0 || is_packed_pair(character.value)) return character.value;
     const ByteSpan bytes = source.rest().first(character.width);
-    return charset.to_unicode(charset.change_case(text::LetterCase::kLower, bytes));
+    const text::Character lower = charset.change_case(text::LetterCase::kLower, bytes);
+    return Source(charset, lower, lower.size() > 1).peek().value;
   };
   Source text1 = source_at(*cursor1, length1);
   Source text2 = source_at(*cursor2, length2);

@@ -9,6 +9,7 @@
 #include "locale/format/sort.h"
 #include "locale/handle/texts.h"
 #include "locale/shortfall.h"
+#include "text/case/letters.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 
@@ -36,7 +37,12 @@ Operand copy_of(const Operand& operand, bool lowered, MutableByteSpan room, lxgl
   const text::Charset charset(*operand.handle, glo);
   text::TextWriter writer(room.data(), room.size(), charset.shift_bytes());
   text::AnyReader reader(charset.encoding(operand.shifted), operand.text);
-  for (ByteSpan character; !(character = reader.next()).empty();) {
+  const text::SwitchedRuns runs = text::runs_without_case(charset);
+  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+    if (const ByteSpan run = runs.at(reader); !run.empty()) {
+      writer.append(character = run);
+      continue;
+    }
     writer.put(lowered ? charset.change_case(text::LetterCase::kLower, character)
                        : text::Character(character));
   }
