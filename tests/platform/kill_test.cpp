@@ -1,4 +1,6 @@
 // Ending a thread by SIGTERM, in both modes of the signal layer.
+#include <sys/wait.h>
+
 #include <semaphore>
 
 #include "signal_fixtures.h"
@@ -50,6 +52,20 @@ TEST_IN_FRESH_PROCESS(Kill, LeavesNoTraceHoweverOftenItIsAskedForAndTheThreadEnd
     EXPECT_EQ(sslsigprobe(SIGTERM), SIG_DFL);
   }
   EXPECT_EQ(sslssterm(), 0);
+}
+
+TEST_IN_FRESH_PROCESS(Kill, ConcernsNoChildOfAForkWhichLacksTheThread) {
+  Victim victim;
+  ASSERT_EQ(victim.kill(), 0);
+  const pid_t child = fork();
+  if (child == 0) {
+    if (victim.kill() == -ESRCH) std::raise(SIGTERM);
+    _exit(0);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM) << status;
+  EXPECT_EQ(victim.let_go(), 0);
 }
 
 TEST(Kill, DoesNotSwallowARequestToEndTheProcess) {

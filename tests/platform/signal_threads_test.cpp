@@ -194,6 +194,32 @@ TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoAlarmPendingThatWouldEndTheProcess) 
   }).join();
   EXPECT_FALSE(has_rung());
 }
+
+// Nor can it have threads started in such a child.
+TEST_IN_FRESH_PROCESS(SignalThread, AForkedChildHasNoHandlersOfThreadsThatItLacks) {
+  static std::atomic<bool> is_ending = false, has_forked = false;
+  pthread_key_t key;
+  pthread_key_create(&key, [](void*) {
+    is_ending = true;
+    EXPECT_TRUE(eventually([] { return has_forked.load(); }));
+  });
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  std::jthread parents([key] {
+    add_marker(SIGUSR1, 'p', SSLSS_EXCLUSIVE);
+    pthread_setspecific(key, &key);
+  });
+  ASSERT_TRUE(eventually([] { return is_ending.load(); }));
+  const pid_t child = fork();
+  if (child == 0) {
+    int id = -1;
+    std::thread([&] { id = add_marker(SIGUSR1, 'c', SSLSS_EXCLUSIVE); }).join();
+    _exit(id > 0 && sslssterm() == 0 && sslsigprobe(SIGUSR1) == SIG_DFL ? 0 : 1);
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  has_forked = true;
+}
 #endif
 
 bool runs_on_alternate_stack(int signal) {

@@ -9,6 +9,7 @@
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
 #include "platform/threads/context.h"
+#include "platform/threads/kill.h"
 
 namespace tessel::platform {
 namespace {
@@ -31,6 +32,7 @@ void hold_mutex() {
   const sigset_t signals = deferrable_signals();
   sigset_t former;
   pthread_sigmask(SIG_BLOCK, &signals, &former);
+  hold_kills();
   sslssrecursivemx_acquire(&mutex);
   forking_threads_mask = former;
 }
@@ -38,11 +40,29 @@ void hold_mutex() {
 void release_mutex() {
   const sigset_t former = forking_threads_mask;
   sslssrecursivemx_release(&mutex);
+  release_kills();
   pthread_sigmask(SIG_SETMASK, &former, nullptr);
+}
+
+int count_in(const Slot& slot) {
+  int count = 0;
+  slot.handlers.find<Handler>([&](Handler&) { return ++count == 0; });
+  return count;
+}
+
+// For the child of a fork, which does not have the threads that the other tables are for.
+void recount_handlers() {
+  const ThreadTable* own = thread_table();
+  for (int signal = 1; signal <= kHighestSignal; ++signal) {
+    const int own_count = own == nullptr ? 0 : count_in(own->slots[signal]);
+    handler_counts[signal] = count_in(process_slots[signal]) + own_count;
+  }
 }
 
 void release_mutex_in_child() {
   mutex.owner = gettid();  // the system has numbered the thread anew
+  recount_handlers();
+  forget_kills();
   forget_timers();
   forget_mode_change();
   renew_context_lock();
@@ -50,6 +70,7 @@ void release_mutex_in_child() {
 }
 
 void free_thread_table(void* value) {
+  if (static_cast<ThreadTable*>(value)->owner != known_thread()) return;  // as in thread_table()
   const Owned<ThreadTable> table(static_cast<ThreadTable*>(value));
   for (Slot& slot : table->slots) {
     for (Link* link = slot.handlers.first(); link != nullptr;) {
@@ -93,8 +114,12 @@ bool Handler::accepts_delivery() {
 bool is_threaded() { return threaded; }
 void set_threaded(bool value) { threaded = value; }
 
+// In the child of a fork, a new thread can find what belonged to a thread of the parent: the C
+// library clears the values of those that it does not have, but not of one that was ending.
 ThreadTable* thread_table() {
-  return has_table_key ? static_cast<ThreadTable*>(pthread_getspecific(table_key)) : nullptr;
+  if (!has_table_key) return nullptr;
+  auto* table = static_cast<ThreadTable*>(pthread_getspecific(table_key));
+  return table != nullptr && table->owner == known_thread() ? table : nullptr;
 }
 
 ThreadTable* make_thread_table() {
@@ -103,7 +128,7 @@ ThreadTable* make_thread_table() {
     LayerLock lock;
     if (!has_table_key) has_table_key = pthread_key_create(&table_key, free_thread_table) == 0;
   }
-  Owned<ThreadTable> table = make_owned<ThreadTable>();
+  Owned<ThreadTable> table = make_owned<ThreadTable>(current_thread());
   const bool kept = table && has_table_key && pthread_setspecific(table_key, table.get()) == 0;
   return kept ? table.release() : nullptr;
 }

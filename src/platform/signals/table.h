@@ -76,6 +76,7 @@ struct Slot {
 
 // What a thread has of its own in threaded mode.
 struct ThreadTable {
+  ThreadNumber owner;
   Slot slots[NSIG];
 };
 

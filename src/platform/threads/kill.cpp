@@ -1,6 +1,8 @@
 // Ends a thread by SIGTERM. The library's handler for it is registered for as long as some thread
 // has been asked to end and has not. Its state is the process's, since a thread may take longer to
 // end than the thread context lasts.
+#include "platform/threads/kill.h"
+
 #include <unistd.h>
 
 #include <cerrno>
@@ -18,9 +20,10 @@ constinit int handler_id = 0;
 // The handler has seen a SIGTERM that was meant for the process, and would have ended it.
 constinit std::atomic<bool> termination_is_owed = false;
 
-// A thread takes the mutex as it ends, so SIGTERM must not end one that holds it.
+// A thread takes the mutex as it ends, so SIGTERM must not end one that holds it. Nor may a handler
+// fork there.
 struct KillLock {
-  BlockedSignals blocked{only_signal(SIGTERM)};
+  BlockedSignals blocked{deferrable_signals()};
   LockGuard<pthread_mutex_t> lock{kill_mutex};
 };
 
@@ -51,11 +54,23 @@ void settle_own_kill() {
 }
 
 }  // namespace
+
+void hold_kills() { acquire(kill_mutex); }
+void release_kills() { release(kill_mutex); }
+
+void forget_kills() {
+  const bool had_handler = pending_kills != 0;
+  pending_kills = own_thread_is_condemned() ? 1 : 0;
+  termination_is_owed = false;
+  if (had_handler && pending_kills == 0) unregister_process_wide(SIGTERM, handler_id);
+}
+
 }  // namespace tessel::platform
 
 using namespace tessel::platform;
 
 int sltstkill(sltsctx* context, const sltstid* id) {
+  guard_layer_mutex_over_forks();
   const KillLock lock;
   // Without the handler, the signal would end the whole process.
   if (context == nullptr || !announce_kill()) return SLTS_FAILED;

@@ -99,22 +99,37 @@ constinit pthread_key_t end_key = {};
 constinit bool has_end_key = false;
 constinit sigset_t forking_threads_mask = {};  // under the mutex
 
+void hold_table() {
+  const sigset_t signals = all_signals();
+  sigset_t former;
+  pthread_sigmask(SIG_BLOCK, &signals, &former);
+  acquire(table_mutex);
+  forking_threads_mask = former;
+}
+
+void release_table() {
+  const sigset_t former = forking_threads_mask;
+  release(table_mutex);
+  pthread_sigmask(SIG_SETMASK, &former, nullptr);
+}
+
+// The child has only the thread that forked, and the system may give the names of the others to new
+// ones. Their entries are not freed: the fork may have interrupted the allocator.
+void release_table_in_child() {
+  for (Bucket& bucket : buckets) {
+    for (Entry& entry : bucket) {
+      if (entry.number == own_number) continue;
+      entry.last_words = nullptr;
+      bucket.remove(entry);
+    }
+  }
+  release_table();
+}
+
 // Any thread may end while another forks, and must not leave the child with the mutex held.
 void prepare_table() {
   has_end_key = pthread_key_create(&end_key, note_thread_end) == 0;
-  const auto hold = [] {
-    const sigset_t signals = all_signals();
-    sigset_t former;
-    pthread_sigmask(SIG_BLOCK, &signals, &former);
-    acquire(table_mutex);
-    forking_threads_mask = former;
-  };
-  const auto let_go = [] {
-    const sigset_t former = forking_threads_mask;
-    release(table_mutex);
-    pthread_sigmask(SIG_SETMASK, &former, nullptr);
-  };
-  pthread_atfork(hold, let_go, let_go);
+  pthread_atfork(hold_table, release_table, release_table_in_child);
 }
 
 // Has note_thread_end() called when the calling thread ends.
