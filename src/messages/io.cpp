@@ -51,10 +51,11 @@ void read_packed(slmserr& error, LfvFile* file, ub4 offset, MutableByteSpan buff
 
 void read_plain(slmserr& error, int descriptor, ub4 offset, MutableByteSpan buffer) {
   int64_t position = offset;
-  const ssize_t count = platform::read_some_at(descriptor, buffer, position);
-  if (count < 0 && errno == ESPIPE) return report(error, SLMS_READ_SEEK_FAILED, errno);
-  if (std::cmp_not_equal(count, buffer.size())) {
-    report(error, SLMS_READ_FAILED, count < 0 ? errno : 0);
+  while (!buffer.empty()) {
+    const ssize_t count = platform::read_some_at(descriptor, buffer, position);
+    if (count < 0 && errno == ESPIPE) return report(error, SLMS_READ_SEEK_FAILED, errno);
+    if (count <= 0) return report(error, SLMS_READ_FAILED, count < 0 ? errno : 0);
+    buffer = buffer.subspan(count);
   }
 }
 
