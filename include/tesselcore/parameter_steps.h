@@ -183,6 +183,7 @@ typedef struct lrmread {
   lrmexcerpt previous_token;
   const char* previous_key;
   const char* previous_qualifier;
+  boolean gave_way; /* the previous key's values, to earlier ones that win */
 } lrmread;
 
 /* ---- Help and completion ---- */

@@ -17,8 +17,7 @@ bool tell_apart(const lrmctx& context, Case letter_case, lrmhelpline& line, lrmh
   const ByteSpan second = bytes_of(context, second_name.chars());
   const size_t end = std::min(first.size(), second.size()) + (is_exact ? 1 : 0);
   ub4 length = 1;
-  while (length < end &&
-         compare(context, first.first(length), second.first(length), letter_case) == 0) {
+  while (length < end && same(context, first.first(length), second.first(length), letter_case)) {
     ++length;
   }
   line.needed = std::max(line.needed, length);
@@ -32,8 +31,10 @@ bool abbreviate(lrmctx& context, const lrmdescriptor& descriptor, std::span<lrmh
   const auto tell = [&](size_t earlier, size_t later, bool is_exact) {
     return tell_apart(context, case_of_keys(descriptor), lines[earlier], lines[later], is_exact);
   };
-  // A language's own sort passes over punctuation, and so parts names that begin alike.
-  const bool is_binary = context.utf16 != 0 || context.language->sort_slot == 0;
+  // Other sorts pass over punctuation, accents or case, and so part names that begin alike.
+  const lxhnd& language = *context.language;
+  const bool is_binary = context.utf16 != 0 || (language.sort_slot == 0 &&
+                                                (language.options & LX_OPTION_SORT_MODIFIERS) == 0);
   for (size_t index = 1; index < lines.size(); ++index) {
     if (!tell(index - 1, index, false)) return false;
     for (size_t earlier = is_binary ? index : 0; earlier < index; ++earlier) {
@@ -108,9 +109,9 @@ sword lrmprh(lrmhandle* handle, const lrmdefinition* table, const lrmdescriptor*
 
 int lrmprhsc(void* order, const void* first, const void* second) {
   const auto& [descriptor, context] = *static_cast<const lrmhelporder*>(order);
-  return compare_defined(*context, static_cast<const lrmhelpline*>(first)->definition->name,
-                         static_cast<const lrmhelpline*>(second)->definition->name,
-                         case_of_keys(*descriptor));
+  return order_defined(*context, static_cast<const lrmhelpline*>(first)->definition->name,
+                       static_cast<const lrmhelpline*>(second)->definition->name,
+                       case_of_keys(*descriptor));
 }
 
 void lrmhcb(lrmhandle* handle, lrmhelpfunction function, void* argument) {

@@ -31,39 +31,41 @@ size_t convert(std::span<const lxuchar> units, uint8_t* out) {
   return length;
 }
 
-}  // namespace
-
-int compare(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case) {
+int compare(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case, ub4 flags) {
   const lxhnd& language = *context.language;
+  const bool ignores_case = letter_case == Case::kIgnored;
   // lstmclo() knows only the letters of ASCII.
   constexpr ub4 kPlain = LX_HANDLE_BYTEWISE_COMPARE | LX_HANDLE_ASCII_BASED;
-  const bool is_plain = (language.flags & kPlain) == kPlain;
-  const bool ignores_case = letter_case == Case::kIgnored;
-  // A sort that ignores case or accents would take one name for another.
-  if (!ignores_case && (is_plain || (language.options & LX_OPTION_SORT_MODIFIERS) != 0)) {
-    return as_text(a).compare(as_text(b));
-  }
-  if (!is_plain) {
-    const ub4 flags = LX_TEXT_NUL_ENDED | (ignores_case ? LX_COMPARE_IGNORE_CASE : 0);
+  if ((language.flags & kPlain) != kPlain) {
+    flags |= LX_TEXT_NUL_ENDED | (ignores_case ? LX_COMPARE_IGNORE_CASE : 0);
     return lxsCmpStr(a.data(), a.size(), b.data(), b.size(), flags, &language, context.glo);
   }
+  if (!ignores_case) return as_text(a).compare(as_text(b));
   const int order = lstmclo(a.data(), b.data(), std::min(a.size(), b.size()));
   return order != 0 ? order : order_of(a.size(), b.size());
 }
 
-bool same_or_absent(const lrmctx& context, const char* a, const char* b, Case letter_case) {
-  if (a == nullptr || b == nullptr) return a == b;
-  return compare(context, bytes_of(context, a), bytes_of(context, b), letter_case) == 0;
-}
-
-int compare_defined(const lrmctx& context, const void* a, const void* b, Case letter_case,
-                    ub4 most_units) {
-  if (context.utf16 == 0) {
-    return compare(context, bytes_of(context, a), bytes_of(context, b), letter_case);
-  }
+int compare_units(const lrmctx& context, const void* a, const void* b, Case letter_case,
+                  ub4 most_units = UINT32_MAX) {
   return lxuCmpBinStr(&context.utf16_language, static_cast<const lxuchar*>(a),
                       static_cast<const lxuchar*>(b), most_units,
                       letter_case == Case::kIgnored ? LXU_IGNORE_CASE : 0);
+}
+
+}  // namespace
+
+bool same(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case) {
+  return compare(context, a, b, letter_case, LX_COMPARE_BINARY) == 0;
+}
+
+bool same_or_absent(const lrmctx& context, const char* a, const char* b, Case letter_case) {
+  if (a == nullptr || b == nullptr) return a == b;
+  return same(context, bytes_of(context, a), bytes_of(context, b), letter_case);
+}
+
+int order_defined(const lrmctx& context, const void* a, const void* b, Case letter_case) {
+  if (context.utf16 != 0) return compare_units(context, a, b, letter_case);
+  return compare(context, bytes_of(context, a), bytes_of(context, b), letter_case, 0);
 }
 
 std::string_view Alphabet::to_basic(ByteSpan text, Room& room) const {
@@ -151,11 +153,11 @@ bool UnitText::assign(const lrmctx& context, ByteSpan text) {
 bool Matcher::matches(const void* defined, bool start_only) const {
   if (context_.utf16 != 0) {
     const ub4 most_units = start_only ? units_.length() : UINT32_MAX;
-    return compare_defined(context_, defined, units_.units(), case_, most_units) == 0;
+    return compare_units(context_, defined, units_.units(), case_, most_units) == 0;
   }
   const ByteSpan whole = bytes_of(context_, defined);
   const ByteSpan part = start_only ? text::prefix(whole, text_.size()) : whole;
-  return compare(context_, part, text_, case_) == 0;
+  return same(context_, part, text_, case_);
 }
 
 }  // namespace tessel::params

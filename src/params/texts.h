@@ -20,9 +20,9 @@ inline Case case_of_keys(const lrmdescriptor& descriptor) {
   return has_flag(descriptor, LRM_WITH_CASE) ? Case::kMatters : Case::kIgnored;
 }
 
-// Byte by byte where the language allows it, and otherwise under its collation. Where case matters,
-// only texts that differ in neither case nor accents are equal, whatever the collation.
-int compare(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case = Case::kMatters);
+// Whether two texts have the same characters, but for the case of letters if that is ignored. The
+// collation has no say: many a sort passes over punctuation, and would take log_dir for logdir.
+bool same(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case);
 
 // For terminated texts, either of which may be absent.
 bool same_or_absent(const lrmctx& context, const char* a, const char* b,
@@ -175,8 +175,7 @@ class Matcher {
   bool failed_;
 };
 
-// Orders two texts of definitions, which in UTF-16 mode end after `most_units`.
-int compare_defined(const lrmctx& context, const void* a, const void* b, Case letter_case,
-                    ub4 most_units = UINT32_MAX);
+// Orders two texts of definitions, under the language's collation except in UTF-16 mode.
+int order_defined(const lrmctx& context, const void* a, const void* b, Case letter_case);
 
 }  // namespace tessel::params

@@ -33,7 +33,7 @@ sword with_numeral(lrmhandle* handle, const char* text, size_t length, Value* ou
 
 bool is_listed(const lrmctx& context, const char* const* words, ByteSpan text) {
   for (; words != nullptr && *words != nullptr; ++words) {
-    if (compare(context, bytes_of(context, *words), text, Case::kIgnored) == 0) return true;
+    if (same(context, bytes_of(context, *words), text, Case::kIgnored)) return true;
   }
   return false;
 }

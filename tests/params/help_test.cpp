@@ -85,6 +85,18 @@ TEST(Case, MattersAlsoUnderASortThatIgnoresIt) {
   }
 }
 
+TEST(Names, AreNotTakenForOthersThatSortAlike) {
+  for (const char* sort : {"MULTILINGUAL", "CODED_JAPANESE", "BINARY_AI"}) {
+    Locale language(".AL32UTF8");
+    Parameters parameters(".AL32UTF8");
+    parameters.clear_table();
+    for (const char* name : {"logdir", "log_dir", "lögdir"}) parameters.define(name, LRM_STRING);
+    lrmsli(parameters.handle, language.set(LX_ITEM_SORT, sort).handle());
+    EXPECT_EQ(parameters.read_text("LOG_DIR=1 LÖGDIR=2 logdir=3 p1.logdir=4 p_1.logdir=5"), 0);
+    EXPECT_EQ(parameters.store(), "log_dir=1|lögdir=2|logdir=3|p1.logdir=4|p_1.logdir=5|") << sort;
+  }
+}
+
 TEST(Help, DoesNotCutACharacter) {
   Parameters parameters(".AL32UTF8");
   parameters.clear_table();

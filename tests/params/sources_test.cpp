@@ -30,6 +30,7 @@ TEST(Repeats, FollowTheRulesOfTheirSource) {
       {0, "int=1 int=2", "", 112, "int=1|"},
       {LRM_LAST_WINS, "int=1 int=2", "", 0, "int=2|"},
       {LRM_FIRST_WINS, "int=1 int=2", "int=3", 0, "int=3|"},
+      {LRM_FIRST_WINS, "list=a b int=1 list=c d list=e", "", 0, "list=a|list=b|int=1|"},
       {0, "", "int=1 int=2", 0, "int=2|"},
       {LRM_STRICT_STRINGS, "", "int=1 int=2", 112, "int=1|"},
       {LRM_NO_REPEATS, "int=1", "int=2", 112, "int=1|"},

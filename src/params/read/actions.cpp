@@ -175,16 +175,18 @@ sword lrmaivv(lrmread* read, const char* qualifier, const lrmnode* values,
               const lrmdefinition* definition, boolean append, boolean) {
   const ShownName name(context_of(*read), *definition);
   Arrival arrival = arrival_in(*read, *definition, qualifier);
-  arrival.append = append != 0;
+  if (append == 0) read->gave_way = 0;
+  arrival.gave_way = &read->gave_way;
   for (const lrmnode* node = values; node != nullptr; node = node->next) {
     if (!is_known_kind(definition->kind)) return LRM_ERROR_INTERNAL;
+    // Where the start of a list has been dropped, the rest must not join the values that won.
+    arrival.append = (append != 0 || node != values) && read->gave_way == 0;
     arrival.comment = node->comment;
     sword status = store_text(*read->handle, arrival, name.chars(), node->text);
     if (status == 0 && definition->kind == LRM_FILE_NAME) {
       status = read_nested_file(*read, node->text);
     }
     if (status != 0) return status;
-    arrival.append = true;
   }
   return 0;
 }

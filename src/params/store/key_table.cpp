@@ -1,6 +1,7 @@
 // The store's table of keys: a fixed number of buckets, each a chain in the order of insertion.
+#include <utility>
+
 #include "params/store/store.h"
-#include "params/texts.h"
 
 namespace tessel::params {
 namespace {
@@ -18,22 +19,13 @@ lrmentry*& bucket_of(const lrmtable& table, const char* name) {
   return table.buckets[hash(name) % table.bucket_count];
 }
 
-template <typename IsSame>
-lrmentry* find_entry(const lrmtable& table, const char* name, IsSame is_same) {
-  lrmentry* entry = bucket_of(table, name);
-  while (entry != nullptr && !is_same(entry->name)) entry = entry->next;
-  return entry;
-}
-
-lrmentry* find_exact(const lrmctx& context, const lrmtable& table, const char* name) {
+lrmentry* find_entry(const lrmctx& context, const lrmtable& table, const char* name) {
   const ByteSpan wanted = bytes_of(context, name);
-  return find_entry(
-      table, name, [&](const char* other) { return same_bytes(bytes_of(context, other), wanted); });
-}
-
-lrmentry* find_collated(const lrmctx& context, const lrmtable& table, const char* name) {
-  return find_entry(table, name,
-                    [&](const char* other) { return same_or_absent(context, other, name); });
+  lrmentry* entry = bucket_of(table, name);
+  while (entry != nullptr && !same_bytes(bytes_of(context, entry->name), wanted)) {
+    entry = entry->next;
+  }
+  return entry;
 }
 
 sword check(const lrmctx* context, const lrmtable* table, const char* name) {
@@ -44,12 +36,12 @@ sword check(const lrmctx* context, const lrmtable* table, const char* name) {
 }  // namespace
 
 lrmkey* find_key(const lrmctx& context, const lrmtable& table, const char* name) {
-  const lrmentry* entry = find_exact(context, table, name);
+  const lrmentry* entry = find_entry(context, table, name);
   return entry != nullptr ? entry->key : nullptr;
 }
 
 sword add_key(const lrmctx& context, lrmtable& table, const char* name, lrmkey* key) {
-  if (find_collated(context, table, name) != nullptr) return LRM_TABLE_DUPLICATE;
+  if (find_entry(context, table, name) != nullptr) return LRM_TABLE_DUPLICATE;
   auto copier = heap_copier(context);
   char* copy = copier.copy_text(name);
   auto* entry = copier.zeroed<lrmentry>();
@@ -100,7 +92,7 @@ sword lrmphin(lrmhandle* handle, lrmtable* table, const char* name, lrmkey* key)
 
 sword lrmphse(lrmhandle* handle, const lrmtable* table, const char* name, lrmkey** key) {
   if (const sword status = check(context_of(handle), table, name)) return status;
-  const lrmentry* entry = find_exact(*handle->context, *table, name);
+  const lrmentry* entry = find_entry(*handle->context, *table, name);
   if (entry == nullptr) return LRM_TABLE_ABSENT;
   *key = entry->key;
   return 0;
@@ -108,7 +100,7 @@ sword lrmphse(lrmhandle* handle, const lrmtable* table, const char* name, lrmkey
 
 sword lrmphcv(lrmhandle* handle, lrmtable* table, const char* name, lrmkey* key) {
   if (const sword status = check(owner_of(handle), table, name)) return status;
-  lrmentry* entry = find_collated(*handle->context, *table, name);
+  lrmentry* entry = find_entry(*handle->context, *table, name);
   if (entry == nullptr) return LRM_TABLE_ABSENT;
   entry->key = key;
   return 0;

@@ -10,19 +10,16 @@ auto heap_release(const lrmctx& context) {
   return [&context](void* block) { deallocate(context, block); };
 }
 
-bool is_same_source(const lrmctx& context, const lrmvalue& stored, ub1 source, ByteSpan name) {
+bool is_same_source(const lrmvalue& stored, ub1 source, ByteSpan name) {
   if (stored.source != source) return false;
   if (source != LRM_FROM_FILE) return source == LRM_FROM_STRING || source == LRM_FROM_ARGUMENTS;
-  const ByteSpan stored_name = byte_span(stored.source_name, stored.source_name_length);
-  if (same_bytes(stored_name, name)) return true;
-  return !name.empty() && !stored_name.empty() && context.terminator_width == 1 &&
-         compare(context, stored_name, name) == 0;
+  return same_bytes(byte_span(stored.source_name, stored.source_name_length), name);
 }
 
-sword decide_repeat(const lrmctx& context, const lrmdescriptor& descriptor, const lrmvalue& stored,
-                    ub1 source, ByteSpan source_name) {
+sword decide_repeat(const lrmdescriptor& descriptor, const lrmvalue& stored, ub1 source,
+                    ByteSpan source_name) {
   if (has_flag(descriptor, LRM_NO_REPEATS)) return LRM_REPEAT_REFUSED;
-  if (!is_same_source(context, stored, source, source_name)) return LRM_REPEAT_REPLACES;
+  if (!is_same_source(stored, source, source_name)) return LRM_REPEAT_REPLACES;
   const bool is_lenient = source == LRM_FROM_STRING && !has_flag(descriptor, LRM_STRICT_STRINGS);
   if (is_lenient || has_flag(descriptor, LRM_LAST_WINS)) return LRM_REPEAT_REPLACES;
   return has_flag(descriptor, LRM_FIRST_WINS) ? LRM_REPEAT_KEEPS : LRM_REPEAT_REFUSED;
@@ -36,8 +33,7 @@ void for_each_rival(const lrmctx& context, lrmkey& key, const Arrival& arrival, 
   if (appends) return;
   for_each_link(key.values, [&](lrmvalue& stored) {
     if (!same_or_absent(context, stored.qualifier, arrival.qualifier)) return;
-    visit(stored,
-          decide_repeat(context, arrival.descriptor, stored, arrival.source, arrival.source_name));
+    visit(stored, decide_repeat(arrival.descriptor, stored, arrival.source, arrival.source_name));
   });
 }
 
@@ -89,6 +85,7 @@ sword add_further_value(lrmctx& context, lrmkey& key, const Arrival& arrival, vo
   });
   if (refused) return LRM_ERROR_REPEATED_KEY;
   if (keeps && !replaces) {
+    if (arrival.gave_way != nullptr) *arrival.gave_way = 1;
     deallocate(context, block);
     return 0;
   }
@@ -187,7 +184,7 @@ sword lrmppin(lrmhandle* handle, const char* qualifier, ub1 source, const char* 
   return report_if_repeated(*context, *definition, insert(*context, arrival, value));
 }
 
-sword lrmppcis(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmvalue* stored,
-               ub1 source, const char* source_name) {
-  return decide_repeat(*handle->context, *descriptor, *stored, source, bytes_of_name(source_name));
+sword lrmppcis(lrmhandle*, const lrmdescriptor* descriptor, const lrmvalue* stored, ub1 source,
+               const char* source_name) {
+  return decide_repeat(*descriptor, *stored, source, bytes_of_name(source_name));
 }

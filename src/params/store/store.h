@@ -79,6 +79,7 @@ struct Arrival {
   const char* qualifier = nullptr;
   const char* comment = nullptr;
   bool append = false;
+  boolean* gave_way = nullptr;  // set when the value is dropped because an earlier one wins
 };
 
 // Both return what lrmppin() does, but report nothing. The first frees the block if the store does
