@@ -307,7 +307,8 @@ sb4 ldsbvop(const ldsbctx* context, sb1 operation, const ldsbv* left, const ldsb
 sb4 ldsbvsum(const ldsbctx* context, const ldsbv* source, ldsbv* result, const ldsbvopt* options);
 
 /* The same values at a scale that is `steps` (0 to 28) lower, in class `prec` or LDSB_PREC_ANY.
- * As for ldsbvop, `result` is another vector. */
+ * As for ldsbvop, `result` is another vector. LDSBVOPT_NOSCALE only sets its scale to 0: the
+ * integers are multiplied all the same. */
 sb4 ldsbvrescale(const ldsbctx* context, const ldsbv* source, ub4 prec, sb4 steps, ldsbv* result,
                  const ldsbvopt* options);
 

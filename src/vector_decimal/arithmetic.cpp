@@ -40,14 +40,20 @@ int scanned_bits(const ldsbv& operand, const ldsbvopt* options) {
   return ldsbget_minmaxsigbits(&pair, operand.prec);
 }
 
+constexpr int kMostBits = Int192::kBits - 1;
+
 // Widths can predict more bits than any class has; then only the elements can say what fits.
 bool overflows_every_class(int predicted, bool product, const Operands& operands,
                            const ldsbvopt* options) {
-  constexpr int kMostBits = Int192::kBits - 1;
   if (predicted <= kMostBits) return false;
   const int first = scanned_bits(operands.first(), options);
   const int second = scanned_bits(operands.second(), options);
   return (product ? first + second : std::max(first, second) + 1) > kMostBits;
+}
+
+bool sum_overflows_every_class(const ldsbv& source, const ldsbvopt* options) {
+  return has_option(options, LDSBVOPT_PRECCHK) &&
+         scanned_bits(source, options) + std::bit_width(source.count) > kMostBits;
 }
 
 struct Classes {
@@ -143,7 +149,9 @@ sb4 plan_sum(const ldsbv& source, const ldsbvopt* options, SumPlan& plan) {
   plan.prec = source.prec;
   int headroom = room_of(plan.prec) - bits;
   if (headroom < 8 && source.count > (headroom < 0 ? 0 : size_t{1} << headroom)) {
-    if (plan.prec == LDSB_PREC_192 && !by_width) return LDSB_ERROR_OVERFLOW;
+    if (plan.prec == LDSB_PREC_192 && (!by_width || sum_overflows_every_class(source, options))) {
+      return LDSB_ERROR_OVERFLOW;
+    }
     if (plan.prec != LDSB_PREC_192) headroom = room_of(++plan.prec) - bits;
   }
   // A run that is not the whole is a multiple of 8, so that the next begins at a bitmap byte.

@@ -317,6 +317,12 @@ TEST(Sum, ChoosesItsClassAndStaysANumber) {
     Vector beyond({sign * power_of_two(140), 0}, 0);
     EXPECT_EQ(ldsbvsum(context(), beyond, &constant, &options), LDSB_ERROR_OVERFLOW);
   }
+  options.flags |= LDSBVOPT_PRECCHK;
+  const mpz_class widest = power_of_two(191) - 1;
+  Vector around({widest, widest, 1}, 0), within({widest / 4, -widest / 4, 7}, 0);
+  EXPECT_EQ(ldsbvsum(context(), around, &constant, &options), LDSB_ERROR_OVERFLOW);
+  EXPECT_EQ(ldsbvsum(context(), within, &constant, &options), LDSB_OK);
+  EXPECT_EQ(signed_value(constant.data, constant.width), 7);
 }
 
 TEST(Header, IsMadeAnewFromWhatItHolds) {

@@ -79,7 +79,7 @@ void write_packed(const Decimal& value, int64_t scale, MutableByteSpan field) {
 void write_zoned(const Decimal& value, int64_t scale, MutableByteSpan field, Characters code) {
   int64_t index = value.point + scale - static_cast<int64_t>(field.size());
   for (uint8_t& byte : field) byte = code.zero() + value.digit(index++);
-  const int last = field.back() & 0xF;
+  const int last = std::min(field.back() & 0xF, 9);  // an invalid NUMBER can have more
   const char* const overpunches = value.negative ? "}JKLMNOPQR" : "{ABCDEFGHI";
   field.back() = static_cast<uint8_t>(code.ebcdic() ? sign_nibble(value.negative) << 4 | last
                                                     : overpunches[last]);
