@@ -80,7 +80,9 @@ bool translate_characters(TextWriter& writer, const Units& units, Slice text, Se
       const auto is_same = [&](Slice member) { return same_unit(member.bytes, character); };
       character = look_up(units, sets, is_same).value_or(character);
     }
-    if (!character.empty() && !writer.put(character)) return false;
+    if (character.empty()) continue;
+    const bool fits = units.unit() == Unit::kRun ? writer.append(character) : writer.put(character);
+    if (!fits) return false;
   }
   return true;
 }
@@ -121,12 +123,16 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
     if (locale::results(*glo).lxlocbrd < length) report_cut(*glo);
     return copied;
   }
-  const std::optional<lxcollid> collation =
-      collation_for_comparing(*handle, collation_id, nullptr, *glo);
+  std::optional<lxcollid> collation = collation_for_comparing(*handle, collation_id, nullptr, *glo);
   if (!collation) return 0;
 
   const Charset charset(*handle, *glo);
-  const Units units(charset, *collation != 0 ? weighed_unit(charset) : unsplit_unit(charset), *glo);
+  Unit unit = *collation != 0 ? weighed_unit(charset) : unsplit_unit(charset);
+  if (is_edited_by_runs(charset)) {
+    unit = Unit::kRun;
+    collation = 0;
+  }
+  const Units units(charset, unit, *glo);
   const Slice input = units.open(byte_span(text, length));
   const Sets sets{byte_span(from, from_length), byte_span(to, to == nullptr ? 0 : to_length)};
   TextWriter writer(out, out == nullptr ? 0 : capacity, charset.shift_bytes());

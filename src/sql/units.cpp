@@ -63,6 +63,11 @@ size_t Units::complete_width(ByteSpan text) const {
   return complete.pass(reader, 1) == 1 ? reader.offset() : text.size() + 1;
 }
 
+size_t Units::run_width(ByteSpan text) const {
+  const ByteSpan run = text::SwitchedRuns(*charset_).at(text::AnyReader(encoding_, text));
+  return run.empty() ? encoding_.announced_width(text) : run.size();
+}
+
 size_t Units::pass(Slice& text, size_t most) const {
   Extent passed;
   if (unit_ == Unit::kByte || (unit_ == Unit::kCharacter && in_utf16())) {
@@ -94,7 +99,8 @@ Slice Units::at_or_after(Slice text, size_t offset) const {
 
 size_t Units::boundary_from(ByteSpan text, size_t known, size_t offset) const {
   if (unit_ == Unit::kByte) return offset;
-  const size_t longest = unit_ == Unit::kCodePoint ? kUtfePairWidth : 4;
+  size_t longest = unit_ == Unit::kCodePoint ? kUtfePairWidth : 4;
+  if (unit_ == Unit::kRun) longest = text.size() + 1;
   return std::min(text::boundary_from(*this, text, known, offset, longest), text.size());
 }
 

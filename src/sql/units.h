@@ -10,6 +10,7 @@
 
 #include "text/charset.h"
 #include "text/string/pattern.h"
+#include "text/switched_runs.h"
 #include "text/writer.h"
 
 namespace tessel::sql {
@@ -25,6 +26,7 @@ enum class Unit : uint8_t {
   kUtf16,      // steps by characters, and counts a supplementary one as two
   kCodePoint,
   kComplete,  // a base character with its combining marks
+  kRun,       // a character, or all that escape sequences switch away from ASCII (switched_runs.h)
 };
 
 // What the LX_UNIT_* flags come to in a set.
@@ -39,6 +41,12 @@ inline Unit unsplit_unit(const Charset& charset) {
 inline Unit weighed_unit(const Charset& charset) {
   const bool has_pairs = charset.id() == LX_CHARSET_UTF8 || charset.id() == LX_CHARSET_UTFE;
   return has_pairs ? Unit::kCodePoint : unsplit_unit(charset);
+}
+
+// Whether a text of the set is edited by switched runs, which it would garble to take apart. No
+// collation has weights for them.
+inline bool is_edited_by_runs(const Charset& charset) {
+  return text::SwitchedRuns(charset).occur();
 }
 
 // Part of a text, from a character on, and the mode of that character.
@@ -128,6 +136,7 @@ class Units {
     if (unit_ == Unit::kByte) return 1;
     if (unit_ == Unit::kCodePoint) return code_point_width(text);
     if (unit_ == Unit::kComplete) return complete_width(text);
+    if (unit_ == Unit::kRun) return run_width(text);
     return in_utf16() ? 2 : encoding_.announced_width(text);
   }
   size_t nul_width() const { return encoding_.nul_width(); }
@@ -145,6 +154,7 @@ class Units {
   void load_unicode_data(lxglo& glo);
   size_t code_point_width(ByteSpan text) const;
   size_t complete_width(ByteSpan text) const;
+  size_t run_width(ByteSpan text) const;
 
   text::AnyEncoding encoding_;
   const Charset* charset_ = nullptr;

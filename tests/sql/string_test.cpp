@@ -107,6 +107,32 @@ TEST(Strings, NeverTakePartOfACharacter) {
   EXPECT_EQ(utf16.instr("\u0141\u4200\u4142", "\u4142"), 3);
 }
 
+TEST(Strings, KeepWhatEscapeSequencesSwitchWhole) {
+  for (const char* name : {"X-JIS-FULLWIDTH-KANA", "X-JIS-HALFWIDTH-KANA", "HZ-GB-2312",
+                           "ISO-2022-KR", "ISO-2022-CN", "ISO-2022-JP"}) {
+    SCOPED_TRACE(name);
+    Sql sql(name);
+    sql.raw = true;
+    const std::string text = sql.encode("a文字B山");
+    // Every letter and sign is also a byte of some sequence or double-byte character.
+    for (char letter = '!'; letter < '~'; ++letter) {
+      const std::string set(1, letter);
+      EXPECT_EQ(sql.decode(sql.translate(text, set, "+")), replaced("a文字B山", set, "+"));
+      EXPECT_EQ(sql.decode(sql.trim(text, set, LXK_TRIM_ONE_CHARACTER)),
+                letter == 'a' ? "文字B山" : "a文字B山");
+    }
+    // SUBSTR blanks the bytes of what it splits.
+    const std::string split = sql.substr(text, 1, static_cast<sb4>(text.size() - 1));
+    EXPECT_EQ(sql.decode(split.substr(0, split.find(' '))), "a文字B");
+    for (sql.capacity = 1; sql.capacity < text.size(); ++sql.capacity) {
+      for (const std::string& cut : {sql.concat(text, "x"), sql.trim(text, "x", LXK_TRIM_LEADING),
+                                     sql.substr(text, 1, 99)}) {
+        EXPECT_TRUE(text.starts_with(cut) && "a文字B山"s.starts_with(sql.decode(cut))) << cut;
+      }
+    }
+  }
+}
+
 TEST(ChrAndAscii, AreInverse) {
   const struct {
     const char* set;
