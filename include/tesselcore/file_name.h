@@ -9,8 +9,9 @@
  * A name is sought anew by each operation until an open binds it to one file for good.
  *
  * Texts are terminated and in the character set of the file service's language (lfisni). UTF-16 is
- * converted to ASCII, and the texts that come back are then ASCII too. Unless a comment says
- * otherwise the result is 0, or LFI_FAILED; one that is an object is NULL for a failure. */
+ * converted to ASCII, or refused if it has other characters, and the texts that come back are then
+ * ASCII too. Unless a comment says otherwise the result is 0, or LFI_FAILED; one that is an object
+ * is NULL for a failure. */
 #ifndef TESSELCORE_FILE_NAME_H
 #define TESSELCORE_FILE_NAME_H
 

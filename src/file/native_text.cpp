@@ -7,12 +7,28 @@
 #include "text/reader.h"
 
 namespace tessel::file {
+namespace {
+
+bool is_ascii(const text::Charset& charset, ByteSpan text) {
+  text::Reader reader(charset.encoding(), text);
+  for (ByteSpan character; !(character = reader.next()).empty();) {
+    if (charset.to_unicode(character) >= 0x80) return false;
+  }
+  return reader.at_end();
+}
+
+}  // namespace
 
 bool NativeText::take(const Step& step, const char* routine, const void* text, size_t length) {
   NameLanguage language;
   if (!language.bind(step)) return false;
   const text::Charset charset(*language.handle(), *language.area());
   const ByteSpan source = text::before_nul(text::input_span(text, length), charset.nul_width());
+  if (charset.in_units() && !is_ascii(charset, source)) {
+    // A replacement character would make one name of several.
+    step.fail(kErrorLanguage, "a file name in UTF-16 must be made of ASCII characters");
+    return false;
+  }
   if (!charset.in_units()) {
     encoding_ = charset.encoding();
     bytewise_ = locale::has_flag(*language.handle(), LX_HANDLE_BYTEWISE_COMPARE);

@@ -10,7 +10,8 @@ namespace tessel::file {
 class NativeText {
  public:
   // Takes a text in the service's language, up to its terminator or `length` bytes. UTF-16 becomes
-  // ASCII, and a text that ends shifted is closed. A lack of memory is reported under `routine`.
+  // ASCII or is refused, and a text that ends shifted is closed. A lack of memory is reported under
+  // `routine`.
   [[nodiscard]] bool take(const Step& step, const char* routine, const void* text,
                           size_t length = SIZE_MAX);
 

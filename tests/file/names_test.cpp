@@ -58,6 +58,7 @@ TEST_F(NamesTest, SeparatorsCountOnlyAsCharactersOfTheirOwn) {
   lfipath* path = lfimkpth(context, nullptr, units("/x").c_str(), LFI_PATH_DIRECTORY);
   EXPECT_EQ(lfipthad(context, path, units("y").c_str(), 2), 0);
   EXPECT_EQ(full_name(units("ignored/a.cc"), LFI_EXTENSION_C, 1, path), "/x/y/a.c");
+  EXPECT_EQ(errors_of(lfimknam(context, nullptr, units("é").c_str(), 0, 1)), "LFI-7*");
 }
 
 TEST_F(NamesTest, AFullNameHasItsLimits) {
