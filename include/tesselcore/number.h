@@ -168,12 +168,12 @@ void lnxinc(lnxnum* num, size_t* length);
 void lnxdec(lnxnum* num, size_t* length);
 
 /* a - b * trunc(a / b), each step rounded as a NUMBER: so the result is exact only while the
- * quotient fits 20 base-100 digits. a mod 0 is a. */
+ * quotient and the product fit 20 base-100 digits. a mod 0 is a. */
 void lnxmod(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out,
             size_t* out_length);
 
-/* a - b * n, where n is a / b rounded to an integer, ties to even. Returns LNX_OK, or LNX_FAILED
- * when b is zero or a step overflows. */
+/* a - b * n, where n is a / b rounded to an integer, ties to even, in steps as for lnxmod. Returns
+ * LNX_OK, or LNX_FAILED when b is zero or a step overflows. */
 int lnxrem(const lnxnum* a, size_t a_length, const lnxnum* b, size_t b_length, lnxnum* out,
            size_t* out_length);
 
