@@ -33,7 +33,8 @@ enum { LDI_DELTA_IMAGE_IS_NEW = 0, LDI_DELTA_IMAGE_IS_OLD = 1 };
 enum { LDI_DELTA_STREAMED = 0x1, LDI_DELTA_READ_WHOLE = 0x2 };
 
 /* A stretch of one zone's transitions that differs between images A and B. Indexes count in the
- * whole image; a first index of 0 means that the side has no part in it. */
+ * whole image; a first index of 0 means that the side has no part in it. A stretch that reaches the
+ * end of one list is the last, and whatever the other list has after it differs too. */
 typedef struct ltzZoneDelta {
   ub1 reaches_end; /* of one of the two lists */
   ub2 zone;
