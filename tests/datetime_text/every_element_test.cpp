@@ -255,6 +255,18 @@ TEST(FixedTexts, TakeTheirCapitalsFromNoLanguage) {
   }
 }
 
+// Where other EBCDIC sets have the quote, IBM1026 has a letter of these texts.
+TEST(QuotedTexts, EndAtTheQuoteOfTurkishEbcdic) {
+  const std::string model = "DD\". gün \"MM";
+  DateTimeTexts texts("TURKISH.IBM1026");
+  EXPECT_EQ(texts.print(stored(LDI_DATE, "2024-03-01"), model), "01. gün 03");
+  EXPECT_EQ(DateContext("TURKISH.IBM1026").print(date_of("2024-03-01"), model), "01. gün 03");
+  char text[100];
+  EXPECT_EQ(LdiUnparse(texts.handle(), texts.glo(), texts.for_printing(model).data(), text, 100),
+            0u);
+  EXPECT_EQ(texts.decode(text), model);
+}
+
 TEST(TimeElements, PrintWithinTheirSizeAndReadBack) {
   in_every_kind_of_set([](DateTimeTexts& texts) {
     texts.precision = 9;

@@ -2,6 +2,7 @@
 // names them, and a handle's character set, which may be EBCDIC.
 #pragma once
 
+#include <algorithm>
 #include <array>
 
 #include "base/ebcdic.h"
@@ -32,7 +33,8 @@ class Alphabet {
       : handle_(handle),
         glo_(glo),
         charset_(handle, glo),
-        is_ebcdic_(!locale::has_flag(handle, LX_HANDLE_ASCII_BASED) && !charset_.in_units()) {}
+        is_ebcdic_(!locale::has_flag(handle, LX_HANDLE_ASCII_BASED) && !charset_.in_units()),
+        quote_(is_ebcdic_ ? ebcdic_quote() : uint8_t{'"'}) {}
 
   const lxhnd& handle() const { return handle_; }
   lxglo& glo() const { return glo_; }
@@ -42,6 +44,7 @@ class Alphabet {
   // The byte for an ASCII letter, digit or sign, in a set that is not made of 16-bit units.
   uint8_t native(char c) const {
     if (!is_ebcdic_) return static_cast<uint8_t>(c);
+    if (c == '"') return quote_;
     const uint8_t capital = to_ebcdic(ascii::to_upper(c));
     return ascii::is_lower(c) ? change_case(text::LetterCase::kLower, capital) : capital;
   }
@@ -51,7 +54,7 @@ class Alphabet {
     uint8_t code = 0;
     if (character.size() == 1) {
       code = change_case(text::LetterCase::kUpper, character[0]);
-      if (is_ebcdic_) return from_ebcdic(code);
+      if (is_ebcdic_) return basic_of_ebcdic(code);
     } else if (character.size() == 2 && charset_.kind() == text::EncodingKind::kBigUtf16) {
       code = character[0] == 0 ? ascii::to_upper(character[1]) : 0;
     }
@@ -62,10 +65,25 @@ class Alphabet {
   char to_ascii(uint8_t byte) const {
     if (!is_ebcdic_) return byte < 0x80 ? static_cast<char>(byte) : 0;
     const uint8_t capital = change_case(text::LetterCase::kUpper, byte);
-    return capital == byte ? from_ebcdic(byte) : ascii::to_lower(from_ebcdic(capital));
+    const char basic = basic_of_ebcdic(capital);
+    return capital == byte ? basic : ascii::to_lower(basic);
   }
 
  private:
+  // Turkish EBCDIC (IBM1026) has a letter where the other sets have the quote.
+  uint8_t ebcdic_quote() const {
+    const uint8_t usual = to_ebcdic('"');
+    if (!charset_.is_single_byte()) return usual;
+    const uint16_t* unicode = charset_.tables().unicode_table();
+    if (unicode[usual] == '"') return usual;
+    return static_cast<uint8_t>(std::find(unicode, unicode + 255, '"') - unicode);
+  }
+
+  char basic_of_ebcdic(uint8_t capital) const {
+    if (capital == quote_) return '"';
+    return capital == to_ebcdic('"') ? '\0' : from_ebcdic(capital);
+  }
+
   uint8_t change_case(text::LetterCase to, uint8_t byte) const {
     return charset_.tables().case_table(to)[byte];
   }
@@ -74,6 +92,7 @@ class Alphabet {
   lxglo& glo_;
   text::Charset charset_;
   bool is_ebcdic_;
+  uint8_t quote_;
 };
 
 }  // namespace tessel::date
