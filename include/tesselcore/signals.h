@@ -88,7 +88,7 @@ typedef struct SslssInterval {
 
 /* What the signal thread tells the host. */
 enum {
-  SSLSS_EVENT_FAULT = 0,     /* a fault hit the signal thread */
+  SSLSS_EVENT_FAULT = 0,     /* a fault hit the signal thread, or it lacks the memory to start */
   SSLSS_EVENT_SIGNAL = 1,    /* the kernel sent a signal: `data` points at its number, an int */
   SSLSS_EVENT_RECOVERED = 2, /* the interrupted request will be served again */
   SSLSS_EVENT_DROPPED = 3    /* the interrupted request is given up */

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "signal_fixtures.h"
+#include "support/host_allocator.h"
 
 namespace tessel::test {
 namespace {
@@ -34,6 +35,15 @@ TEST_IN_FRESH_PROCESS(SignalThread, TakesTheKernelsSignalsAndLeavesThreadsTheirO
   EXPECT_EQ(trail.take(1), "a");
   EXPECT_EQ(sslssterm(), 0);
   EXPECT_EQ(sslssterm(), 0);
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, NeedsMemoryToStart) {
+  for_each_allocation_failure([] {
+    const bool started = sslssinit(1, nullptr, 1000) == 0;
+    EXPECT_EQ(sslssterm(), 0);
+    EXPECT_EQ(sslsigprobe(SIGILL), SIG_DFL);
+    return started;
+  });
 }
 
 TEST_IN_FRESH_PROCESS(SignalThread, PutsBackADisplacedDispatcher) {

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 
 #include "base/owned_memory.h"
@@ -149,18 +150,23 @@ void serve_until_stopped(SignalThread& thread) {
   thread.landing = nullptr;
 }
 
-// The fault handlers are in the thread's own table, and go with it.
+// The handlers are in the thread's own table, and go with it. False without memory.
+bool register_fault_handlers(SignalThread& thread) {
+  const auto handler = reinterpret_cast<SslssHandler>(on_signal_thread_fault);
+  constexpr ub4 kFlags = SSLSS_RUN_LAST | SSLSS_EXCLUSIVE | SSLSS_INTERRUPTING;
+  return std::ranges::all_of(kFaultSignals, [&](int signal) {
+    return register_handler(nullptr, signal, handler, &thread, kFlags) > 0;
+  });
+}
+
 void* run_signal_thread(void* argument) {
   SignalThread& thread = *static_cast<SignalThread*>(argument);
   serving_thread = current_thread();
-  const auto handler = reinterpret_cast<SslssHandler>(on_signal_thread_fault);
-  constexpr ub4 kFlags = SSLSS_RUN_LAST | SSLSS_EXCLUSIVE | SSLSS_INTERRUPTING;
-  for (const int signal : kFaultSignals) {
-    if (register_handler(nullptr, signal, handler, &thread, kFlags) > 0) continue;
-    thread.tell_host(SSLSS_EVENT_FAULT);
-    sslsscrash();
-  }
-  serve_until_stopped(thread);
+  const bool started = register_fault_handlers(thread);
+  if (!started) thread.tell_host(SSLSS_EVENT_FAULT);
+  thread.start = started ? SignalThread::Start::kDone : SignalThread::Start::kFailed;
+  thread.start.notify_all();
+  if (started) serve_until_stopped(thread);
   return nullptr;
 }
 
@@ -179,7 +185,11 @@ bool launch(SslssNotify notify, ub4 poll_milliseconds) {
   running.state = create<SignalThread>(notify, static_cast<int>(poll_milliseconds));
   if (running.context == nullptr || running.state == nullptr || !open_request_pipe()) return false;
   set_threaded(true);
-  return start_thread(run_signal_thread, running.state, {}, running.thread) == 0;
+  if (start_thread(run_signal_thread, running.state, {}, running.thread) != 0) return false;
+  running.state->start.wait(SignalThread::Start::kUnderWay);
+  if (running.state->start == SignalThread::Start::kDone) return true;
+  join_thread(running.thread);
+  return false;
 }
 
 // The caller stands in for the signal thread, which has gone.

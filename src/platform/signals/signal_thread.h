@@ -4,6 +4,7 @@
 // uses no guards.
 #pragma once
 
+#include <atomic>
 #include <csetjmp>
 
 #include "platform/signals/requests.h"
@@ -12,8 +13,11 @@
 namespace tessel::platform {
 
 struct SignalThread {
+  enum class Start { kUnderWay, kDone, kFailed };
+
   SslssNotify notify;
   int poll_milliseconds;
+  std::atomic<Start> start = Start::kUnderWay;
   bool watched[NSIG] = {};
 
   Request request = {};
