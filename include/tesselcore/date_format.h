@@ -219,8 +219,9 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  * DDD counts from 1 January in every calendar; where a calendar's year has such a day twice, it is
  * the first unless the text has the month or the day. After blanks a minus is the sign of a signed
  * year, even if they only fill a name: "MAY  -2024" by MONTH-NYYYY is the year -2024. Not read are
- * the suffixes SP and TH, a year that is 0 or outside -4712 to 9999 in its calendar, and under FX
- * the blanks that fill a name. */
+ * the suffixes SP and TH, a year that is 0 or outside -4712 to 9999 in its calendar, names that
+ * look alike because the set lacks their letters ("???"), and under FX the blanks that fill a name.
+ */
 
 void ldxstd(ldxctx* context, ldxdate* date, const ldxdate* reference, const char* text,
             size_t length, const ldxfmt* model);
@@ -259,7 +260,8 @@ void ldxstd_reset_stat(ldxx_parse_context* names);
  * it is checked against the model and raises what a strict parse would. `ignored` has
  * LDX_DEFAULTED_YEAR or LDX_DEFAULTED_MONTH to leave that field out of the question; ldxsdd()
  * leaves out neither. A closing YY, RR or RRRR is independent only when the text ends in a
- * separator and four digits. An element for printing only raises LDX_ERROR_INTERNAL. */
+ * separator and four digits. The reference date's era, which a year without one is given, does not
+ * count. An element for printing only raises LDX_ERROR_INTERNAL. */
 ub4 ldxcdc(ldxctx* context, const char* text, sb4 length, const ldxfmt* model, ub4 ignored);
 ub4 ldxsdd(ldxctx* context, const char* text, sb4 length, const ldxfmt* model);
 

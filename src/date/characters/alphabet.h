@@ -13,7 +13,7 @@ namespace tessel::date {
 // Capitals, digits and some signs; 0 for anything else. These codes serve for every EBCDIC set,
 // although many sets show another sign at 0x6A, the bar of a model.
 inline constexpr ebcdic::Table kToEbcdic = [] {
-  ebcdic::Table table = ebcdic::table_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 .+-/,%_:\"");
+  ebcdic::Table table = ebcdic::table_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 .+-/,%_:?\"");
   table['|'] = 0x6A;
   return table;
 }();

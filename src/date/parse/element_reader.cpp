@@ -50,7 +50,33 @@ std::optional<int> ElementReader::roman_month() {
   return is_thirteen ? 13 : value;
 }
 
+// Whether another item has the same name. The two forms of a weekday may share one.
+bool ElementReader::has_double(int index, ub4 first, int count) const {
+  uint8_t buffers[2][100];
+  const ByteSpan name = text::item_text(handle_, first + index, buffers[0], glo_);
+  for (int other = 0; other < count; ++other) {
+    if (other == index || (count == 14 && other % 7 == index % 7)) continue;
+    if (same_bytes(name, text::item_text(handle_, first + other, buffers[1], glo_))) return true;
+  }
+  return false;
+}
+
+// In a set without the language's letters, names are rows of question marks. Those that look alike
+// must not be taken for each other.
 std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
+  const TextInput start = input_;
+  const std::optional<int> index = closest_item(first, count, dotted);
+  if (!index) return std::nullopt;
+  const size_t length = start.rest().size() - input_.rest().size();
+  const char sign = static_cast<char>(input_.alphabet().native('?'));
+  const bool lacks_letters =
+      as_text(start.rest().first(length)).find(sign) != std::string_view::npos;
+  if (!lacks_letters || !has_double(*index, first, count)) return index;
+  input_ = start;
+  return std::nullopt;
+}
+
+std::optional<int> ElementReader::closest_item(ub4 first, int count, bool dotted) {
   const TextInput start = input_;
   const std::optional<int> index = item_by_small_letters(first, count, dotted);
   const bool is_american = has_dotted_names(handle_);

@@ -52,6 +52,8 @@ class ElementReader {
   std::optional<Number> any_number(size_t width, bool grouped);
   std::optional<int> weekday_among(ub4 first, int count);
   std::optional<int> language_item(ub4 first, int count, bool dotted = false);
+  std::optional<int> closest_item(ub4 first, int count, bool dotted);
+  bool has_double(int index, ub4 first, int count) const;
   std::optional<int> item_by_small_letters(ub4 first, int count, bool dotted);
   std::optional<int> item_without_cache(ub4 first, int count);
   std::optional<int> item_by_capitals(ub4 first, int count);

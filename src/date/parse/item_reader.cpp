@@ -9,6 +9,12 @@ constexpr Error mismatch_if(bool condition) {
   return condition ? Error{LDX_ERROR_LITERAL_MISMATCH} : kOk;
 }
 
+// Whether a name may begin with something that is no letter: the sign for one that the set lacks,
+// or an escape sequence.
+bool at_name_without_letter(const TextInput& input) {
+  return input.basic() == '?' || input.basic() == '\x1B';
+}
+
 constexpr bool is_plain_year(int code) {
   return kElements[code].error == LDX_ERROR_YEAR && kElements[code].traits == 0;
 }
@@ -85,6 +91,10 @@ Error ItemReader::read_any_literal(Item item) {
   // The wildcards of LIKE are not taken for more of a blank separator.
   if (item.kind() == LDX_LITERAL_BLANKS && blanks_ > 0 && at_wildcard(input_))
     return LDX_ERROR_LITERAL_MISMATCH;
+  if (item.kind() == LDX_LITERAL_BLANKS && blanks_ > 0 && next.element().has(kText) &&
+      at_name_without_letter(input_)) {
+    return kOk;
+  }
   return is_lenient() ? pass_separator_leniently(characters, item.text().size())
                       : pass_separator_strictly(characters, item.kind());
 }
