@@ -92,14 +92,18 @@ void compare_uca(const std::string& language, const Phrases& phrases, const Pair
 
 // A section that runs out of room takes some from the others.
 void compare_cut_keys() {
-  const test::Locale& locale = locale_with("UCA1400_ROOT_VN");
-  compare_growth("UCA keys of Vietnamese text, cut to its length", 32 << 10, [&](size_t size) {
-    return [&locale, text = test::real_text("vi", size)] {
-      static char key[4 * (32 << 10)];
-      return lxsStrCol(key, text.size(), text.data(), text.size(), 0, locale.handle(),
-                       locale.glo());
-    };
-  });
+  const auto compare_keys = [](const char* operation, const char* sort, const char* language) {
+    const test::Locale& locale = locale_with(sort);
+    compare_growth(operation, 32 << 10, [&](size_t size) {
+      return [&locale, text = test::real_text(language, size)] {
+        static char key[4 * (32 << 10)];
+        return lxsStrCol(key, text.size(), text.data(), text.size(), 0, locale.handle(),
+                         locale.glo());
+      };
+    });
+  };
+  compare_keys("UCA keys of Vietnamese text, cut to its length", "UCA1400_ROOT_VN", "vi");
+  compare_keys("MULTILINGUAL keys of Japanese text, cut to its length", "MULTILINGUAL", "ja");
 }
 
 template <typename Less>

@@ -4,6 +4,7 @@
 #include "sorting.h"
 #include "support/host_allocator.h"
 #include "support/sort_versions.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 namespace {
@@ -107,6 +108,16 @@ TEST(SortKey, BorrowsTheRoomThatOtherLevelsLeave) {
   EXPECT_EQ(german.results().lxlocbrd, 2U);
   const Sorting uca("UCA1400_ROOT_S3");
   EXPECT_EQ(uca.key_of_bytes("ậậ", uca.key("ậậ").size() + 1), uca.key("ậậ"));
+}
+
+// Whose letters push the later sections up again and again.
+TEST(SortKey, OfALongTextIsTheSameInTightRoom) {
+  const std::string text = repeated("漢字 かé, ", 500);
+  for (const char* sort : {"MULTILINGUAL", "MULTILINGUAL_CI", "MULTILINGUAL_FRENCH"}) {
+    const Sorting sorting(sort);
+    const std::string whole = sorting.key(text);
+    EXPECT_EQ(sorting.key_of_bytes(text, whole.size() + 8), whole) << sort;
+  }
 }
 
 TEST(SortKey, OfTheJapaneseSortInCodeReportsWhatItCannotExpress) {

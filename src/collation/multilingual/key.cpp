@@ -1,5 +1,6 @@
 // A key is written in three sections of the output at once, and they are joined at the end. A
-// section that is full pushes the later ones up.
+// section that is full pushes the later ones up. Where that would take too long they are only
+// measured, and filled from a second reading of the text.
 #include <tesselcore/sort_key.h>
 
 #include "collation/multilingual/multilingual.h"
@@ -12,7 +13,10 @@ namespace {
 class KeyWriter {
  public:
   KeyWriter(MutableByteSpan out, Levels levels, lxuckeybuf& key)
-      : end_(out.data() + out.size()), levels_(levels), key_(key) {}
+      : end_(out.data() + out.size()),
+        levels_(levels),
+        key_(key),
+        most_moved_(16 * out.size() + 4096) {}
 
   bool put(ub4 value, bool accents_have_no_primary) {
     if (is_accent(value) && accents_have_no_primary) {
@@ -26,7 +30,7 @@ class KeyWriter {
   }
 
   // Returns the length, and clears `fits` if weights had to give way.
-  size_t close(bool reverse_secondary, bool& fits) {
+  size_t close(bool& fits) {
     uint8_t* const out = key_.primary_start;
     size_t primaries = key_.primary - out;
     if (levels_ == Levels::kPrimary) {
@@ -54,13 +58,30 @@ class KeyWriter {
     std::memmove(packed + 2, packed, secondaries);
     std::fill_n(packed, 2, 0);
     if (levels_ == Levels::kAll) packed[2 + secondaries] = 0;
-    if (reverse_secondary) reverse_groups({packed + 2, secondaries});
+    secondaries_ = {packed + 2, secondaries};
+    tertiaries_ = {packed + separators + secondaries, tertiaries};
     return primaries + secondaries + tertiaries + separators;
   }
 
- private:
+  // After close(): fills the later sections anew, if they have only been measured.
+  bool has_only_measured() const { return moved_ > most_moved_; }
+  void refill(Stream& text, bool accents_have_no_primary) {
+    auto secondary = secondaries_.begin();
+    auto tertiary = tertiaries_.begin();
+    for (; text.head() != 0; text.pop()) {
+      if (secondary == secondaries_.end() && tertiary == tertiaries_.end()) break;
+      const ub4 value = text.head();
+      if (is_primary_only(value)) continue;
+      if (!is_punctuation(value) && secondary != secondaries_.end())
+        *secondary++ = secondary_of(value);
+      if (!(is_accent(value) && accents_have_no_primary) && tertiary != tertiaries_.end())
+        *tertiary++ = tertiary_of(value);
+    }
+  }
+
   // The last letter comes first, but each letter still comes before its own accents.
-  static void reverse_groups(MutableByteSpan weights) {
+  void reverse_secondaries() {
+    const MutableByteSpan weights = secondaries_;
     std::ranges::reverse(weights);
     auto group = weights.begin();
     for (auto weight = group; weight != weights.end(); ++weight) {
@@ -70,8 +91,10 @@ class KeyWriter {
     }
   }
 
-  static void move_up(uint8_t*& start, uint8_t*& next, size_t distance) {
-    std::memmove(start + distance, start, next - start);
+ private:
+  void move_up(uint8_t*& start, uint8_t*& next, size_t distance) {
+    moved_ += next - start;
+    if (!has_only_measured()) std::memmove(start + distance, start, next - start);
     start += distance;
     next += distance;
   }
@@ -106,6 +129,10 @@ class KeyWriter {
   uint8_t* end_;
   Levels levels_;
   lxuckeybuf& key_;
+  MutableByteSpan secondaries_;
+  MutableByteSpan tertiaries_;
+  size_t moved_ = 0;  // bytes
+  size_t most_moved_;
 };
 
 }  // namespace
@@ -132,7 +159,12 @@ WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels,
   Stream stream(sort, text, sort.composes(), collator.glo);
   while (stream.head() != 0 && writer.put(stream.head(), sort.composes())) stream.pop();
   bool complete = stream.head() == 0;
-  const size_t length = writer.close(sort.has(locale::kMultilingualReverseSecondary), complete);
+  const size_t length = writer.close(complete);
+  if (writer.has_only_measured()) {
+    Stream again(sort, text, sort.composes(), collator.glo);
+    writer.refill(again, sort.composes());
+  }
+  if (sort.has(locale::kMultilingualReverseSecondary)) writer.reverse_secondaries();
   return {length, stream.offset(), complete};
 }
 
@@ -179,8 +211,9 @@ ub4 lxsucPushKeysToBuf(void* out, size_t size, ub4 level, ub4 value, ub4 /*unuse
 size_t lxsucShiftBuf(void* out, size_t size, ub4 level, lxuckeybuf* key, boolean reverse_secondary,
                      lxglo* glo) {
   bool fits = true;
-  const size_t length = KeyWriter(mutable_byte_span(out, size), levels_of(level), *key)
-                            .close(reverse_secondary != 0, fits);
+  KeyWriter writer(mutable_byte_span(out, size), levels_of(level), *key);
+  const size_t length = writer.close(fits);
+  if (reverse_secondary != 0) writer.reverse_secondaries();
   if (!fits) locale::set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   return length;
 }
