@@ -23,9 +23,9 @@ bool has_weights(const Collator& collator) {
 
 sb4 compare_by_weights(const Collator& collator, const Source& text1, const Source& text2,
                        ub4 flags) {
+  if (text1.size() == 0 || text2.size() == 0) return order_of_empty(text1.size(), text2.size());
   flags |= flags_of_strength(collator.collation);
   if (collator.kind() == SortKind::kUca) {
-    if (text1.size() == 0 || text2.size() == 0) return order_of_empty(text1.size(), text2.size());
     return uca::compare({collator, flags}, text1, text2).cursor_result();
   }
   if (collator.kind() == SortKind::kMultilingual) {

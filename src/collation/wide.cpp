@@ -33,6 +33,7 @@ uca::Rules uca_rules(const Collator& collator, ub4 folding) {
 
 sb4 compare_by_weights(const Collator& collator, const Source& text1, const Source& text2,
                        ub4 folding) {
+  if (text1.size() == 0 || text2.size() == 0) return order_of(text1.size(), text2.size());
   if (collator.kind() == SortKind::kUca)
     return uca::compare(uca_rules(collator, folding), text1, text2).order;
   if (collator.kind() == SortKind::kMultilingual) {

@@ -111,6 +111,8 @@ TEST(Order, EndsAtANulOnlyWhenAsked) {
       const Sorting sorting(sort, charset);
       EXPECT_EQ(sorting.order("a\0b"s, "a\0c"s, LX_TEXT_NUL_ENDED), 0) << sort << charset;
       EXPECT_EQ(sorting.order("a\0b"s, "a\0c"s), -1) << sort << charset;
+      EXPECT_EQ(sorting.order("\0b"s, " ", LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE), -1)
+          << sort << charset;
       EXPECT_EQ(sorting.order("ab", "AB", LX_COMPARE_IGNORE_CASE), 0) << sort << charset;
       EXPECT_EQ(sorting.order("a", "B", LX_COMPARE_BINARY), 1) << sort << charset;
     }
@@ -202,6 +204,7 @@ TEST(Utf16Comparison, TakesItsOwnFlagsAndTheContextsSort) {
       {"MULTILINGUAL_AI", u"a-b", u"ab", 0, 1},
       {"MULTILINGUAL_SPANISH", u"n\u0303", u"ñ", 0, 0},
       {"UCA1400_ROOT", u"a", u"B", 0, -1},
+      {"UCA1400_ROOT_CI", u"", u" ", 0, -1},
       {"UCA1400_ROOT", u"é", u"E", LXU_COLLATE_IGNORE_ACCENTS, 0}};
   for (const auto& [sort, a, b, flags, expected] : cases) {
     const Sorting sorting(sort, "US7ASCII");
