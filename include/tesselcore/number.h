@@ -263,9 +263,9 @@ int lnxfprarr(const lnxnum* const* values, const uint16_t* lengths, uint32_t cou
 /* ---- Mathematical functions ----
  * They are computed in NUMBER arithmetic and are good to about 35 digits; the inverse trigonometric
  * functions to about 29. A sine or cosine loses as many digits as its angle has before the point,
- * so from about 1E38 on none is right, though the result is still that of some angle. Near a zero
- * of the function the error is absolute. A result that does not exist (the root of -1) is negative
- * infinity. */
+ * so from about 1E38 on none is right, though the result is still that of some angle; a power loses
+ * as many as its exponent has. Near a zero of the function the error is absolute. A result that
+ * does not exist (the root of -1) is negative infinity. */
 
 enum { LNX_COS = 0, LNX_SIN, LNX_TAN, LNX_COSH, LNX_SINH, LNX_TANH, LNX_EXP };
 
