@@ -396,9 +396,10 @@ void lrmhcb(lrmhandle* handle, lrmhelpfunction function, void* argument);
  * with a control character, the most negative sb4 or an infinite NUMBER.
  *
  * Names are written as they are, so one with a full stop or a character of the syntax does not read
- * back. Qualifiers are not written, so a key that has several is then a repeated one. The keys of
- * an LRM_FILE_NAME come first: their files are read again, and the lines that follow replace what
- * those set, unless LRM_ACCUMULATE has lists add up. */
+ * back. A NUMBER has the language's decimal character, and under a language with another one it is
+ * cut there. Qualifiers are not written, so a key that has several is then a repeated one. The keys
+ * of an LRM_FILE_NAME come first: their files are read again, and the lines that follow replace
+ * what those set, unless LRM_ACCUMULATE has lists add up. */
 sword lrmdtf(lrmhandle* handle, const char* file_name);
 
 /* Copies the store into memory from allocate(argument, size); with `end_source` it then ends
