@@ -1,5 +1,6 @@
 // What a pattern matches, in every kind of set and under the case options and collations.
 #include <gtest/gtest.h>
+#include <tesselcore/charset.h>
 #include <tesselcore/regex_program.h>
 
 #include "support/patterns.h"
@@ -205,6 +206,15 @@ TEST(Match, ReportsACorruptProgram) {
   Pattern list(locale, "[a]");
   lxregsergar(list.get()->program)[0] = 3;
   EXPECT_EQ(list.find("a"), "-1");
+}
+
+TEST(Match, EndsThoughTheProgramIsInAnotherSet) {
+  Locale locale(".AL32UTF8");
+  locale.set(LX_ITEM_SORT, "BINARY_CI");
+  const Locale latin(".ISO-8859-1");
+  Pattern pattern(locale, "[é]{2}+", "", 0, lxhcsn(latin.handle(), latin.glo()));
+  pattern.get()->interrupt = [](void*) -> boolean { return 1; };
+  EXPECT_EQ(pattern.find("ab"), "none");
 }
 
 TEST(Match, CanBeInterrupted) {

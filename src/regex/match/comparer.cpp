@@ -128,10 +128,11 @@ Advance Comparer::match_folded(ByteSpan folded, ByteSpan subject, const Folder& 
   return {matched};
 }
 
-// For the few characters of a list entry, whose folding needs no allocation.
+// For the few characters of a list entry, whose folding needs no allocation. In a program of
+// another set they may be none, but a list that matched nothing would be repeated for ever.
 Advance Comparer::fold_and_match(ByteSpan text, ByteSpan subject, const Folder& folder) {
   FoldedText folded;
-  if (!folder.append_folded(text, folded)) return {};
+  if (!folder.append_folded(text, folded) || folded.empty()) return {};
   return match_folded(folded, subject, folder);
 }
 

@@ -119,8 +119,7 @@ Matcher::Turn Matcher::run(const Step& loop, const Step& unit, size_t least, siz
 
     const Advance advance = match_unit(unit, text.subspan(plain), point.shifted);
     if (advance.length == Advance::kBadProgram) return Turn::kBadProgram;
-    if (advance.length == 0) least = 0;  // an empty pass ends an interval even below its bound
-    if (!advance || advance.length == 0) break;
+    if (!advance) break;
     if (taken++ >= least && (at_search_start || exits[text[plain]] != Verdict::kMiss)) {
       leave_alternative(loop, point);
     }
