@@ -112,7 +112,7 @@ TEST(SortKey, BorrowsTheRoomThatOtherLevelsLeave) {
 
 // Whose letters push the later sections up again and again.
 TEST(SortKey, OfALongTextIsTheSameInTightRoom) {
-  const std::string text = repeated("漢字 かé, ", 500);
+  const std::string text = repeated("漢字 かé, ", 2000);
   for (const char* sort : {"MULTILINGUAL", "MULTILINGUAL_CI", "MULTILINGUAL_FRENCH"}) {
     const Sorting sorting(sort);
     const std::string whole = sorting.key(text);

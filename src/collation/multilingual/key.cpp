@@ -16,7 +16,7 @@ class KeyWriter {
       : end_(out.data() + out.size()),
         levels_(levels),
         key_(key),
-        most_moved_(16 * out.size() + 4096) {}
+        most_moved_(128 * out.size()) {}  // about what a second reading costs
 
   bool put(ub4 value, bool accents_have_no_primary) {
     if (is_accent(value) && accents_have_no_primary) {
