@@ -171,12 +171,14 @@ void dispatch_process_alarms(const Delivery& delivery) {
   });
 }
 
+// The alarms of a thread that is past hearing them ring in any.
 ub4 take_own_ringing_alarm(ub4) {
+  const ThreadNumber self = known_thread();
   const LayerLock lock;
-  const Handler* found = process_slot(SIGALRM).handlers.find<Handler>([](Handler& handler) {
+  const Handler* found = process_slot(SIGALRM).handlers.find<Handler>([self](Handler& handler) {
     if (!handler.is_ringing) return false;
     const ThreadNumber owner = handler.timer->owner;
-    const bool rings_here = owner == kNoThread || owner == known_thread();
+    const bool rings_here = owner == kNoThread || owner == self || has_ended(owner);
     if (rings_here) handler.is_ringing = false;
     return rings_here;
   });

@@ -70,7 +70,7 @@ void release_mutex_in_child() {
 }
 
 void free_thread_table(void* value) {
-  if (static_cast<ThreadTable*>(value)->owner != known_thread()) return;  // as in thread_table()
+  if (static_cast<ThreadTable*>(value)->owner != current_thread()) return;  // as in thread_table()
   const Owned<ThreadTable> table(static_cast<ThreadTable*>(value));
   for (Slot& slot : table->slots) {
     for (Link* link = slot.handlers.first(); link != nullptr;) {
@@ -119,7 +119,7 @@ void set_threaded(bool value) { threaded = value; }
 ThreadTable* thread_table() {
   if (!has_table_key) return nullptr;
   auto* table = static_cast<ThreadTable*>(pthread_getspecific(table_key));
-  return table != nullptr && table->owner == known_thread() ? table : nullptr;
+  return table != nullptr && table->owner == current_thread() ? table : nullptr;
 }
 
 ThreadTable* make_thread_table() {

@@ -96,7 +96,7 @@ void note_thread_end(void* value) {
 
 constinit pthread_once_t table_prepared = PTHREAD_ONCE_INIT;
 constinit pthread_key_t end_key = {};
-constinit bool has_end_key = false;
+constinit std::atomic<bool> has_end_key = false;
 constinit sigset_t forking_threads_mask = {};  // under the mutex
 
 void hold_table() {
@@ -197,7 +197,18 @@ ThreadNumber current_thread() {
   return own_number != kNoThread ? own_number : adopt_calling_thread();
 }
 
-ThreadNumber known_thread() { return own_number; }
+// The first use of a thread-local variable in a thread may take memory, so it is not touched before
+// the thread is known to have used it. A thread that is ending has no value under the key any more.
+ThreadNumber known_thread() {
+  if (has_end_key && pthread_getspecific(end_key) != nullptr) return own_number;
+  TableLock lock;
+  for (const Bucket& bucket : buckets) {
+    for (const Entry& entry : bucket) {
+      if (!entry.ended && pthread_equal(entry.native, pthread_self()) != 0) return entry.number;
+    }
+  }
+  return kNoThread;
+}
 
 bool has_ended(ThreadNumber number) {
   if (number == kNoThread || has_unlisted_threads) return false;
@@ -258,8 +269,9 @@ int condemn_thread(ThreadNumber number, LastWords last_words) {
 }
 
 bool own_thread_is_condemned() {
+  const ThreadNumber self = known_thread();
   TableLock lock;
-  const Entry* entry = find(own_number);
+  const Entry* entry = find(self);
   return entry != nullptr && entry->last_words != nullptr;
 }
 
