@@ -10,7 +10,6 @@
 //                              pattern's weights, up to the last that has one; else 0
 #pragma once
 
-#include <array>
 #include <functional>
 #include <optional>
 
@@ -126,6 +125,14 @@ struct Shadow {
   bool ends_shifted = false;
 };
 
+// Where a test of a place went on after its first shadow, and the weights that had matched by then.
+struct Lead {
+  bool operator==(const Lead&) const = default;
+
+  const uint8_t* place = nullptr;
+  size_t matched = 0;
+};
+
 class UcaMatcher {
  public:
   UcaMatcher(const Collator& collator, ub4 flags)
@@ -161,9 +168,10 @@ class UcaMatcher {
   uca::Rules rules_;
   locale::UcaView sort_;
   uca::Variables variables_;
-  // Those that the last test of a place passed, one after the other. The search tests each of their
-  // marks as a place too, and need not pass the rest again.
-  mutable std::array<Shadow, 8> shadows_;
+  // The search tests each mark of a shadow as a place too. So the first shadow of the last test is
+  // kept, and need not be passed again; and a lead from which a test went on, but failed.
+  mutable Shadow shadow_;
+  mutable Lead dead_end_;
 };
 
 }  // namespace tessel::collation

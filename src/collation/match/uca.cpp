@@ -9,11 +9,11 @@ using namespace uca;
 // The elements of a text at the levels that count, run by run: a starter with its marks.
 class CountedElements {
  public:
-  // It skips the shadows that are known, and stores the others while there is room.
-  CountedElements(const Rules& rules, const Source& text, std::span<Shadow> shadows = {})
+  // It skips the text's first shadow if that is the one given, and else stores it there.
+  CountedElements(const Rules& rules, const Source& text, Shadow* first_shadow = nullptr)
       : walker_(rules.sort, rules.parameters, text, rules.glo),
         levels_(level_of(rules.parameters)),
-        shadows_(shadows) {
+        first_shadow_(first_shadow) {
     walker_.keep_runs_whole();
   }
 
@@ -27,6 +27,9 @@ class CountedElements {
     if (shadow_start_ != nullptr) leave_shadow();
     return weights;
   }
+
+  // Where the text went on after its first shadow; null if it has not come to that.
+  const uint8_t* lead() const { return lead_; }
 
   // Where the last one lies.
   Stretch run() const { return {run_start_, walker_.source().offset()}; }
@@ -55,13 +58,12 @@ class CountedElements {
 
   void start_run() {
     const bool in_new_shadow =
-        walker_.state().after_variable != 0 && shadow_start_ == nullptr && !shadows_.empty();
+        walker_.state().after_variable != 0 && shadow_start_ == nullptr && first_shadow_ != nullptr;
     if (in_new_shadow) {
       const Source& source = walker_.source();
       shadow_start_ = source.rest().data();
-      const Shadow& known = shadows_[0];
-      if (known.contains(shadow_start_)) {
-        walker_.skip_to(known.end - source.bytes().data(), known.ends_shifted);
+      if (first_shadow_->contains(shadow_start_)) {
+        walker_.skip_to(first_shadow_->end - source.bytes().data(), first_shadow_->ends_shifted);
       }
     }
     run_start_ = walker_.source().offset();
@@ -71,8 +73,10 @@ class CountedElements {
   void leave_shadow() {
     const uint8_t* end = walker_.source().bytes().data() + run_start_;
     if (shadow_start_ == end) return;
-    if (!shadows_[0].contains(shadow_start_)) shadows_[0] = {shadow_start_, end, run_shifted_};
-    shadows_ = shadows_.subspan(1);
+    if (!first_shadow_->contains(shadow_start_))
+      *first_shadow_ = {shadow_start_, end, run_shifted_};
+    first_shadow_ = nullptr;
+    lead_ = end;
   }
 
   uint64_t take() {
@@ -89,7 +93,8 @@ class CountedElements {
 
   TextWalker walker_;
   Level levels_;
-  std::span<Shadow> shadows_;              // those that are yet to come
+  Shadow* first_shadow_;  // null once that has been passed
+  const uint8_t* lead_ = nullptr;
   const uint8_t* shadow_start_ = nullptr;  // if next() has come to one
   size_t run_start_ = 0;
   bool run_shifted_ = false;
@@ -139,14 +144,33 @@ size_t UcaMatcher::ignorable_start(const Source& text, size_t enough) const {
 
 size_t UcaMatcher::match(const Source& text, const Source& pattern) const {
   if (starts_ignorable(text) && !starts_ignorable(pattern)) return 0;
-  CountedElements found(rules_, text, shadows_);
+  CountedElements found(rules_, text, &shadow_);
   CountedElements wanted(rules_, pattern);
-  while (const uint64_t weights = wanted.next()) {
-    if (found.next() != weights) return 0;
+  Lead lead;
+  size_t matched = 0;
+  const auto fail = [&] {
+    // To fail again right after the lead would cost nothing.
+    if (lead.place != nullptr && matched > lead.matched) dead_end_ = lead;
+    return size_t{0};
+  };
+  for (uint64_t weights; (weights = wanted.next()) != 0; ++matched) {
+    const uint64_t next = found.next();
+    if (lead.place == nullptr && found.lead() != nullptr) {
+      lead = {found.lead(), matched};
+      if (lead == dead_end_) return 0;
+    }
+    if (next != weights) return fail();
   }
   const bool joins = found.rest_of_run_joins();
-  if (found.finish_run()) return found.run().end;
-  return joins ? 0 : match_within_run(text, pattern, found.run());
+  size_t end = 0;
+  if (found.finish_run()) {
+    end = found.run().end;
+  } else if (!joins) {
+    end = match_within_run(text, pattern, found.run());
+  }
+  if (end == 0) return fail();
+  dead_end_ = {};
+  return end;
 }
 
 // A mark that composes with nothing, such as a Thai vowel below its consonant, is a character that
