@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
-#include <tesselcore/number_text.h>
+#include <tesselcore/binary_float_text.h>
 
 #include "reference.h"
 #include "support/locale.h"
 
 namespace tessel::test {
 namespace {
+
+using namespace std::string_literals;
 
 // Every case runs in each kind of character set.
 class PlainText : public testing::TestWithParam<const char*> {
@@ -134,6 +136,35 @@ TEST_P(PlainText, GoesThereAndBackWithTheHandlesDecimalCharacter) {
     const std::string value = number_text(random.next());
     const std::string text = write(value, i % 2 == 0 ? 47 : 175).first;
     ASSERT_EQ(read(text), std::pair(value, text.size())) << text;
+  }
+}
+
+TEST(PlainTexts, AreReadWholeOrNotAtAllOnceTheHandleIsInUtf16) {
+  for (const char* set : {".US7ASCII", ".AL32UTF8", ".IBM037", ".AL16UTF16"}) {
+    for (const ub2 id : {LX_CHARSET_UTF16, LX_CHARSET_AL16UTF16LE}) {
+      const Locale locale(set);
+      std::vector<std::string> texts = {locale.encode("1.5"), "1\0.\0005\0"s, "\0001\0.\0005"s};
+      lxhnmod(locale.handle(), id, LX_ITEM_CHARSET, 0, locale.glo());
+      for (const std::string& text : texts) {
+        const ExactBuffer input(text);
+        NumberResult result;
+        size_t consumed = 0;
+        lnxcpn(input.data(), input.size(), result.data(), &result.length, 0, 0, 0, 0, &consumed,
+               locale.handle());
+        const std::string expected = consumed == 0 ? "0" : "1.5";
+        EXPECT_EQ(result.text(), expected) << to_hex(text) << " in " << set;
+        EXPECT_EQ(lnxscn(input.data(), input.size(), locale.handle()), consumed);
+
+        double value = 0;
+        slfps2de(nullptr, nullptr, &value, &consumed, input.data(), input.size(), locale.handle(),
+                 locale.glo());
+        EXPECT_TRUE(consumed == 0 || value == 1.5) << to_hex(text) << " in " << set;
+      }
+      // Callers who stay with the earlier set are served.
+      if (set != std::string_view(".AL16UTF16")) {
+        EXPECT_EQ(lnxscn(texts[0].data(), texts[0].size(), locale.handle()), 3U) << set;
+      }
+    }
   }
 }
 

@@ -41,17 +41,30 @@ struct PlainText {
 using NarrowedText = SmallVector<uint8_t, 2000>;
 ByteSpan narrow(ByteSpan utf16, NarrowedText& storage);
 
+// Whether a text for a handle in UTF16 or AL16UTF16LE is in UTF-16, as a zero byte in its first
+// character tells. The handle has the symbols of its earlier set, in which the first digit would
+// seem to be the whole number.
+inline bool is_in_built_in_charset(ByteSpan text, const lxhnd& handle) {
+  return locale::has_built_in_charset(handle) && text.size() > 1 && (text[0] == 0 || text[1] == 0);
+}
+
 template <typename Read>
 [[gnu::noinline]] auto with_foreign_text(ByteSpan text, const lxhnd* handle, Read read) {
-  if (!is_utf16(handle)) return read(PlainText{text, Characters(true), decimal_character(handle)});
+  if (is_in_built_in_charset(text, *handle)) text = {};
+  if (!is_utf16(handle)) {
+    return read(PlainText{text, Characters::of(handle), decimal_character(handle)});
+  }
   NarrowedText storage;
   return read(PlainText{narrow(text, storage), Characters(false), decimal_character(handle), 2});
 }
 
-// Returns `read` of the plain form of a text in the handle's character set.
+// Returns `read` of the plain form of a text in the handle's character set; of nothing, if it
+// cannot be read.
 template <typename Read>
 auto with_plain_text(ByteSpan text, const lxhnd* handle, Read read) {
-  if (handle != nullptr && !has_ascii_bytes(*handle)) return with_foreign_text(text, handle, read);
+  if (handle != nullptr && (!has_ascii_bytes(*handle) || locale::has_built_in_charset(*handle))) {
+    return with_foreign_text(text, handle, read);
+  }
   return read(PlainText{text, Characters(false), decimal_character(handle)});
 }
 
