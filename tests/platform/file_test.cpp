@@ -143,6 +143,22 @@ TEST_F(Files, SignalsCutNoReadShort) {
   std::fclose(static_cast<FILE*>(stream.stream));
 }
 
+TEST_F(Files, SignalsEndNoWaitForTheOtherEndOfAPipe) {
+  constexpr const char* kPipes[] = {"first", "second"};
+  for (const char* pipe : kPipes) ASSERT_EQ(mkfifo(pipe, 0600), 0);
+  const std::jthread writer([&] {
+    for (const char* pipe : kPipes) {
+      usleep(20'000);
+      close(::open(pipe, O_WRONLY));
+    }
+  });
+  const Interruptions interruptions;
+  SlfStream* stream = SlfFopen2("first", nullptr, SLF_READ, 0, SLF_NAMED_FILE, &error, 0);
+  SlfDescriptor* file = SlfOpen("second", nullptr, O_RDONLY, 0, SLF_NAMED_FILE, 0, &error, 0);
+  EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+  EXPECT_EQ(SlfClose(file, &error), 0);
+}
+
 TEST_F(Files, AFailedCloseIsNotRepeated) {
   SlfStream* stream = open("/dev/full", SLF_WRITE);
   SlfFpts(stream, "lost", &error);

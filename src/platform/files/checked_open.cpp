@@ -100,7 +100,7 @@ int accept_opened(int descriptor, const std::optional<Status>& named, int open_f
 FILE* open_checked(const char* path, StreamMode mode, const std::optional<Status>& named,
                    SlosError* error) {
   const int flags = (mode.open_flags & ~O_TRUNC) | O_NOFOLLOW;
-  const int descriptor = ssOswOpen(path, flags, kNewFilePermissions);
+  const int descriptor = open_path(path, flags, kNewFilePermissions);
   if (descriptor < 0) {
     errno == ELOOP ? refuse_soft_link(error) : report_open_failure(error);
     return nullptr;

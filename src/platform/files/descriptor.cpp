@@ -36,7 +36,7 @@ int open_named(const char* name, const char* directory, ub4 flags, bool direct, 
   FullName path;
   if (!path.build(name, directory, error, "SlfOpen")) return -1;
   const int descriptor =
-      ssOswOpen(path.c_str(), static_cast<int>(flags), permissions_of(permission_kind));
+      open_path(path.c_str(), static_cast<int>(flags), permissions_of(permission_kind));
   if (descriptor >= 0) return descriptor;
   const int code = direct && errno == EINVAL ? SLOS_NO_DIRECT_IO : class_of(errno, kOpenErrors);
   slosFillErr(error, code, errno, "open failed", "SlfOpen1");

@@ -17,6 +17,9 @@ struct StreamMode {
 
 StreamMode stream_mode(ub4 mode, ub4 mode_flags);
 
+// As open(), which no signal ends while a FIFO waits for its other end.
+int open_path(const char* path, int flags, ub4 permissions);
+
 inline bool is_standard_stream(sb4 which) {
   return which >= SLF_STANDARD_INPUT && which <= SLF_STANDARD_ERROR;
 }

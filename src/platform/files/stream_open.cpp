@@ -40,6 +40,13 @@ StreamMode stream_mode(ub4 mode, ub4 mode_flags) {
   return {also_reads ? "w+" : "w", flags | O_TRUNC};
 }
 
+int open_path(const char* path, int flags, ub4 permissions) {
+  for (;;) {
+    const int descriptor = ssOswOpen(path, flags, permissions);
+    if (descriptor >= 0 || errno != EINTR) return descriptor;
+  }
+}
+
 SlfStream* wrap_stream(FILE* file, SlosError* error, const char* location) {
   SlfStream* stream = create<SlfStream>(file);
   if (stream == nullptr) {
