@@ -66,7 +66,9 @@ std::string_view text_of(const Item& item) { return has_keyword(item) ? item.key
 
 bool continues(const Item& item, const Item& previous) {
   if (has_keyword(item) != has_keyword(previous)) return false;
-  if (has_keyword(item)) return item.keyword == previous.keyword;
+  // The values of a list share the keyword itself, which may be long.
+  const bool same_place = item.keyword.data() == previous.keyword.data();
+  if (has_keyword(item)) return same_place || item.keyword == previous.keyword;
   return item.number != 0 && item.number == previous.number;
 }
 

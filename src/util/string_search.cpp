@@ -117,8 +117,10 @@ size_t lstcpyr(void* target, size_t size, const void* source, size_t length, con
   ByteSpan rest = byte_span(source, length);
   const ByteSpan sought = byte_span(pattern, pattern_length);
   while (true) {
-    const size_t before = sought.empty() ? rest.size() : find(rest, sought);
-    const size_t copied = std::min(before, output.room());
+    // An occurrence beyond the room can wait, or else a copy in pieces would take quadratic time.
+    const size_t room = std::min(rest.size(), output.room());
+    const ByteSpan searched = rest.first(std::min(rest.size(), room + sought.size()));
+    const size_t copied = sought.empty() ? room : std::min(room, find(searched, sought));
     output.append(rest.first(copied));
     rest = rest.subspan(copied);
     if (rest.empty() || output.room() == 0) break;
