@@ -1,9 +1,9 @@
 #include "params/texts.h"
 
-#include <tesselcore/byte_string.h>
 #include <tesselcore/collation.h>
 #include <tesselcore/convert.h>
 #include <tesselcore/locale.h>
+#include <tesselcore/text_string.h>
 #include <tesselcore/unicode_text.h>
 
 #include "base/integers.h"
@@ -34,14 +34,14 @@ size_t convert(std::span<const lxuchar> units, uint8_t* out) {
 int compare(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case, ub4 flags) {
   const lxhnd& language = *context.language;
   const bool ignores_case = letter_case == Case::kIgnored;
-  // lstmclo() knows only the letters of ASCII.
+  // lxpmclo() knows only the letters of ASCII.
   constexpr ub4 kPlain = LX_HANDLE_BYTEWISE_COMPARE | LX_HANDLE_ASCII_BASED;
   if ((language.flags & kPlain) != kPlain) {
     flags |= LX_TEXT_NUL_ENDED | (ignores_case ? LX_COMPARE_IGNORE_CASE : 0);
     return lxsCmpStr(a.data(), a.size(), b.data(), b.size(), flags, &language, context.glo);
   }
   if (!ignores_case) return as_text(a).compare(as_text(b));
-  const int order = lstmclo(a.data(), b.data(), std::min(a.size(), b.size()));
+  const int order = lxpmclo(a.data(), b.data(), std::min(a.size(), b.size()));
   return order != 0 ? order : order_of(a.size(), b.size());
 }
 

@@ -14,6 +14,7 @@
 #include "locale/format/unicode_database.h"
 #include "sample_sort.h"
 #include "support/exact_buffer.h"
+#include "support/host_locale.h"
 #include "support/private_data.h"
 
 namespace tessel::test {
@@ -281,6 +282,11 @@ TEST(Helpers, VersionsFieldsAndRecords) {
   char records[] = "z0c1a2b3";
   lxlfrdQsort(records, 2, 1, 1, 3);
   EXPECT_STREQ(records, "z0a2b3c1");
+}
+
+TEST(NameOrder, IsTheSameInEveryLocaleOfTheHost) {
+  const HostLocale turkish("tr_TR");  // "I" is not the capital of "i" there
+  EXPECT_EQ(lxdnip_name_cmp("12ISO", "12iso"), 0);
 }
 
 }  // namespace

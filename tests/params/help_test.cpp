@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "support/fresh_process.h"
+#include "support/host_locale.h"
 #include "support/parameters.h"
 
 namespace tessel::test {
@@ -83,6 +84,13 @@ TEST(Case, MattersAlsoUnderASortThatIgnoresIt) {
     EXPECT_EQ(parameters.read_text("d=1 D=2 p.d=3 P.d=4"), 0);
     EXPECT_EQ(parameters.store(), "d=1|p.d=3|P.d=4|D=2|");
   }
+}
+
+TEST(Names, AreTheSameInEveryLocaleOfTheHost) {
+  const HostLocale turkish("tr_TR");  // "I" is not the capital of "i" there
+  Parameters parameters;
+  EXPECT_EQ(parameters.read_text("INT=1 Big=2"), 0);
+  EXPECT_EQ(parameters.store(), "int=1|big=2|");
 }
 
 TEST(Names, AreNotTakenForOthersThatSortAlike) {

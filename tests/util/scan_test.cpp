@@ -2,12 +2,10 @@
 #include <tesselcore/scan.h>
 
 #include <array>
-#include <clocale>
-#include <cstdlib>
 #include <cstring>
 
+#include "support/host_locale.h"
 #include "support/scanning.h"
-#include "support/temporary_folder.h"
 
 namespace tessel::test {
 namespace {
@@ -114,16 +112,10 @@ TEST(Scan, ReadsBinaryLongDoublesAndAtMost512Digits) {
 }
 
 TEST(Scan, APeriodIsTheDecimalPointInEveryLocale) {
-  const TemporaryFolder folder;
-  const std::string make = "localedef -i de_DE -f ISO-8859-1 " + folder.path("comma");
-  ASSERT_EQ(std::system(make.c_str()), 0);
-  setenv("LOCPATH", folder.path().c_str(), 1);
-  ASSERT_NE(std::setlocale(LC_NUMERIC, "comma"), nullptr);
-  unsetenv("LOCPATH");
+  const HostLocale german("de_DE");
   double value = 0;
   EXPECT_EQ(slstscanf("2.5", "%lf", &value), 1);
   EXPECT_EQ(value, 2.5);
-  std::setlocale(LC_NUMERIC, "C");
 }
 
 }  // namespace

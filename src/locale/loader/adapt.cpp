@@ -2,8 +2,10 @@
 #include <tesselcore/byte_string.h>
 #include <tesselcore/locale_loader.h>
 #include <tesselcore/sort.h>
+#include <tesselcore/text_string.h>
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/integers.h"
 #include "base/terminator.h"
@@ -148,7 +150,8 @@ void lxlfrdQsort(void* records, size_t size, size_t key_length, sb4 first, sb4 l
 }
 
 sword lxdnip_name_cmp(const void* a, const void* b) {
-  return lstclo(record_at<char>(a, sizeof(uint16_t)), record_at<char>(b, sizeof(uint16_t)));
+  const char* name = record_at<char>(a, sizeof(uint16_t));
+  return lxpmclo(name, record_at<char>(b, sizeof(uint16_t)), std::strlen(name) + 1);
 }
 
 sword lxfbucmp(const ub2* a, const ub2* b) {
