@@ -78,9 +78,10 @@ sb4 ldiisy(const LdiDate* value);
  * with YY or RR as four digits, or YYYY as two. The error is then that of the second try. DDD
  * counts from 1 January in every calendar; where a calendar's year has such a day twice, it is the
  * first unless the text has the month or the day. AM and PM count only beside an hour. The suffixes
- * SP and TH are not read, nor a separator right before X, nor under FX the blanks that fill a name
- * or stand for a plus sign. Nor does HH25 read back the first hour of a day, which it prints as 24:
- * "24:00" is read as the end of the day, and "24:30" gives 1879.
+ * SP and TH are not read, nor names that look alike because the set lacks their letters ("???"),
+ * nor a separator right before X, nor under FX the blanks that fill a name or stand for a plus
+ * sign. Nor does HH25 read back the first hour of a day, which it prints as 24: "24:00" is read as
+ * the end of the day, and "24:30" gives 1879.
  *
  * Beware of a minus sign where the model has a separator before a signed element: unless blanks
  * stand for that separator, the sign is taken for it. So "10:00-07" by "HH24:MI TZH" is seven hours

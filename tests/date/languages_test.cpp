@@ -44,21 +44,27 @@ TEST(Languages, EveryTerritorysFormatsCompileAndParseBack) {
   }
 }
 
-// A set without some of a language's letters has question marks for them. The last set writes its
-// names between escape sequences.
+// A set without some of a language's letters has question marks for them: in Russian, "???" is
+// April in short and May in full. The last set writes its names between escape sequences.
 TEST(Languages, NamesWithoutTheirLettersAreReadOnlyIfNoOtherLooksAlike) {
-  const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
-      {"TURKISH_TURKEY.ISO-8859-1", "DD MONTH", "03 ?UBAT  ", "2031-02-03"},
-      {"RUSSIAN_RUSSIA.US7ASCII", "DD-MON", "03-????", "error 1843"},
-      {"GREEK_GREECE.ISO-8859-1", "fmDD Month", "3 ???????????", "error 1843"},
-      {"GREEK_GREECE.IBM037", "AM HH", "?.?. 02", "error 1855"},
-      {"JAPANESE_JAPAN.X-JIS-FULLWIDTH-KANA", "DD-MM HH AM", "03-02 02 午後",
-       "2031-02-03 14:00:00"}};
-  for (const auto& [locale, model, text, expected] : cases) {
-    SCOPED_TRACE(locale);
-    DateContext dates(locale);
-    EXPECT_EQ(dates.print(date_of("2031-02-03 14:00:00"), model), text);
-    EXPECT_EQ(dates.parse(text, model), expected);
+  const struct {
+    const char* locale;
+    const char* model;
+    const char* date;
+    const char* text;
+    const char* parsed;
+  } cases[] = {
+      {"TURKISH_TURKEY.ISO-8859-1", "DD MONTH", "2031-02-03", "03 ?UBAT  ", "2031-02-03"},
+      {"GREEK_GREECE.ISO-8859-1", "fmDD Month", "2031-02-03", "3 ???????????", "error 1843"},
+      {"RUSSIAN_RUSSIA.US7ASCII", "fmDD-MON", "2031-04-03", "3-???", "error 1843"},
+      {"GREEK_GREECE.IBM037", "AM HH", "2031-06-01 14:00:00", "?.?. 02", "error 1855"},
+      {"JAPANESE_JAPAN.X-JIS-FULLWIDTH-KANA", "HH AM", "2031-06-01 14:00:00", "02 午後",
+       "2031-06-01 14:00:00"}};
+  for (const auto& test : cases) {
+    SCOPED_TRACE(test.locale);
+    DateContext dates(test.locale);
+    EXPECT_EQ(dates.print(date_of(test.date), test.model), test.text);
+    EXPECT_EQ(dates.parse(test.text, test.model), test.parsed);
   }
 }
 

@@ -240,6 +240,16 @@ TEST(Parse, ReadsPrintedNamesWhateverTheSort) {
   expect_values(american, LDI_DATE, {{"APRİL", "MONTH", "2031-04-01"}});
 }
 
+// Russian April is "???", as May is in full.
+TEST(Parse, ReadsNamesWithoutTheirLettersOnlyIfNoOtherLooksAlike) {
+  DateTimeTexts russian("RUSSIAN.US7ASCII");
+  expect_values(
+      russian, LDI_DATE,
+      {{"03-???", "DD-MON", "error 1843"}, {"03 ???? 2024", "DD MONTH YYYY", "error 1843"}});
+  DateTimeTexts turkish("TURKISH.ISO-8859-1");
+  expect_values(turkish, LDI_DATE, {{"03 ?UBAT 2024", "DD MONTH YYYY", "2024-02-03"}});
+}
+
 TEST(FastParser, HandsOverWhatIsNotPlain) {
   const std::tuple<const char*, const char*, ub1> cases[] = {
       {"  01-JAN-2020 ", "DD-MON-YYYY", LDI_ROUTE_FAST},

@@ -50,28 +50,40 @@ std::optional<int> ElementReader::roman_month() {
   return is_thirteen ? 13 : value;
 }
 
-// Whether another item has the same name. The two forms of a weekday may share one.
-bool ElementReader::has_double(int index, ub4 first, int count) const {
+// Whether another month, weekday or indicator has the same name, in full or abbreviated.
+bool ElementReader::has_double(ub4 item) const {
+  struct Group {
+    ub4 first;
+    ub4 size;
+    ub4 distinct;
+  };
+  const Group group = item < LX_ITEM_MONTH ? Group{LX_ITEM_DAY, 14, 7}
+                      : item < LX_ITEM_AM  ? Group{LX_ITEM_MONTH, 24, 12}
+                      : item < LX_ITEM_AD  ? Group{LX_ITEM_AM, 2, 2}
+                                           : Group{LX_ITEM_AD, 2, 2};
   uint8_t buffers[2][100];
-  const ByteSpan name = text::item_text(handle_, first + index, buffers[0], glo_);
-  for (int other = 0; other < count; ++other) {
-    if (other == index || (count == 14 && other % 7 == index % 7)) continue;
-    if (same_bytes(name, text::item_text(handle_, first + other, buffers[1], glo_))) return true;
+  const ByteSpan name = text::item_text(handle_, item, buffers[0], glo_);
+  for (ub4 other = group.first; other < group.first + group.size; ++other) {
+    const bool is_same_value =
+        (other - group.first) % group.distinct == (item - group.first) % group.distinct;
+    if (!is_same_value && same_bytes(name, text::item_text(handle_, other, buffers[1], glo_))) {
+      return true;
+    }
   }
   return false;
 }
 
-// In a set without the language's letters, names are rows of question marks. Those that look alike
-// must not be taken for each other.
+// In a set without the language's letters, names are rows of question marks, which some sets write
+// between escape sequences. Those that look alike must not be taken for each other.
 std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
   const TextInput start = input_;
   const std::optional<int> index = closest_item(first, count, dotted);
   if (!index) return std::nullopt;
   const size_t length = start.rest().size() - input_.rest().size();
-  const char sign = static_cast<char>(input_.alphabet().native('?'));
-  const bool lacks_letters =
-      as_text(start.rest().first(length)).find(sign) != std::string_view::npos;
-  if (!lacks_letters || !has_double(*index, first, count)) return index;
+  const char signs[] = {static_cast<char>(input_.alphabet().native('?')), '\x1B'};
+  const bool may_lack_letters =
+      as_text(start.rest().first(length)).find_first_of({signs, 2}) != std::string_view::npos;
+  if (!may_lack_letters || !has_double(first + *index)) return index;
   input_ = start;
   return std::nullopt;
 }

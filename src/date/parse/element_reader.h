@@ -16,6 +16,12 @@ struct Number {
   size_t characters;  // with the sign and group separators
 };
 
+// Whether a name may begin with something that is no letter: the sign for one that the set lacks,
+// or an escape sequence.
+inline bool at_name_without_letter(const TextInput& input) {
+  return input.basic() == '?' || input.basic() == '\x1B';
+}
+
 class ElementReader {
  public:
   // `cache` may be null.
@@ -53,7 +59,7 @@ class ElementReader {
   std::optional<int> weekday_among(ub4 first, int count);
   std::optional<int> language_item(ub4 first, int count, bool dotted = false);
   std::optional<int> closest_item(ub4 first, int count, bool dotted);
-  bool has_double(int index, ub4 first, int count) const;
+  bool has_double(ub4 item) const;
   std::optional<int> item_by_small_letters(ub4 first, int count, bool dotted);
   std::optional<int> item_without_cache(ub4 first, int count);
   std::optional<int> item_by_capitals(ub4 first, int count);

@@ -9,12 +9,6 @@ constexpr Error mismatch_if(bool condition) {
   return condition ? Error{LDX_ERROR_LITERAL_MISMATCH} : kOk;
 }
 
-// Whether a name may begin with something that is no letter: the sign for one that the set lacks,
-// or an escape sequence.
-bool at_name_without_letter(const TextInput& input) {
-  return input.basic() == '?' || input.basic() == '\x1B';
-}
-
 constexpr bool is_plain_year(int code) {
   return kElements[code].error == LDX_ERROR_YEAR && kElements[code].traits == 0;
 }

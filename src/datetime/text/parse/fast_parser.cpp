@@ -126,6 +126,10 @@ bool PlainReader::read_fraction(Token token) {
 std::optional<int> PlainReader::find_name(ub4 first_item, int count, bool dotted) {
   const auto match = names_.find(text_.rest(), first_item, count, dotted, handle_, glo_);
   if (!match) return std::nullopt;
+  // A name without all its letters may look like another.
+  if (as_text(text_.rest().first(match->length)).find('?') != std::string_view::npos) {
+    return std::nullopt;
+  }
   text_.advance(match->length);
   return match->index;
 }

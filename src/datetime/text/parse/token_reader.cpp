@@ -46,6 +46,11 @@ TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
   if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 && (first == '%' || first == '_')) {
     return Match::kWildcard;
   }
+  if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 &&
+      has_attribute(Ldifcd[next.code()], LDI_ATTRIBUTE_TEXT) &&
+      date::at_name_without_letter(input_)) {
+    return Match::kYes;
+  }
   if (next.is_literal()) date::pass_literal_of_whole_run(input_, token);
   if (next.is_literal() || next.code() == LDI_ELEMENT_X) return Match::kYes;
   if (length == 1 && separator.basic() == '.' && first != '.' && kFractions.contains(next.code())) {
