@@ -11,9 +11,18 @@
 
 namespace tessel::date {
 
+// A group has three digits: what follows the separator in "569.5" is the next number.
+ByteSpan ElementReader::without_partial_group(ByteSpan run) const {
+  const size_t at = as_text(run).find(handle_.numeric_characters[1]);
+  if (at == std::string_view::npos) return run;
+  const DigitRun group = leading_digits(run.subspan(at + 1), input_.alphabet().native('0'));
+  return group.count == 3 ? run : run.first(at);
+}
+
 std::optional<Number> ElementReader::any_number(size_t width, bool grouped) {
   const char first = input_.basic();
-  const ByteSpan run = input_.unshifted_run(width + (first == '-' || first == '+' ? 1 : 0));
+  ByteSpan run = input_.unshifted_run(width + (first == '-' || first == '+' ? 1 : 0));
+  if (grouped) run = without_partial_group(run);
   if (run.empty()) return std::nullopt;
   const ub4 notation =
       LX_NUMERAL_DECIMAL | LX_NUMERAL_RANGE_SB4 | (grouped ? LX_NUMERAL_GROUPED : 0);

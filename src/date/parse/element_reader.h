@@ -56,6 +56,7 @@ class ElementReader {
 
  private:
   std::optional<Number> any_number(size_t width, bool grouped);
+  ByteSpan without_partial_group(ByteSpan run) const;
   std::optional<int> weekday_among(ub4 first, int count);
   std::optional<int> language_item(ub4 first, int count, bool dotted = false);
   std::optional<int> closest_item(ub4 first, int count, bool dotted);

@@ -76,6 +76,7 @@ class FastParser {
     if (first.count == 0) return false;
     const bool is_grouped = item.element().has(kGrouped) && take(',');
     const DigitRun rest = is_grouped ? read_digits(kDigits - first.count) : DigitRun{};
+    if (is_grouped && rest.count != 3) return false;
     const auto value = static_cast<int32_t>(first.value * power_of_ten(rest.count) + rest.value);
     return fields_.store(item.code(), is_negative ? -value : value, first.count + rest.count) ==
            kOk;

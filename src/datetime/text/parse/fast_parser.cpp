@@ -112,6 +112,7 @@ bool PlainReader::read_year(Token token) {
   if (year.count == 0) return false;
   if (has_attribute(token.element(), LDI_ATTRIBUTE_GROUPED) && text_.take(',')) {
     const Digits rest = text_.digits(kDigits - year.count);
+    if (rest.count != 3) return false;
     year.value = year.value * power_of_ten(rest.count) + rest.value;
   }
   return store(token.code(), sign * static_cast<int32_t>(year.value));
