@@ -5,7 +5,8 @@
 namespace tessel::test {
 namespace {
 
-constexpr const char* kCaselessSorts[] = {"BINARY_CI", "MULTILINGUAL_CI", "UCA1400_ROOT_CI"};
+constexpr const char* kCaselessSorts[] = {"BINARY_CI", "MULTILINGUAL_CI", "UCA1400_ROOT_CI",
+                                          "CODED_THAI_CI"};
 
 void under_every_caseless_sort(const std::function<void(Sql&)>& check) {
   for (const char* sort : kCaselessSorts) in_every_set(check, sort);

@@ -64,7 +64,6 @@ std::optional<Match> find_prefix(const Collator& collator, const Source& text,
       same_bytes(text::prefix(text.bytes(), pattern.size()), pattern.bytes())) {
     return Match{0, pattern.size()};
   }
-  if (collator.kind() == SortKind::kCoded) return std::nullopt;
   return find(collator, text, pattern, LX_MATCH_ANCHORED);
 }
 
@@ -103,8 +102,13 @@ boolean lxpoLinDirMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pat
   if (!at_end && matching_kind(collator) == SortKind::kBinary) {
     locale::set_status(*glo, LX_STATUS_OK);
   }
-  const std::optional<Match> match = at_end ? find_suffix(collator, source, wanted, padding)
-                                            : find_prefix(collator, source, wanted);
+  std::optional<Match> match;
+  if (at_end) {
+    match = find_suffix(collator, source, wanted, padding);
+  } else if (collator.kind() != SortKind::kCoded ||
+             same_bytes(text::prefix(source.bytes(), wanted.size()), wanted.bytes())) {
+    match = find_prefix(collator, source, wanted);
+  }
   watch.report();
   return report(match, match_offset, match_length);
 }

@@ -41,7 +41,8 @@ bool outweighs(const Collator& collator, const Source& text, size_t pattern_size
 // No pattern equals more letters than this for each of its bytes: U+FDFA stands for 18.
 inline constexpr size_t kMostLettersPerByte = 10;
 
-// As lxpLinDirMatch; but a suffix may be followed by ignorable characters only if that is asked.
+// As lxpLinDirMatch; but a suffix may be followed by ignorable characters only if that is asked,
+// and a sort in code folds a prefix too.
 enum class Padding : bool { kCounts, kJoinsSuffix };
 std::optional<Match> find_prefix(const Collator& collator, const Source& text,
                                  const Source& pattern);
