@@ -323,18 +323,21 @@ TEST(Dependence, ReadsNumbersThatTheParserDoesNot) {
   }
 }
 
+// The second sort ignores the letters of six languages.
 TEST(Weekdays, AreFoundByEitherNameWhateverTheSort) {
   for (const std::string& language : all_names(LX_ITEM_LANGUAGE_NAME)) {
     for (const char* set : {"", ".AL16UTF16"}) {
-      DateContext dates(language + "_AMERICA" + set);
-      dates.set(LX_ITEM_SORT, "BINARY_AI");
-      for (sb1 day = 1; day <= 7; ++day) {
-        for (const char* model : {"fmDAY", "Dy"}) {
-          const std::string name = dates.print({2024, 9, day}, model);  // from a Sunday
-          const ExactBuffer text(dates.encode(name));
-          ub4 weekday = 0;
-          dates.error_of([&] { weekday = ldxdyn(dates.context(), text.data(), text.size(), 0); });
-          EXPECT_EQ(weekday, static_cast<ub4>(day)) << language << set << ": " << name;
+      for (const char* sort : {"BINARY_AI", "CODED_JAPANESE"}) {
+        DateContext dates(language + "_AMERICA" + set);
+        dates.set(LX_ITEM_SORT, sort);
+        for (sb1 day = 1; day <= 7; ++day) {
+          for (const char* model : {"DAY", "Dy"}) {
+            const std::string name = dates.print({2024, 9, day}, model);  // from a Sunday
+            const ExactBuffer text(dates.encode(name));
+            ub4 weekday = 0;
+            dates.error_of([&] { weekday = ldxdyn(dates.context(), text.data(), text.size(), 0); });
+            EXPECT_EQ(weekday, static_cast<ub4>(day)) << language << set << sort << ": " << name;
+          }
         }
       }
     }

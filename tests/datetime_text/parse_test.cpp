@@ -239,6 +239,13 @@ TEST(Parse, ReadsPrintedNamesWhateverTheSort) {
   DateTimeTexts american("AMERICAN.AL32UTF8");
   american.set(LX_ITEM_SORT, "TURKISH");
   expect_values(american, LDI_DATE, {{"APRİL", "MONTH", "2031-04-01"}});
+  // These sorts ignore the letters of the language.
+  DateTimeTexts hebrew("HEBREW.ISO-8859-8");
+  hebrew.set(LX_ITEM_SORT, "CODED_THAI");
+  expect_values(hebrew, LDI_DATE, {{"12 דצמ' 2024", "DD MON YYYY", "2024-12-12"}});
+  DateTimeTexts greek("GREEK.ISO-8859-7");
+  greek.set(LX_ITEM_SORT, "CODED_JAPANESE");
+  expect_values(greek, LDI_DATE, {{"12/ΔΕΚ /2024", "DD/MONTH/YYYY", "2024-12-12"}});
 }
 
 // Russian April is "???", as May is in full.

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "date/context.h"
+#include "locale/handle/item_text.h"
 #include "text/item_text.h"
 
 namespace tessel::date {
@@ -59,7 +60,8 @@ std::optional<int> ElementReader::roman_month() {
   return is_thirteen ? 13 : value;
 }
 
-// Whether another month, weekday or indicator has the same name, in full or abbreviated.
+// Whether another month, weekday or indicator has the same name, in full or abbreviated. Where
+// names are matched by the handle's sort, it says what is the same.
 bool ElementReader::has_double(ub4 item) const {
   struct Group {
     ub4 first;
@@ -72,10 +74,13 @@ bool ElementReader::has_double(ub4 item) const {
                                            : Group{LX_ITEM_AD, 2, 2};
   uint8_t buffers[2][100];
   const ByteSpan name = text::item_text(handle_, item, buffers[0], glo_);
+  const bool by_sort = input_.alphabet().charset().is_single_byte();
   for (ub4 other = group.first; other < group.first + group.size; ++other) {
-    const bool is_same_value =
-        (other - group.first) % group.distinct == (item - group.first) % group.distinct;
-    if (!is_same_value && same_bytes(name, text::item_text(handle_, other, buffers[1], glo_))) {
+    if ((other - group.first) % group.distinct == (item - group.first) % group.distinct) continue;
+    const ByteSpan its_name = text::item_text(handle_, other, buffers[1], glo_);
+    if (same_bytes(name, its_name)) return true;
+    if (by_sort && name.size() == its_name.size() &&
+        locale::is_word_by_sort(its_name.data(), name.data(), name.size(), handle_, glo_)) {
       return true;
     }
   }
@@ -118,13 +123,15 @@ std::optional<int> ElementReader::closest_item(ub4 first, int count, bool dotted
 
 // A sort may take two names for equal, as it does with two Slovak days when it ignores accents. Of
 // those as long as `index`, just read from `start`, the one with the text's very letters is meant.
-int ElementReader::break_tie(int index, const TextInput& start, ub4 first, int count) {
+std::optional<int> ElementReader::break_tie(int index, const TextInput& start, ub4 first,
+                                            int count) {
   const TextInput end = std::exchange(input_, start);
   const std::optional<int> exact =
       item_by_capitals(first + index, 1) ? index : item_by_capitals(first, count);
   const bool is_as_long = exact && input_.rest().size() == end.rest().size();
+  if (is_as_long || has_double(first + index)) return exact;
   input_ = end;
-  return is_as_long ? *exact : index;
+  return index;
 }
 
 // A name that was printed in capitals does not always have the same small letters again: the Greek

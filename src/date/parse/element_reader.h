@@ -64,7 +64,7 @@ class ElementReader {
   std::optional<int> item_by_small_letters(ub4 first, int count, bool dotted);
   std::optional<int> item_without_cache(ub4 first, int count);
   std::optional<int> item_by_capitals(ub4 first, int count);
-  int break_tie(int index, const TextInput& start, ub4 first, int count);
+  std::optional<int> break_tie(int index, const TextInput& start, ub4 first, int count);
   std::optional<int> calendar_item(ub4 item);
   std::optional<int> dotted_indicator();
 

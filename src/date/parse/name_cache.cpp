@@ -1,11 +1,11 @@
 #include "date/parse/name_cache.h"
 
-#include <tesselcore/collation.h>
 #include <tesselcore/date_format.h>
 #include <tesselcore/text_case.h>
 
 #include "base/owned_memory.h"
 #include "date/context.h"
+#include "locale/handle/item_text.h"
 #include "text/reader.h"
 
 namespace tessel::date {
@@ -40,9 +40,7 @@ bool NameCache::Name::has_letters_of(ByteSpan text) const {
 }
 
 bool NameCache::Name::sorts_like(ByteSpan text, const lxhnd& handle, lxglo& glo) const {
-  return lxCmpStr(text.data(), given, length, length,
-                  LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE | LX_COMPARE_LINGUISTIC, &handle,
-                  &glo) == 0;
+  return locale::is_word_by_sort(text.data(), given, length, handle, glo);
 }
 
 std::optional<NameCache::Match> NameCache::find(ByteSpan text, ub4 first, int count, bool dotted,

@@ -10,6 +10,11 @@ namespace tessel::locale {
 // The word `item` (at most LX_ITEM_BC) of the date language, yes and no included.
 UnitSpan date_word(const lxhnd& handle, ub4 item, lxglo& glo);
 
+// Whether `length` bytes of a text in the handle's single-byte set are the word, by the handle's
+// sort and in either case.
+bool is_word_by_sort(const void* text, const void* word, size_t length, const lxhnd& handle,
+                     lxglo& glo);
+
 // `index` is a TerritoryItem.
 UnitSpan territory_text(const lxhnd& handle, size_t index, lxglo& glo);
 

@@ -3,12 +3,14 @@
 // there.
 #include <tesselcore/collation.h>
 #include <tesselcore/locale.h>
+#include <tesselcore/text_character.h>
 #include <tesselcore/text_cursor.h>
 #include <tesselcore/wide_character.h>
 
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "locale/format/charset.h"
 #include "locale/handle/item_text.h"
 #include "locale/handle/texts.h"
 
@@ -63,12 +65,6 @@ Word convert_word(ub4 item, const lxhnd& handle, lxglo& glo) {
   return word;
 }
 
-bool same_in_single_bytes(const void* text, const Word& word, size_t length, const lxhnd& handle,
-                          lxglo& glo) {
-  return lxCmpStr(text, word.text, length, length, kCompareFlags | LX_COMPARE_LINGUISTIC, &handle,
-                  &glo) == 0;
-}
-
 bool same_first_letter(const lxmcur& in, const Word& word, lxglo& glo) {
   lxmcur letter;
   lxmcpen(word.text, word.length, &letter, in.handle, &glo);
@@ -81,7 +77,7 @@ bool is_whole_word(ByteSpan text, const Word& word, const lxhnd& handle, lxglo& 
   if (text.size() < word.length || text.size() - word.length > terminator_width(handle))
     return false;
   if (has_single_bytes(handle) && has_flag(handle, LX_HANDLE_BYTEWISE_COMPARE)) {
-    return same_in_single_bytes(text.data(), word, text.size(), handle, glo);
+    return is_word_by_sort(text.data(), word.text, text.size(), handle, glo);
   }
   return lxsCmpStr(text.data(), text.size(), word.text, text.size(), kCompareFlags, &handle,
                    &glo) == 0;
@@ -144,7 +140,7 @@ class Matcher {
 
   size_t matched_characters(const Word& word) const {
     if (in_.single_byte != 0) {
-      return same_in_single_bytes(in_.position, word, word.length, handle_, glo_) ? word.length : 0;
+      return is_word_by_sort(in_.position, word.text, word.length, handle_, glo_) ? word.length : 0;
     }
     lxmcur name;
     lxmcpen(word.text, word.length, &name, &handle_, &glo_);
@@ -171,6 +167,21 @@ class Matcher {
 };
 
 }  // namespace
+
+// A sort that ignores the language's letters takes anything for the word, so letters must stand for
+// letters, and all else for itself.
+bool is_word_by_sort(const void* text, const void* word, size_t length, const lxhnd& handle,
+                     lxglo& glo) {
+  if (lxCmpStr(text, word, length, length, kCompareFlags | LX_COMPARE_LINGUISTIC, &handle, &glo)) {
+    return false;
+  }
+  const ub2* classes = charset_of(handle, glo)->lxdcssc;
+  return std::ranges::equal(byte_span(text, length), byte_span(word, length),
+                            [classes](uint8_t a, uint8_t b) {
+                              return a == b || (classes[a] & classes[b] & LX_CLASS_LETTER) != 0;
+                            });
+}
+
 }  // namespace tessel::locale
 
 using namespace tessel;
