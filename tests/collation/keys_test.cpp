@@ -151,6 +151,17 @@ TEST(SortsInCode, CompareTextsThatStartInADoubleByteRun) {
   Sorting("CODED_JAPANESE", "IBM930").expect_chain("あ < ア < か < が < き");
 }
 
+TEST(SortsInCode, WeighUtf16AtOddAddresses) {
+  for (const char* sort : {"CODED_THAI", "CODED_JAPANESE", "CODED_CANADIAN_FRENCH"}) {
+    const Sorting sorting(sort, "UTF16");
+    const ExactBuffer text("-" + sorting.encode("ab"));
+    uint8_t key[32];
+    const size_t length = lxsStrCol(key, sizeof key, text.data() + 1, text.size() - 1, LX_KEY_FULL,
+                                    sorting.handle(), sorting.glo());
+    EXPECT_EQ(std::string(key, key + length), sorting.key("ab")) << sort;
+  }
+}
+
 TEST(NextKey, RaisesTheLastPrimaryWeight) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"BINARY", "616200", "616300"},

@@ -91,6 +91,10 @@ std::optional<sb4> order_of_copies(const KeyedSort& sort, const Operand& first,
 bool convert(ByteSpan& text, ub2 id, size_t growth, Scratch& room, const lxhnd& handle,
              lxglo& glo) {
   const lxdcs* own = locale::charset_of(handle, glo);
+  // The converters refuse UTF16 at an odd address; under this name they take the same bytes.
+  if (own != nullptr && own->lxdcsid == LX_CHARSET_UTF16) {
+    own = lxhci2h(LX_CHARSET_AL16UTF16LE, &glo);
+  }
   ub1 status = LX_STATUS_OK;
   if (!text.empty() && (own == nullptr || own->lxdcsid != id)) {
     const lxdcs* wanted = lxhci2h(id, &glo);
