@@ -55,6 +55,28 @@ void expect_units_as_bytes(const char* decimal, const lnxfmt& format, const Loca
   EXPECT_EQ(locale.decode(big_endian), locale.decode(print(value, format, locale)));
 }
 
+// Users set such currencies beside numeric characters that they begin with.
+TEST(Laws, WhatAModelPrintsReadsBackWhenTheCurrencyBeginsLikeASeparator) {
+  constexpr const char* kCurrencyModels[] = {"FM9G999G990L", "9G999G990LMI", "9G999G990D99LS",
+                                             "9G999G990L99", "9,999,990LPR", "L9G999G990D99"};
+  for (const auto& [characters, currency] :
+       {std::pair(", ", " €"), {", ", ",-"}, {",.", ",-"}, {".'", ".-"}, {".,", ",kr"}}) {
+    for (const char* set : {".AL32UTF8", ".AL16UTF16", ".IBM1047"}) {
+      Locale locale(set);
+      const std::string text = locale.encode(currency);
+      if (locale.decode(text) != currency) continue;
+      locale.set(LX_ITEM_NUMERIC_CHARACTERS, locale.encode(characters));
+      locale.set(LX_ITEM_CURRENCY, text);
+      for (const std::string_view model : kCurrencyModels) {
+        SCOPED_TRACE(std::string(model) + set);
+        lnxfmt format;
+        ASSERT_EQ(lnxpfl(model.data(), model.size(), &format, nullptr), 0);
+        for (const char* value : {"-1234567", "-12"}) expect_to_read_back(value, format, locale);
+      }
+    }
+  }
+}
+
 TEST(Laws, WhatAModelPrintsReadsBack) {
   for (const std::string& territory : all_names(LX_ITEM_TERRITORY)) {
     for (const std::string set : {"ISO-8859-1", "IBM037", "IBM930", "SHIFT-JIS", "GB18030",

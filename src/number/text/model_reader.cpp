@@ -108,7 +108,7 @@ class Reader {
     size_t digits = copy_digits(hex);
     const bool foreign_commas = !period && at_foreign_comma();
     const uint8_t separator = period || foreign_commas ? code_(',') : handle_.numeric_characters[1];
-    while (!at_blank_sign() && take_byte(separator)) {
+    while (!at_blank_sign() && !at_currency() && take_byte(separator)) {
       // No model has more separators to match; a NUMBER text may not have more either.
       if (separator_count_ < LNX_FORMAT_MAX_GROUPS) {
         separators_[separator_count_++] = digits;
@@ -119,7 +119,7 @@ class Reader {
     }
     if (digits < format_.min_integer_digits || digits > format_.integer_digits) return false;
 
-    bool has_point = take_byte(period ? code_('.') : decimal_character(&handle_));
+    bool has_point = !at_currency() && take_byte(period ? code_('.') : decimal_character(&handle_));
     bool checks_groups = true;
     if (!has_point && !rest_.empty() && has(format_, LNX_FORMAT_DECIMAL_CURRENCY)) {
       has_point = take_currency(0);
@@ -140,6 +140,17 @@ class Reader {
   bool at_blank_sign() const {
     return rest_.size() == 1 && next() == ' ' && has(format_, LNX_FORMAT_TRAILING_MINUS) &&
            has(format_, LNX_FORMAT_FILL);
+  }
+
+  // A currency after the integer may begin like a separator or the decimal character: " kr", ",-".
+  // At the end of the text, only a sign can follow it.
+  bool at_currency() const {
+    const ByteSpan symbol = currency_.text();
+    const bool is_next = symbol.size() > 1 && symbol.size() <= rest_.size() &&
+                         same_bytes(symbol, rest_.first(symbol.size()));
+    return is_next &&
+           (has(format_, LNX_FORMAT_DECIMAL_CURRENCY) ||
+            (has(format_, LNX_FORMAT_TRAILING_CURRENCY) && rest_.size() - symbol.size() <= 1));
   }
 
   // A model with "," but no "." is read with the handle's separator, yet it writes commas.
