@@ -158,7 +158,8 @@ enum {
   LX_ENVIRONMENT_STRICT = 2    /* the same, and an unknown name fails as in lxhLaToId */
 };
 
-/* Builds `handle` from NLS_LANG and the other NLS_* settings; a setting that is refused is skipped.
+/* Builds `handle` from NLS_LANG and the other NLS_* settings; a setting that is refused is skipped,
+ * and leaves its status, as one that is cut does.
  * The environment is read once: later calls copy the first result, until lxhclrsave.
  * Returns the handle or null. */
 lxhnd* lxhLangEnv(lxhnd* handle, ub4 mode, lxglo* glo);

@@ -145,8 +145,9 @@ enum {
 };
 
 /* Writes the text of `item` to `out`, in the handle's character set, cut at a whole character to
- * fit `size` bytes with its terminator. Returns `out`. Every failure, and an item that has no text,
- * leaves it empty. A handle for UTF16 or AL16UTF16LE gives LX_STATUS_NOT_FOR_UTF16. */
+ * fit `size` bytes with its terminator (LX_STATUS_OUTPUT_TOO_SMALL). Returns `out`. Every failure,
+ * and an item that has no text, leaves it empty. A handle for UTF16 or AL16UTF16LE gives
+ * LX_STATUS_NOT_FOR_UTF16. */
 ub1* lxhlinfo(const lxhnd* handle, ub4 item, void* out, size_t size, lxglo* glo);
 
 /* The number of `item`, or 0xFFFFFFFF with LX_STATUS_UNKNOWN_ITEM. */
@@ -159,7 +160,8 @@ ub4 lxhninfo(const lxhnd* handle, ub4 item, lxglo* glo);
 void lxlinfo(struct lxmcur* out, size_t limit, ub4 item, lxglo* glo);
 
 /* Changes the setting `item` to `value` (`length` bytes), as its NLS_* variable would. Names and
- * keywords are ASCII; symbols and formats are in the handle's set, and are cut to fit.
+ * keywords are ASCII; symbols and formats are in the handle's set. One that is too long is set as
+ * far as it fits: the result is 1, but the status LX_STATUS_OUTPUT_TOO_SMALL.
  * What a number would not read back with is refused: a digit or one of "+-<>" at the start of a
  * currency or as a decimal character or separator, and for LX_ITEM_NUMERIC_CHARACTERS also an "E"
  * of either case, or white space as the decimal character.

@@ -60,7 +60,8 @@ TESSEL_STATIC_ASSERT(sizeof(lxitm) == 136);
 
 /* Applies the settings that are present to `handle`, texts as they are. Null settings do nothing.
  * Returns 0 for settings that are not valid (LX_STATUS_INVALID_ARGUMENT) or an object that cannot
- * be loaded; what was applied before that stays. */
+ * be loaded; what was applied before that stays. A symbol that is too long for the handle is cut,
+ * with LX_STATUS_OUTPUT_TOO_SMALL and the result 1; so it is in the two functions below. */
 boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo);
 
 /* Keyword text */

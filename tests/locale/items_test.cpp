@@ -232,7 +232,10 @@ TEST(Settings, LongTextsAreCutAtAWholeCharacter) {
       return text;
     };
     const Locale locale(c.set);
+    EXPECT_TRUE(change(locale, c.item, locale.encode(repeated(c.kept))));
+    EXPECT_EQ(locale.status(), LX_STATUS_OK) << c.set;
     ASSERT_TRUE(change(locale, c.item, locale.encode(repeated(70))));
+    EXPECT_EQ(locale.status(), LX_STATUS_OUTPUT_TOO_SMALL) << c.set;
     EXPECT_EQ(locale.item(c.item), locale.encode(repeated(c.kept))) << c.set;
   }
 }
@@ -273,6 +276,7 @@ TEST(Items, AreCutBetweenCharactersAndSwitchedBackInEverySet) {
         const size_t length =
             terminator == 2 ? lxsulen(out.data()) : out.text(out.size()).find('\0');
         EXPECT_TRUE(is_start(out.text(length))) << set << ' ' << item << ' ' << room;
+        EXPECT_EQ(locale.status(), LX_STATUS_OUTPUT_TOO_SMALL) << set << ' ' << item << ' ' << room;
 
         lxmcur cursor;
         lxmopen(out.data(), out.size(), &cursor, locale.handle(), locale.glo(), true);

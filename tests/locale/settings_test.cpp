@@ -60,7 +60,10 @@ TEST(KeywordLine, ASymbolIsCutBetweenCharactersInEverySet) {
       const std::string line =
           locale.encode("nls_currency=" + text) + locale.encode(" nls_debit=" + text);
       const lxitm settings = parse(locale, line).value();
+      bool is_cut = locale.status() == LX_STATUS_OUTPUT_TOO_SMALL;
       ASSERT_TRUE(lxhlod(locale.handle(), &settings, locale.glo()));
+      is_cut |= locale.status() == LX_STATUS_OUTPUT_TOO_SMALL;
+      EXPECT_EQ(is_cut, locale.decode(locale.item(LX_ITEM_DEBIT)) != symbol) << set << ' ' << text;
       for (const ub4 item : {LX_ITEM_CURRENCY, LX_ITEM_DEBIT}) {
         const std::string kept = locale.decode(locale.item(item));
         EXPECT_TRUE(symbol.starts_with(kept)) << set << ' ' << kept;

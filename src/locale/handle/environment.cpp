@@ -98,7 +98,7 @@ ByteSpan setting_text(MutableByteSpan room, std::string_view value, ub4 item, co
   return room.first(convert_bytes(room, charset_of(handle, glo), byte_span(value), utf8, glo));
 }
 
-// The status of a refused value stays, though walking a later value clears the area's.
+// The status of a refused or cut value stays, though walking a later value clears the area's.
 void apply_variables(lxhnd& handle, lxglo& glo) {
   char buffer[kLongestValue];
   uint8_t units[2 * kLongestValue];
@@ -108,10 +108,8 @@ void apply_variables(lxhnd& handle, lxglo& glo) {
     if (value.empty()) continue;
     set_status(glo, LX_STATUS_OK);
     const ByteSpan text = setting_text(units, value, item, handle, glo);
-    const bool taken = lxhlmod(&handle, text.data(), text.size(), item, false, false, &glo) != 0;
-    // An unknown storage order is taken, with a warning.
-    if ((!taken || item == LX_ITEM_STORAGE_ORDER) && status(glo) != LX_STATUS_OK)
-      kept = status(glo);
+    lxhlmod(&handle, text.data(), text.size(), item, false, false, &glo);
+    if (status(glo) != LX_STATUS_OK) kept = status(glo);
   }
   set_status(glo, kept);
   const std::string_view display = read_variable("NLS_DISPLAY", buffer);

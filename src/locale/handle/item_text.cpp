@@ -121,7 +121,7 @@ size_t write_sort_suffix(MutableByteSpan out, const lxhnd& handle, lxglo& glo) {
   uint8_t converted[4 * LX_UCA_SUFFIX_SIZE];
   const size_t length =
       import_text(converted, byte_span(suffix), handle.boot_name_charset_slot, handle, glo);
-  if (length > out.size()) return 0;
+  if (length > out.size()) return fail<size_t>(glo, LX_STATUS_OUTPUT_TOO_SMALL);
   copy_bytes(out.data(), {converted, length});
   return length;
 }
@@ -179,6 +179,8 @@ bool can_take_text(MutableByteSpan out, const lxhnd* handle, lxglo& glo) {
     set_status(glo, LX_STATUS_NOT_FOR_UTF16);
   } else if (out.size() >= 2 * terminator_width(*handle)) {
     return true;
+  } else {
+    set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
   }
   std::ranges::fill(out.first(zeros), 0);
   return false;

@@ -138,6 +138,8 @@ class SettingsFiller {
     }
   }
 
+  bool cut_symbol() const { return cut_symbol_; }
+
  private:
   bool set_name(ub4 item, std::string_view name) {
     lxitm& to = settings_;
@@ -207,7 +209,9 @@ class SettingsFiller {
 
   template <typename Mark>
   bool set_symbol(ByteSpan value, MutableByteSpan field, ub1& length, Mark& present) {
+    set_status(glo_, LX_STATUS_OK);
     const size_t copied = copy_characters(field.first(field.size() - 1), value, handle_, glo_);
+    cut_symbol_ |= status(glo_) == LX_STATUS_OUTPUT_TOO_SMALL;
     length = static_cast<ub1>(find_terminator(field.first(copied), terminator_width(handle_)));
     present = true;
     settings_.text_charset_slot = handle_.charset_slot;
@@ -224,6 +228,7 @@ class SettingsFiller {
   lxitm& settings_;
   const lxhnd& handle_;
   lxglo& glo_;
+  bool cut_symbol_ = false;
 };
 
 bool parse_line(ByteSpan line, ub4 selection, lxitm& settings, const lxhnd& handle, lxglo& glo) {
@@ -241,6 +246,7 @@ bool parse_line(ByteSpan line, ub4 selection, lxitm& settings, const lxhnd& hand
     if (!value || !filler.set(keyword->item, *value, scanner)) return false;
     scanner.skip_blanks();
   } while (!scanner.at_end());
+  set_status(glo, filler.cut_symbol() ? LX_STATUS_OUTPUT_TOO_SMALL : LX_STATUS_OK);
   return true;
 }
 
@@ -253,8 +259,9 @@ using namespace tessel::locale;
 boolean lxhcnv(const lxhnd* handle, const void* text, size_t length, ub4 keywords, lxitm* settings,
                lxglo* glo) {
   *settings = {};
+  set_status(*glo, LX_STATUS_OK);
   settings->valid =
       length == 0 || parse_line(byte_span(text, length), keywords, *settings, *handle, *glo);
-  set_status(*glo, settings->valid ? LX_STATUS_OK : LX_STATUS_INVALID_ARGUMENT);
+  if (!settings->valid) set_status(*glo, LX_STATUS_INVALID_ARGUMENT);
   return static_cast<boolean>(settings->valid);
 }

@@ -48,6 +48,7 @@ class LineWriter {
       symbol(LX_ITEM_DUAL_CURRENCY, settings_.dual_currency, settings_.dual_currency_length);
     }
     results(glo_).lxlocbrd = line_.size();
+    if (cut_symbol_) set_status(glo_, LX_STATUS_OUTPUT_TOO_SMALL);
     if (!fits_) return false;
     if (line_.size() != 0) out_[line_.size() - 1] = '\0';
     return true;
@@ -132,7 +133,9 @@ class LineWriter {
 
   size_t convert(MutableByteSpan out, ByteSpan text) {
     if (const lxdcs* from = other_charset()) {
-      return convert_bytes(out, charset_of(handle_, glo_), text, from, glo_);
+      const size_t length = convert_bytes(out, charset_of(handle_, glo_), text, from, glo_);
+      cut_symbol_ |= status(glo_) == LX_STATUS_OUTPUT_TOO_SMALL;
+      return length;
     }
     copy_bytes(out.data(), text);
     return text.size();
@@ -178,6 +181,7 @@ class LineWriter {
   const lxhnd& handle_;
   lxglo& glo_;
   bool fits_ = true;
+  bool cut_symbol_ = false;
 };
 
 }  // namespace

@@ -284,8 +284,8 @@ boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo) {
   if (has_characters && !takes_texts(*handle, *glo)) return false;
   if (!apply_objects(*handle, *settings, *glo) || charset_of(*handle, *glo) == nullptr)
     return false;
-  apply_texts(*handle, *settings, *glo);
   set_status(*glo, LX_STATUS_OK);
+  apply_texts(*handle, *settings, *glo);
   if (settings->has_calendar && !set_calendar(*handle, settings->calendar, *glo)) return false;
   if (settings->has_comparison) {
     const Keyword* keyword = find_keyword(kComparisonSetting, ub4{settings->comparison});

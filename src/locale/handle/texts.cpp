@@ -96,23 +96,29 @@ size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const 
 }
 
 size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, lxglo& glo) {
-  if (text.size() > out.size()) {
-    const lxdcs* charset = charset_of(handle, glo);
-    if (has_escapes(charset)) return convert_bytes(out, charset, text, charset, glo);
+  const lxdcs* charset = charset_of(handle, glo);
+  const ub4 status_before = status(glo);
+  const auto report = [&](bool is_cut) {
+    set_status(glo, is_cut ? ub4{LX_STATUS_OUTPUT_TOO_SMALL} : status_before);
+  };
+  if (text.size() > out.size() && has_escapes(charset)) {
+    const size_t length = convert_bytes(out, charset, text, charset, glo);
+    report(status(glo) == LX_STATUS_OUTPUT_TOO_SMALL);
+    return length;
   }
   const size_t width = unit_width(handle);
   if (width == 1 && !has_flag(handle, LX_HANDLE_SINGLE_BYTE)) {
     const size_t length =
         lxsCpStr(out.data(), out.size(), text.data(), text.size(), LX_TEXT_RAW, &handle, &glo);
+    report(results(glo).lxlocbrd < text.size());
     if (length == text.size()) return length;
-    const size_t half = trailing_high_surrogate(out.first(length), charset_of(handle, glo));
+    const size_t half = trailing_high_surrogate(out.first(length), charset);
     std::ranges::fill(out.first(length).last(half), 0);
     return length - half;
   }
   size_t length = std::min(text.size(), out.size()) / width * width;
-  if (length < text.size()) {
-    length -= trailing_high_surrogate(text.first(length), charset_of(handle, glo));
-  }
+  if (length < text.size()) length -= trailing_high_surrogate(text.first(length), charset);
+  report(length < text.size());
   copy_bytes(out.data(), text.first(length));
   return length;
 }
@@ -128,6 +134,7 @@ size_t import_text(MutableByteSpan out, ByteSpan text, ub2 slot, const lxhnd& ha
   }
   const size_t length = std::min(text.size(), out.size());
   lxhmcnv(out.data(), text.data(), length, to, from, &glo);
+  if (length < text.size()) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
   return length;
 }
 

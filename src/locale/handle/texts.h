@@ -28,7 +28,7 @@ size_t convert_units(MutableByteSpan out, const lxdcs* to, UnitSpan units, lxglo
 size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const lxdcs* from,
                      lxglo& glo);
 
-// `text` is in the handle's set already.
+// `text` is in the handle's set already. The area's status stays unless the text is cut.
 size_t copy_characters(MutableByteSpan out, ByteSpan text, const lxhnd& handle, lxglo& glo);
 
 // `text` is in the set of `slot`, which may be the handle's. Nothing if that set cannot be had.

@@ -254,6 +254,7 @@ ub1* lxlGetDateLookupItem(const lxhnd* handle, ub4 item, void* out, size_t size,
   if (table == nullptr || item > LX_ITEM_BC || is_yes_or_no(item))
     return lxhlinfo(handle, item, out, size, glo);
 
+  set_status(*glo, LX_STATUS_OK);
   const Word& word = table->words[LookupTable::index_of(item)];
   const size_t terminator = terminator_width(*handle);
   const ByteSpan stored(word.text, std::min<size_t>(word.length, kWordSize));
