@@ -65,8 +65,8 @@ size_t lnxscng(const void* text, size_t length, const lxhnd* handle, lxglo* glo)
  * *written (optional) receives the bytes written.
  *
  * Returns LNX_OK; for a field of "#", the characters that would have been enough; LNX_FAILED for
- * size 0 or an invalid NUMBER (for which one zero byte is written); LNX_NO_GLOBAL_AREA; or
- * LNX_CONVERSION_FAILED. The forms without `pad` always pad. */
+ * size 0 or an invalid NUMBER (for which one zero byte is written); or, also for a field of "#",
+ * LNX_NO_GLOBAL_AREA or LNX_CONVERSION_FAILED. The forms without `pad` always pad. */
 int lnxn2coptg(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,
                uint32_t* written, int32_t pad, lxglo* glo);
 int lnxn2copt(const lnxnum* num, size_t length, void* out, int32_t size, const lxhnd* handle,

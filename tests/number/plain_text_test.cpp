@@ -174,12 +174,14 @@ TEST(PlainTextArguments, AreCheckedOrOptional) {
   EXPECT_EQ(lnxn2c(bytes_of("\xC1"), 1, text, 3, nullptr), LNX_FAILED);
   EXPECT_STREQ(text, "");
   EXPECT_EQ(lnxn2cg(*lnxqgtten(), 0, text, 3, locale.handle(), nullptr), LNX_NO_GLOBAL_AREA);
+  EXPECT_STREQ(text, "###");
   lnxnuc(bytes_of(from_hex("3E 64 66 00 00")), 5, text, 3, nullptr);
   EXPECT_STREQ(text, " -1");
 
   const Locale utf16(".AL16UTF16");
   lxhnmod(utf16.handle(), LX_CHARSET_AL16UTF16LE, LX_ITEM_CHARSET, 0, utf16.glo());
   EXPECT_EQ(lnxn2c(*lnxqgtten(), 0, text, 4, utf16.handle()), LNX_CONVERSION_FAILED);
+  EXPECT_EQ(std::string(text, 4), "\0#\0#"s);
 
   size_t consumed = 0;
   lnxcpn(

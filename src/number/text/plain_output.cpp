@@ -54,6 +54,9 @@ class Field {
     return value.is_zero() ? write_word("0E+00") : write_scientific(value);
   }
 
+  // All that a caller without a status or a length can tell a failure by.
+  Outcome refuse() { return overflow(0); }
+
  private:
   int64_t length() const { return next_ - start_; }
 
@@ -174,14 +177,15 @@ class Field {
     field[0] = 0;
     return LNX_FAILED;
   }
-  if (handle != nullptr && !has_area) return LNX_NO_GLOBAL_AREA;
-  if (decimal == 0) return LNX_CONVERSION_FAILED;
 
   const Characters code = Characters::of(handle);
   const int unit_shift = is_utf16(handle) ? 1 : 0;
-  Field draft(field, std::abs(int64_t{size}) >> unit_shift, pad != 0,
-              code.ebcdic() ? '.' : decimal);
-  const Outcome outcome = draft.write(*value, size < 0);
+  const int64_t room = std::abs(int64_t{size}) >> unit_shift;
+  int status = LNX_OK;
+  if (decimal == 0) status = LNX_CONVERSION_FAILED;
+  if (handle != nullptr && !has_area) status = LNX_NO_GLOBAL_AREA;
+  Field draft(field, room, pad != 0, code.ebcdic() ? '.' : decimal);
+  const Outcome outcome = status == LNX_OK ? draft.write(*value, size < 0) : draft.refuse();
   const auto characters = static_cast<size_t>(outcome.length);
   if (code.ebcdic()) {
     std::transform(field, field + characters, field, [&](uint8_t ascii) {
@@ -190,7 +194,7 @@ class Field {
   }
   if (is_utf16(handle)) widen_in_place(field, characters, true);
   if (written != nullptr) *written = static_cast<uint32_t>(characters << unit_shift);
-  return static_cast<int>(outcome.needed);
+  return status == LNX_OK ? static_cast<int>(outcome.needed) : status;
 }
 
 // The usual value needs no search for a form that fits: it has digits before the point, and room.
