@@ -151,7 +151,8 @@ ub4 LdiDateIntertimeSubtract(const LdiDate* value, const LdiInter* interval, Ldi
 /* Add and subtract any interval. Months are those of the handle's calendar; the handle may be NULL
  * for a day-second interval. A Gregorian month that lacks the value's day gives
  * LDX_ERROR_DAY_NOT_IN_MONTH, and months added to a TIME type LDI_ERROR_MISMATCH. Given `zones`, a
- * timestamp that names a region takes the offset in force at the result. */
+ * timestamp that names a region takes the offset in force at the result. An LDI_TIMESTAMP_LTZ value
+ * moves on its wall clock, whatever the clocks do in between. */
 ub4 LdiDateInterAdd(const lxhnd* handle, lxglo* glo, const LdiDate* value, const LdiInter* interval,
                     LdiDate* out);
 ub4 LdiDateInterAddTZ(const lxhnd* handle, lxglo* glo, const LdiDate* value,

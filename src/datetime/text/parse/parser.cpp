@@ -95,9 +95,9 @@ class Pass {
   Status read_tokens(Rewrite rewrite);
   Status end_early(Token rest);
   Status read_literal(Token token);
-  Status read_element(int code, uint8_t modifier);
+  Status read_element(int code, Token token);
   Status read_number(int code, uint8_t modifier, NumberReading& number);
-  Status read_fraction(int code, uint8_t modifier);
+  Status read_fraction(int code, Token token);
   Status read_name(int code);
   std::optional<int> read_either_month_name(bool abbreviations_first);
   Status read_offset_element(int code, uint8_t modifier);
@@ -159,7 +159,7 @@ Status Pass::read_tokens(Rewrite rewrite) {
       continue;
     }
     const int code = token.position() == rewrite.position ? rewrite.code : token.code();
-    if (const Status status = read_element(code, token.modifier())) return status;
+    if (const Status status = read_element(code, token)) return status;
     state_ &= ~LDI_PARSE_UNSEPARATED;
   }
   return 0;
@@ -178,19 +178,20 @@ Status Pass::read_literal(Token token) {
   }
 }
 
-Status Pass::read_element(int code, uint8_t modifier) {
+// `code` may stand in for that of the token.
+Status Pass::read_element(int code, Token token) {
   if (kOutputOnly.contains(code) || code == LDI_ELEMENT_FM) {
     return request_.type == LDI_DATE ? Status{LDX_ERROR_UNKNOWN_ELEMENT} : Status{LDI_ERROR_TYPE};
   }
-  if (kOffsetElements.contains(code)) return read_offset_element(code, modifier);
+  if (kOffsetElements.contains(code)) return read_offset_element(code, token.modifier());
   if (kRegionElements.contains(code)) return read_region_element(code);
-  if (kRadixOrFraction.contains(code)) return read_fraction(code, modifier);
+  if (kRadixOrFraction.contains(code)) return read_fraction(code, token);
   if (has_attribute(Ldifcd[code], LDI_ATTRIBUTE_TEXT)) return read_name(code);
 
   if (const Status status = kShortYears.contains(code) ? fields_.fetch_reference() : 0)
     return status;
   NumberReading number;
-  if (const Status status = read_number(code, modifier, number)) return status;
+  if (const Status status = read_number(code, token.modifier(), number)) return status;
   has_short_year_ |= code == LDI_ELEMENT_YY || code == LDI_ELEMENT_RR;
   return fields_.store(code, number.value, number.characters());
 }
@@ -215,17 +216,17 @@ Status Pass::read_number(int code, uint8_t modifier, NumberReading& number) {
 }
 
 // X, or the digits after it.
-Status Pass::read_fraction(int code, uint8_t modifier) {
+Status Pass::read_fraction(int code, Token token) {
   if (code == LDI_ELEMENT_X) {
     const Status status = reader_.read_radix();
     if (reader_.has(LDI_PARSE_NO_FRACTION)) reader_.give_back_blanks();
     return status;
   }
   NumberReading number;
-  if (reader_.lacks_fraction()) {
+  if (reader_.lacks_fraction(kZoneElements.contains(token.next().code()))) {
     reader_.give_back_blanks();
     state_ &= ~LDI_PARSE_NO_FRACTION;
-  } else if (const Status status = read_number(code, modifier, number)) {
+  } else if (const Status status = read_number(code, token.modifier(), number)) {
     return status;
   }
   const Digits digits = {static_cast<uint32_t>(number.value), number.digits};

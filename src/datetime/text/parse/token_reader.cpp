@@ -75,6 +75,13 @@ Status TokenReader::read_radix() {
   return 0;
 }
 
+bool TokenReader::lacks_fraction(bool offset_follows) const {
+  if (has(LDI_PARSE_NO_FRACTION)) return true;
+  if (!is_lenient() || input_.has_class(LX_CLASS_DIGIT)) return false;
+  const bool at_sign = input_.basic() == '+' || input_.basic() == '-';
+  return !at_sign || blanks_ != 0 || offset_follows;
+}
+
 NumberReading TokenReader::read_number(const LdiAttributes& element) {
   const char first = input_.basic();
   if (first == '-') state_ |= LDI_PARSE_NEGATIVE;

@@ -37,10 +37,10 @@ class TokenReader {
     if (blanks_ != 0) input_ = before_blanks_;
   }
 
-  // Also where a blank follows the decimal character: that is how ".FF" prints with precision 0.
-  bool lacks_fraction() const {
-    return has(LDI_PARSE_NO_FRACTION) || (blanks_ != 0 && !input_.has_class(LX_CLASS_DIGIT));
-  }
+  // Also where no digit follows the decimal character: that is how ".FF" prints with precision 0. A
+  // sign there is the fraction's own, unless blanks come before it or `offset_follows` in the
+  // model.
+  bool lacks_fraction(bool offset_follows) const;
 
   // A minus sign between a separator and a signed number is the number's own when the blanks passed
   // have stood for the separator: for just that, or for at least that.
