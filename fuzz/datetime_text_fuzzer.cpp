@@ -166,6 +166,15 @@ class Run {
     }
     ub1 unit;
     LdiPrecisionCode(handle_, glo_, text.chars(), text.size(), &unit);
+
+    const auto* units = text.as<lxuchar>();
+    const ub4 count = text.size() / 2;
+    if (LdiDateFromLiteralU(handle_, 0, units, count, type_, &value, installed_zones()) == 0) {
+      check_value(value);
+    }
+    LdiInterFromStringU(handle_, units, count, 0, type_, &interval);
+    LdiInterFromTZU(handle_, units, count, &interval, installed_zones());
+    LdiPrecisionCodeU(handle_, units, count, &unit);
   }
 
   void expect_round_trip(const LdiInter& interval, bool as_duration) {
