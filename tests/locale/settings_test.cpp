@@ -177,6 +177,28 @@ TEST(KeywordLine, RefusesWhatIsMalformed) {
   EXPECT_FALSE(parse(locale, "nls_territory=FRANCE", LX_KEYWORD_LANGUAGE));
 }
 
+TEST(KeywordLine, NamesTheSortThatTheRecordAppliesInEveryCase) {
+  const Locale locale;
+  ub4 cursor = 0;
+  while (const char* name = lxhdata(LX_ITEM_SORT, &cursor, locale.glo())) {
+    for (const std::string suffix : {"", "_S1", "_CI"}) {
+      lxitm settings = {.valid = 1, .has_sort = 1};
+      const std::string text = name + suffix;
+      ub4 unknown = 0;
+      settings.sort_slot = lxpsget(text.data(), text.size(), *locale.glo()->lxgloshr.lxshrobl, 0,
+                                   &settings.sort_options, &unknown);
+      if (unknown != 0) continue;
+      const Locale direct;
+      ASSERT_TRUE(lxhlod(direct.handle(), &settings, direct.glo()));
+      const Locale by_line;
+      const std::optional<lxitm> read = parse(by_line, line_of(locale, settings));
+      ASSERT_TRUE(read) << text;
+      ASSERT_TRUE(lxhlod(by_line.handle(), &*read, by_line.glo()));
+      EXPECT_EQ(by_line.item(LX_ITEM_SORT), direct.item(LX_ITEM_SORT)) << text;
+    }
+  }
+}
+
 TEST(KeywordLine, NeverOverrunsAShortBuffer) {
   const Locale locale;
   const lxitm settings = parse(locale, kFullLine).value();

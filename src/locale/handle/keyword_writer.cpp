@@ -6,6 +6,7 @@
 
 #include "base/ascii.h"
 #include "base/byte_writer.h"
+#include "locale/format/sort.h"
 #include "locale/handle/item_table.h"
 #include "locale/handle/item_text.h"
 #include "locale/handle/keyword_names.h"
@@ -90,13 +91,22 @@ class LineWriter {
   void sort(std::string_view base_name) {
     char parameters[LX_UCA_SUFFIX_SIZE];
     std::string_view suffix = insensitivity_suffix(settings_.sort_options);
-    if (suffix.empty() && is_uca_name(base_name))
-      suffix = parameter_suffix(parameters, settings_.sort_options);
+    if (suffix.empty() && is_uca_name(base_name)) {
+      suffix = parameter_suffix(parameters, uca_parameters());
+    }
     char room[kLongestValue];
     ByteWriter full_name(room);
     full_name.append(base_name);
     full_name.append(suffix);
     name(LX_ITEM_SORT, full_name.text());
+  }
+
+  // As lxhlod would set them: those that the record does not name are the sort's own.
+  ub4 uca_parameters() {
+    const lxsortobj* sort = sort_in_slot(settings_.sort_slot, glo_);
+    return sort == nullptr
+               ? settings_.sort_options
+               : lxucaMergeCollationParameters(settings_.sort_options, sort->uca_parameters);
   }
 
   void comparison() {
