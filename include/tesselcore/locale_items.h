@@ -168,8 +168,8 @@ void lxlinfo(struct lxmcur* out, size_t limit, ub4 item, lxglo* glo);
  * With `from_locale_text` set, a name is cut out of LANGUAGE_TERRITORY.CHARSET. With `reset` set,
  * an empty value or an unknown name restores the default. A new language brings its date language
  * and sort, a new territory its symbols and formats, except where they are locked; a new character
- * set converts the handle's texts. Returns 1 if the item was set. A wrong keyword leaves its
- * LX_STATUS_BAD_* status. */
+ * set converts the handle's texts, and cuts those that grow too long without a status. Returns 1 if
+ * the item was set. A wrong keyword leaves its LX_STATUS_BAD_* status. */
 boolean lxhlmod(lxhnd* handle, const void* value, size_t length, ub4 item, boolean from_locale_text,
                 boolean reset, lxglo* glo);
 
