@@ -56,7 +56,9 @@ Converted convert_all(Way way, ub2 from, ub2 to, std::string_view text, Cutting 
     more = idle && wants_room ? more + 1 : 0;
     if (wants_room) continue;
     all.status = step.status;
-    if (step.status != LX_STATUS_OK || (last && idle)) return all;
+    // That mode ends the text, and forgets the mode of a half character that is left in the source.
+    const bool ends = idle || way == Way::kXmlFixedPieces;
+    if (step.status != LX_STATUS_OK || (last && ends)) return all;
     if (!last && (idle || all.read == offered)) offered += cutting.piece;
   }
 }

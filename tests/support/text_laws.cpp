@@ -174,8 +174,8 @@ void check_buffer_pieces(const Operation& operation, const SetLocale& set, std::
     joined += piece.bytes;
 
     const Content passed(set, taken);
-    require(!passed.bytes.empty() || offered < kRoomForAnyCharacter, operation.name,
-            "stands still");
+    const bool moves = taken.size() > (passed.open ? 1 : 0);  // shift bytes alone may be passed
+    require(moves || offered < kRoomForAnyCharacter, operation.name, "stands still");
     offered = passed.bytes.empty() ? kRoomForAnyCharacter : room;
     rest.replace(0, taken.size(), passed.open ? 1 : 0, static_cast<char>(set.handle()->shift_out));
   }
