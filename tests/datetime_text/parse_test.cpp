@@ -129,6 +129,8 @@ TEST(Parse, ReadsTheElementsOfATime) {
   DateTimeTexts german("GERMAN_GERMANY.ISO-8859-1");
   expect_values(german, LDI_TIME,
                 {{"7,5", "SSXFF", "00:00:07.5"}, {"1/7,5", "MI:SSXFF", "00:01:07.5"}});
+  expect_values(german, LDI_TIME_TZ,
+                {{"10:00:07, -05:00", "HH24:MI:SSXFF, TZR", "15:00:07 -05:00"}});
 }
 
 TEST(Parse, ReadsOffsets) {

@@ -97,6 +97,7 @@ class Pass {
   Status read_literal(Token token);
   Status read_element(int code, Token token);
   Status read_number(int code, uint8_t modifier, NumberReading& number);
+  bool is_separator(Token radix) const;
   Status read_fraction(int code, Token token);
   Status read_name(int code);
   std::optional<int> read_either_month_name(bool abbreviations_first);
@@ -215,10 +216,25 @@ Status Pass::read_number(int code, uint8_t modifier, NumberReading& number) {
   return reader_.is_in_range(code, element, number.value) ? 0 : after_short_year(element.error);
 }
 
+// Whether what looks like a decimal character is the literal after a fraction that is absent, as in
+// "30, -05:00" by "SSXFF, TZR".
+bool Pass::is_separator(Token radix) const {
+  const Token fraction = radix.next();
+  if (!reader_.is_lenient() || !kFractions.contains(fraction.code())) return false;
+  const Token literal = fraction.next();
+  return literal.is_literal() && same_bytes(input_.peek(), text::prefix(literal.text(), 1)) &&
+         !input_.next().has_class(LX_CLASS_DIGIT);
+}
+
 // X, or the digits after it.
 Status Pass::read_fraction(int code, Token token) {
   if (code == LDI_ELEMENT_X) {
-    const Status status = reader_.read_radix();
+    Status status = 0;
+    if (is_separator(token)) {
+      state_ |= LDI_PARSE_NO_FRACTION;
+    } else {
+      status = reader_.read_radix();
+    }
     if (reader_.has(LDI_PARSE_NO_FRACTION)) reader_.give_back_blanks();
     return status;
   }
