@@ -205,6 +205,30 @@ TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoAlarmPendingThatWouldEndTheProcess) 
   EXPECT_FALSE(has_rung());
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, StopsTheTimerAfterTheLastAlarmThoughAnotherSignalRestartedIt) {
+  static std::atomic<bool> is_answering = false, may_go_on = false;
+  const auto keep_busy = [](int, void*) {
+    is_answering = true;
+    EXPECT_TRUE(eventually([] { return may_go_on.load(); }));
+    return int{SSLSS_ANSWER_CARRY_ON};
+  };
+  const auto timer_runs = [] {
+    itimerval timer;
+    return getitimer(ITIMER_REAL, &timer) != 0 || timerisset(&timer.it_value);
+  };
+  ASSERT_EQ(sslssinit(1, keep_busy, 1000), 0);
+  const int id = add_marker(SIGALRM, 'a');
+  set_alarm(id, 50);
+  raise_from_kernel(SIGUSR1);
+  ASSERT_TRUE(eventually([&] { return is_answering && !timer_runs(); }));
+  kill(getpid(), SIGALRM);
+  may_go_on = true;
+  EXPECT_EQ(trail.take(1), "a");
+  sslssunreghdlr(&report, SIGALRM, id);
+  EXPECT_FALSE(timer_runs());
+  sslssterm();
+}
+
 // Nor can it have threads started in such a child.
 TEST_IN_FRESH_PROCESS(SignalThread, AForkedChildHasNoHandlersOfThreadsThatItLacks) {
   static std::atomic<bool> is_ending = false, has_forked = false;

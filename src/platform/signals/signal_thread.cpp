@@ -95,7 +95,8 @@ void serve_timer_signal(Progress& progress) {
   sslsetprec(SSLSS_PRECISION_DOUBLE);
   sslssrecursivemx_acquire(&layer_mutex());
   const bool any_expired = wake_owners(progress, sslssgettime(), false);
-  if (!timer_chain().empty()) arm_for_first_timer();
+  // After the last alarm it may be running still, from restart_silenced_timer().
+  if (any_expired || !timer_chain().empty()) arm_for_first_timer();
   sslssrecursivemx_release(&layer_mutex());
   if (any_expired) return;
   // The frame that held the real information has gone by now.
