@@ -298,6 +298,18 @@ TEST_IN_FRESH_PROCESS(SignalThread, AnIdRemovesItsOwnHandlerThoughTheModeHasChan
   EXPECT_EQ(sslsigprobe(SIGUSR1), SIG_DFL);
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AThreadsHandlerIsCalledAgainWhenThreadedModeReturns) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  add_marker(SIGUSR1, 'a');
+  ASSERT_EQ(sslssterm(), 0);
+  EXPECT_EQ(sslssunreghdlr(&report, SIGUSR1, add_marker(SIGUSR1, 'b')), 0);
+  EXPECT_EQ(sslsigprobe(SIGUSR1), SIG_DFL);
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "a");
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AForkedChildLeavesItsParentsAlone) {
   ASSERT_EQ(sslssinit(1, mark_kernel_signal, 1000), 0);
   const int id = add_marker(SIGALRM, 'a');

@@ -181,11 +181,21 @@ void give_back_unused_signals() {
   }
 }
 
+// Unthreaded, the last handler of the process's table gave its signal back, though threads may have
+// kept handlers of their own from when the layer was threaded before.
+void retake_signals_in_use() {
+  const LayerLock lock;
+  for (int signal = 1; signal <= kHighestSignal; ++signal) {
+    if (count_handlers(signal) != 0 && !is_taken_over(signal)) retake_signal(signal);
+  }
+}
+
 bool launch(SslssNotify notify, ub4 poll_milliseconds) {
   running.context = sltsini();
   running.state = create<SignalThread>(notify, static_cast<int>(poll_milliseconds));
   if (running.context == nullptr || running.state == nullptr || !open_request_pipe()) return false;
   set_threaded(true);
+  retake_signals_in_use();
   if (start_thread(run_signal_thread, running.state, {}, running.thread) != 0) return false;
   running.state->start.wait(SignalThread::Start::kUnderWay);
   if (running.state->start == SignalThread::Start::kDone) return true;

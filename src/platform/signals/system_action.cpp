@@ -101,6 +101,18 @@ bool give_back_signal(int signal) {
   return sigaction(signal, &action, nullptr) == 0;
 }
 
+void retake_signal(int signal) {
+  Takeover& takeover = takeovers[signal];
+  ub4 flags = 0;
+  const SslssSystemHandler former = sslsigprh(signal, dispatcher(), takeover.install_flags, &flags);
+  if (former == SIG_ERR) return;
+  if (former != dispatcher()) {
+    takeover.former_flags = flags;
+    takeover.former_handler = former;
+  }
+  takeover.in_force = true;
+}
+
 bool reinstall_dispatcher(int signal) {
   return sslsigreghndlr(signal, dispatcher(), takeovers[signal].install_flags) != SIG_ERR;
 }

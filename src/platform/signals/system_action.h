@@ -32,6 +32,9 @@ bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_f
 bool give_back_signal(int signal);
 bool reinstall_dispatcher(int signal);
 
+// Undoes give_back_signal(). Needs the lock too.
+void retake_signal(int signal);
+
 // For before SIGALRM is given back: an alarm that rang where it is blocked would end the process.
 void discard_pending_alarm();
 
