@@ -96,6 +96,12 @@ TEST(Search, StartsWhereMarksHaveTheWeightsOfThePattern) {
   for (const MatchCase& test : cases) expect_match(lxpLinMatch, test, "AL32UTF8");
 }
 
+// Under a multilingual sort, that mark keeps its weight.
+TEST(Search, PartsNoPunctuationFromAnAccentThatCounts) {
+  expect_match(lxpLinMatch, {"MULTILINGUAL_CI", "-\u0301a[-]", "."}, "AL32UTF8");
+  expect_match(lxpLinMatch, {"MULTILINGUAL_CI", "[a]-\u0301", "a-"}, "AL32UTF8");
+}
+
 // The Thai vowel comes first, and takes the other marks out of the hyphen's shadow.
 TEST(Search, WeighsAMarkTogetherWithThoseAfterIt) {
   for (const ub4 flags : {0U, LX_MATCH_ANCHORED}) {

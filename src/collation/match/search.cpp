@@ -4,6 +4,8 @@
 // each weight of the pattern. Most places are ruled out by their initial, without being weighed.
 #include "collation/match/search.h"
 
+#include <type_traits>
+
 #include "collation/match/matchers.h"
 #include "text/string/pattern.h"
 
@@ -41,9 +43,11 @@ size_t pass_ignorables(const Matcher& matcher, Source& text, size_t most) {
   return pass_to(text, text.offset() + length, most);
 }
 
-// The same for characters that a match ends with: what follows them does not matter.
+// The same for characters that a match ends with. Under a UCA sort it does not matter what follows
+// them; under the others a match does not end before an accent that counts.
 template <typename Matcher>
 size_t pass_last_ignorables(const Matcher& matcher, Source& text, size_t most) {
+  if constexpr (!std::is_same_v<Matcher, UcaMatcher>) return pass_ignorables(matcher, text, most);
   Source window = text.remainder();
   Source ahead = window;
   pass_to(ahead, window.size(), most);
