@@ -96,6 +96,23 @@ TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmIsDeliveredOnceAndACancelledOneNev
   sslssterm();
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AThreadsCleanupAlsoCancelsAnAlarmThatItHasNotHeard) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int others = add_marker(SIGALRM, 'o');
+  const int threads = add_marker(SIGALRM, 't');
+  std::thread([threads] {
+    set_alarm(threads, 50);
+    sslssBlockAsynchSignals();
+    sigset_t pending;
+    EXPECT_TRUE(eventually(
+        [&] { return sigpending(&pending) == 0 && sigismember(&pending, SIGALRM) != 0; }));
+    sslssThreadCleanup();
+  }).join();
+  set_alarm(others, 10);
+  EXPECT_EQ(trail.take(1), "o");
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, LetsTheHostSetAnAlarmFromInsideItsAnswer) {
   static int id;
   const SslssNotify set_one = [](int, void*) {

@@ -99,6 +99,11 @@ void cancel_timers_of(ThreadNumber owner) {
   while (Timer* timer = timers.find<Timer>([=](Timer& other) { return other.owner == owner; })) {
     set_timer(timer->handler->id, 0, owner, progress);
   }
+  // Nor may one that has rung, but not been heard, ring elsewhere once the thread has ended.
+  process_slot(SIGALRM).handlers.find<Handler>([=](Handler& handler) {
+    if (handler.timer->owner == owner) handler.is_ringing = false;
+    return false;
+  });
 }
 
 void ring_unheard_timers() {
