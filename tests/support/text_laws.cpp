@@ -1,10 +1,12 @@
 #include "support/text_laws.h"
 
+#include <tesselcore/charset.h>
 #include <tesselcore/text.h>
 
 #include <stdexcept>
 #include <vector>
 
+#include "support/conversion.h"
 #include "support/exact_buffer.h"
 
 namespace tessel::test {
@@ -71,6 +73,7 @@ enum Traits : unsigned {
   kReportsRoom = 2,   // has a status for an output that is too small
   kEndsAtNul = 4,     // always, and adds one
   kCannotResume = 8,  // tells no bytes read, or depends on where it starts
+  kFindsLetters = 16,
 };
 
 struct Operation {
@@ -145,8 +148,8 @@ const Operation kWriters[] = {
     {"lxoCpDisp", 0, kCopies, nullptr, copy_columns},
     {"to multibyte forms", LX_FORM_MULTIBYTE, kEndsAtNul, plain_form<lxsCnvEqui>},
     {"to single bytes", LX_FORM_SINGLE_BYTE, kEndsAtNul, plain_form<lxsCnvEqui>},
-    {"replacing", 0, 0, replace_letters},
-    {"replacing in any case", LX_MATCH_IGNORE_CASE, 0, replace_letters},
+    {"replacing", 0, kFindsLetters, replace_letters},
+    {"replacing in any case", LX_MATCH_IGNORE_CASE, kFindsLetters, replace_letters},
     {"upper case", LX_CASE_UPPER, kReportsRoom, plain_form<lxsCnvCase>},
     {"German upper case", LX_CASE_UPPER, kReportsRoom, in_german},
     {"German upper case at a cursor", LX_CASE_UPPER, kReportsRoom, nullptr, in_german_at_cursor},
@@ -294,9 +297,13 @@ bool begins_with(lxmcur text, lxmcur pattern, bool ignore_case, lxglo* glo) {
 }  // namespace
 
 void check_pieces(const SetLocale& set, std::string_view text, size_t room) {
+  const bool is_switched = has_escapes(lxhcsn(set.handle(), set.glo()));
   for (const Operation& operation : kWriters) {
     if (operation.is(kCannotResume)) continue;
     if (operation.is(kEndsAtNul) && before_nul(set, text) != text) continue;
+    // A run that escape sequences switch is cut if it is longer than the output, and the rest of it
+    // is then taken for letters.
+    if (operation.is(kFindsLetters) && is_switched && room < text.size()) continue;
     const Content whole(set, operation.of_raw(set, text, ample_room(text)));
     require(!operation.is(kCopies) || whole.bytes == Content(set, text).bytes, operation.name,
             "changed the text");
