@@ -147,6 +147,21 @@ TEST_F(ErrorTexts, AreInTheCharacterSetOfTheirContext) {
   lemfaf(errors, packages);
 }
 
+TEST_F(ErrorTexts, AreInUtf16WhateverSetTheHandleHadBefore) {
+  lemfacility* packages = lemfaa(errors, nullptr, "ZAZEVUV", "LPM", 3, 4);
+  for (const char* name : {".US7ASCII", ".AL32UTF8", ".IBM930"}) {
+    const Locale locale(name);
+    ASSERT_TRUE(lxhnmod(locale.handle(), LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, locale.glo()));
+    lemsli(errors, locale.handle());
+    lemrec(errors, packages, 60, 3, LSFTXTP, u"日本", LSFEND);
+    EXPECT_EQ(locale.decode(newest_text(errors)), "LPM-00060: the package 日本 is not loaded")
+        << name;
+    ask_too_much();
+    EXPECT_EQ(locale.decode(newest_text(errors)), kTooLarge) << name;
+  }
+  lemfaf(errors, packages);
+}
+
 TEST_F(ErrorTexts, EndInSingleByteModeWhenTheyAreCut) {
   const Locale locale(".IBM930");
   lemsli(errors, locale.handle());

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "base/bytes.h"
+#include "locale/objects.h"
 
 namespace tessel::runtime {
 
@@ -69,7 +70,7 @@ struct Displayed {
 Displayed fit_in_columns(const void* text, size_t columns, const lxhnd& language, lxglo* area);
 
 inline bool has_wide_units(const lxhnd* language) {
-  return language != nullptr && (language->flags & LX_HANDLE_16BIT_UNITS) != 0;
+  return language != nullptr && locale::has_16bit_units(*language);
 }
 
 }  // namespace tessel::runtime

@@ -9,6 +9,7 @@
 
 #include "base/byte_order.h"
 #include "base/bytes.h"
+#include "locale/objects.h"
 
 namespace tessel::runtime {
 
@@ -35,13 +36,14 @@ class Alphabet {
   bool usable_ = false;
   bool is_ascii_ = false;
   uint8_t unit_size_ = 1;
-  uint8_t units_[kNotAscii][2];  // unless is_ascii_
+  alignas(2) uint8_t units_[kNotAscii][2];  // unless is_ascii_; UTF16 needs the alignment
 };
 
 inline lxmcur output_cursor(void* buffer, const lxhnd& language) {
   auto* start = static_cast<uint8_t*>(buffer);
-  return {.single_byte = (language.flags & LX_HANDLE_SINGLE_BYTE) != 0,
-          .shift_sensitive = (language.flags & LX_HANDLE_SHIFT_SENSITIVE) != 0,
+  return {.single_byte = locale::has_single_bytes(language),
+          .shift_sensitive = locale::has_flag(language, LX_HANDLE_SHIFT_SENSITIVE) &&
+                             !locale::has_built_in_charset(language),
           .position = start,
           .handle = &language,
           .start = start,
