@@ -4,17 +4,18 @@
 #include <cstdlib>
 
 #include "support/patterns.h"
+#include "support/text_sets.h"
 
 namespace tessel::test {
 namespace {
 
 // The caller's handle is UTF-8 and the object UTF-16, as the pattern was told when it was compiled.
-TEST(LargeObject, GivesTheSameResultsThroughAnyWindow) {
+void expect_same_results_through_any_window(const char* set, ub2 charset_id) {
   const Locale locale(".AL32UTF8");
-  const Locale units(".AL16UTF16");
+  const SetLocale units(set);
   lxhnd* handle = locale.handle();
   lxglo* glo = locale.glo();
-  Pattern pattern(locale, "(Grüße+) \\1|^$", "m", 0, LX_CHARSET_AL16UTF16);
+  Pattern pattern(locale, "(Grüße+) \\1|^$", "m", 0, charset_id);
   const std::string with = units.encode("<\\1>");
   for (const size_t transfer_size : {1, 2, 7, 16, 1000}) {
     for (const size_t most_per_call : {3, 1000}) {
@@ -39,6 +40,11 @@ TEST(LargeObject, GivesTheSameResultsThroughAnyWindow) {
       EXPECT_EQ(replace(99), units.decode(object.content));
     }
   }
+}
+
+TEST(LargeObject, GivesTheSameResultsThroughAnyWindow) {
+  expect_same_results_through_any_window("AL16UTF16", LX_CHARSET_AL16UTF16);
+  expect_same_results_through_any_window("AL16UTF16LE", LX_CHARSET_AL16UTF16LE);
 }
 
 TEST(LargeObject, IsFollowedBeyondItsWindowAndBack) {
