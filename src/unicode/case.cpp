@@ -225,7 +225,7 @@ ub4 lxuCnvCase(const lxuctx* context, lxuchar* out, const lxuchar* in, ub4 lengt
 }
 
 boolean lxUseSimpleCasing(const lxhnd* handle, lxcollid collation, lxglo* glo) {
-  if (!locale::has_flag(*handle, LX_HANDLE_SINGLE_BYTE)) return 0;
+  if (!locale::has_single_bytes(*handle)) return 0;
   if (collation == LX_COLL_USING_NLS_SORT || collation == LX_COLL_USING_NLS_COMP) {
     return locale::has_flag(*handle, LX_HANDLE_BYTEWISE_COMPARE);
   }

@@ -209,6 +209,8 @@ TEST(Case, FollowsTheSpecialCasesOfTheSort) {
               each.expected);
     EXPECT_FALSE(lxUseSimpleCasing(context, context.handle()->sort_slot, context.glo()));
     EXPECT_TRUE(lxUseSimpleCasing(context, LX_COLL_BINARY, context.glo()));
+    lxhnmod(context, LX_CHARSET_AL16UTF16LE, LX_ITEM_CHARSET, 0, context.glo());
+    EXPECT_FALSE(lxUseSimpleCasing(context, LX_COLL_BINARY, context.glo()));
   }
 }
 
