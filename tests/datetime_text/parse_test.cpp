@@ -251,6 +251,10 @@ TEST(Parse, ReadsPrintedNamesWhateverTheSort) {
   DateTimeTexts greek("GREEK.ISO-8859-7");
   greek.set(LX_ITEM_SORT, "CODED_JAPANESE");
   expect_values(greek, LDI_DATE, {{"12/ΔΕΚ /2024", "DD/MONTH/YYYY", "2024-12-12"}});
+  // This one ignores blanks and punctuation, also within a name.
+  DateTimeTexts catalan("CATALAN.ISO-8859-1");
+  catalan.set(LX_ITEM_SORT, "MULTILINGUAL");
+  expect_values(catalan, LDI_DATE, {{"12-de-setembre-2024", "DD Month YYYY", "2024-09-12"}});
 }
 
 // Russian April is "???", as May is in full.

@@ -168,18 +168,18 @@ class Matcher {
 
 }  // namespace
 
-// A sort that ignores the language's letters takes anything for the word, so letters must stand for
-// letters, and all else for itself.
+// A sort that ignores the language's letters would take anything for the word, so the text must
+// have as many of them. It may still have other blanks and punctuation, where the sort ignores
+// those.
 bool is_word_by_sort(const void* text, const void* word, size_t length, const lxhnd& handle,
                      lxglo& glo) {
   if (lxCmpStr(text, word, length, length, kCompareFlags | LX_COMPARE_LINGUISTIC, &handle, &glo)) {
     return false;
   }
   const ub2* classes = charset_of(handle, glo)->lxdcssc;
-  return std::ranges::equal(byte_span(text, length), byte_span(word, length),
-                            [classes](uint8_t a, uint8_t b) {
-                              return a == b || (classes[a] & classes[b] & LX_CLASS_LETTER) != 0;
-                            });
+  const auto is_letter = [classes](uint8_t c) { return (classes[c] & LX_CLASS_LETTER) != 0; };
+  return std::ranges::count_if(byte_span(text, length), is_letter) ==
+         std::ranges::count_if(byte_span(word, length), is_letter);
 }
 
 }  // namespace tessel::locale
