@@ -247,7 +247,9 @@ TEST(Parse, ReadsPrintedNamesWhateverTheSort) {
   // These sorts ignore the letters of the language.
   DateTimeTexts hebrew("HEBREW.ISO-8859-8");
   hebrew.set(LX_ITEM_SORT, "CODED_THAI");
-  expect_values(hebrew, LDI_DATE, {{"12 דצמ' 2024", "DD MON YYYY", "2024-12-12"}});
+  expect_values(hebrew, LDI_DATE,
+                {{"12 דצמ' 2024", "DD MON YYYY", "2024-12-12"},
+                 {"04 ינו' 2021", "DD-MON-YYYY", "2021-01-04"}});
   DateTimeTexts greek("GREEK.ISO-8859-7");
   greek.set(LX_ITEM_SORT, "CODED_JAPANESE");
   expect_values(greek, LDI_DATE, {{"12/ΔΕΚ /2024", "DD/MONTH/YYYY", "2024-12-12"}});

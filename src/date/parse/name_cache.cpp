@@ -47,17 +47,21 @@ std::optional<NameCache::Match> NameCache::find(ByteSpan text, ub4 first, int co
                                                 const lxhnd& handle, lxglo& glo) const {
   const Name* names = dotted && is_american_ ? &dotted_names_[first - LX_ITEM_AM] : &names_[first];
   Match longest = {0, 0};
-  const auto find_longer = [&](auto matches) {
+  for (int index = 0; index < count; ++index) {
+    const Name& name = names[index];
+    if (name.length <= longest.length || name.length > text.size()) continue;
+    if (name.has_letters_of(text)) longest = {index, name.length};
+  }
+  if (!is_american_) {
+    const size_t by_letters = longest.length;
     for (int index = 0; index < count; ++index) {
       const Name& name = names[index];
-      if (name.length <= longest.length || name.length > text.size()) continue;
-      if (matches(name)) longest = {index, name.length};
+      if (name.length <= by_letters || name.length > text.size()) continue;
+      if (!name.sorts_like(text, handle, glo)) continue;
+      if (longest.length != 0) return std::nullopt;
+      longest = {index, name.length};
     }
-  };
-  // A sort may take two names for equal, so the one with the text's very letters comes first.
-  find_longer([&](const Name& name) { return name.has_letters_of(text); });
-  if (!is_american_)
-    find_longer([&](const Name& name) { return name.sorts_like(text, handle, glo); });
+  }
   return longest.length != 0 ? std::optional(longest) : std::nullopt;
 }
 
