@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <tesselcore/packed_file.h>
 #include <tesselcore/threads.h>
@@ -66,7 +67,9 @@ TEST(ListThreads, AChildCanLoadThoughAThreadOfItsParentWasLoading) {
   const pid_t child = fork();
   if (child == 0) {
     alarm(30);  // ends it if it hangs
-    _exit(lxhci2h(LX_CHARSET_GB18030, area.glo()) != nullptr ? 0 : 1);
+    const bool loaded = lxhci2h(LX_CHARSET_GB18030, area.glo()) != nullptr;
+    // With _exit(), the thread sanitizer would miss the thread that only the parent has.
+    syscall(SYS_exit_group, loaded ? 0 : 1);
   }
   int status = -1;
   waitpid(child, &status, 0);
