@@ -34,8 +34,9 @@
  * - Binary order is that of the set's codes. In a multibyte set other than UTF-8 and UTF-16 a
  *   comparison may put the shorter of two characters first, while a key is just the bytes.
  * - A monolingual sort is binary, without its strength, in a multibyte set that is not Unicode.
- * - In a set that escape sequences switch, the others weigh every byte as ASCII, those of double-byte
- *   characters too; only the Thai, the Japanese and the Canadian sort in code know its characters.
+ * - In a set that escape sequences switch, the others weigh every byte as ASCII, also those of
+ *   double-byte characters; only the Thai, the Japanese and the Canadian sort in code know its
+ *   characters.
  * - A monolingual key ends at a NUL, with LX_STATUS_OUTPUT_TOO_SMALL; a comparison goes on.
  * - A monolingual sort ignores case as Unicode folds it: under TURKISH_CI "İSTANBUL" is not
  *   "istanbul". TURKISH_AI has the Turkish letters.
