@@ -233,6 +233,8 @@ TEST(Parse, ConvertsFromTheHandlesCalendar) {
                  {"2445030", "J", "1982-03-01"},
                  {"S64-01-08", "EYY-MM-DD", "error 1864"},
                  {"X64", "EYY", "error 1865"}});
+  DateTimeTexts escaped(".X-JIS-FULLWIDTH-KANA", "Japanese Imperial");
+  expect_values(escaped, LDI_DATE, {{"平成01/2月", "EEYY/MONTH", "1989-02-01"}});
   DateTimeTexts ethiopian(".AL32UTF8", "Ethiopian");
   expect_values(ethiopian, LDI_DATE, {{"2015-13-06", "YYYY-MM-DD", "2023-09-11"}});
 }

@@ -132,11 +132,11 @@ class Request {
       return false;
     }
     uint8_t work[kWorkSize];
-    request_.length =
-        static_cast<ub2>(sets_differ() ? to_handle_set(name, work, sizeof work) : name.size());
+    if (sets_differ()) name = {work, to_handle_set(name, work, sizeof work)};
+    request_.length = static_cast<ub2>(name.size());
     request_.out.value = number;
     const ub4 characters = lxsCntChar(name.data(), name.size(),
-                                      LX_TEXT_NUL_ENDED | LX_UNIT_CHARACTER, &comparing_, &glo_);
+                                      LX_TEXT_NUL_ENDED | LX_UNIT_CHARACTER, &handle_, &glo_);
     lxoSkip(request_.in.cursor, characters, LX_TEXT_RAW | LX_UNIT_CHARACTER, &glo_);
     return true;
   }
