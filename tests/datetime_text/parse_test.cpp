@@ -243,6 +243,8 @@ TEST(Parse, ReadsPrintedNamesWhateverTheSort) {
   DateTimeTexts slovak("SLOVAK.ISO-8859-2");
   slovak.set(LX_ITEM_SORT, "BINARY_AI");  // Wednesday is "st"
   expect_values(slovak, LDI_DATE, {{"ŠT 2024-04-04", "DY YYYY-MM-DD", "2024-04-04"}});
+  DateTimeTexts turkish("TURKISH.ISO-8859-9");  // Friday is "CUMA"
+  expect_values(turkish, LDI_DATE, {{"CUMARTESİ 2024-03-09", "DAY YYYY-MM-DD", "2024-03-09"}});
   DateTimeTexts american("AMERICAN.AL32UTF8");
   american.set(LX_ITEM_SORT, "TURKISH");
   expect_values(american, LDI_DATE, {{"APRİL", "MONTH", "2031-04-01"}});

@@ -52,16 +52,18 @@ std::optional<NameCache::Match> NameCache::find(ByteSpan text, ub4 first, int co
     if (name.length <= longest.length || name.length > text.size()) continue;
     if (name.has_letters_of(text)) longest = {index, name.length};
   }
-  if (!is_american_) {
-    const size_t by_letters = longest.length;
-    for (int index = 0; index < count; ++index) {
-      const Name& name = names[index];
-      if (name.length <= by_letters || name.length > text.size()) continue;
-      if (!name.sorts_like(text, handle, glo)) continue;
-      if (longest.length != 0) return std::nullopt;
-      longest = {index, name.length};
+  bool is_ambiguous = false;
+  const size_t by_letters = longest.length;
+  for (int index = 0; index < count && !is_american_; ++index) {
+    const Name& name = names[index];
+    if (name.length <= by_letters || name.length < longest.length || name.length > text.size()) {
+      continue;
     }
+    if (!name.sorts_like(text, handle, glo)) continue;
+    is_ambiguous = name.length == longest.length;
+    longest = {index, name.length};
   }
+  if (is_ambiguous) return std::nullopt;
   return longest.length != 0 ? std::optional(longest) : std::nullopt;
 }
 
