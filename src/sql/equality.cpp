@@ -121,6 +121,11 @@ Slice Collator::tail_for(Slice text, size_t pattern_size) const {
 }
 
 bool Collator::equal(Slice a, Slice b) const {
+  // A comparison by a sort in code takes all that it cannot weigh for equal.
+  if (rules_.kind() == collation::SortKind::kCoded) {
+    const std::optional<Match> match = search(a, b, LX_MATCH_ANCHORED);
+    return match && match->end == a.size();
+  }
   lxmcur first = text::cursor_on(a.bytes, a.shifted, rules_.handle, rules_.glo);
   lxmcur second = text::cursor_on(b.bytes, b.shifted, rules_.handle, rules_.glo);
   return lxpoCmpStr(&first, a.size(), &second, b.size(), LX_TEXT_RAW, rules_.collation,

@@ -45,6 +45,18 @@ TEST(Linguistic, LikeAgreesWithItsDefinition) {
   });
 }
 
+TEST(Linguistic, AnEscapedWildcardIsNoLetterThatTheSortCannotWeigh) {
+  for (const char* sort : {"CODED_JAPANESE", "CODED_JAPANESE_CI", "CODED_THAI_CI"}) {
+    in_every_set(
+        [](Sql& sql) {
+          EXPECT_FALSE(sql.like("яя", "я!%", "!"));
+          EXPECT_FALSE(sql.like("漢", "!_", "!"));
+          EXPECT_TRUE(sql.like("я%_", "я!%!_", "!"));
+        },
+        sort);
+  }
+}
+
 TEST(Linguistic, TheDefaultCollationDependsOnTheFunction) {
   Sql sql("AL32UTF8");
   sql.set(LX_ITEM_SORT, "GERMAN_CI");
