@@ -257,6 +257,11 @@ TEST(Parse, ReadsPrintedNamesWhateverTheSort) {
   DateTimeTexts greek("GREEK.ISO-8859-7");
   greek.set(LX_ITEM_SORT, "CODED_JAPANESE");
   expect_values(greek, LDI_DATE, {{"12/ΔΕΚ /2024", "DD/MONTH/YYYY", "2024-12-12"}});
+  DateTimeTexts russian("RUSSIAN.IBM866");  // May has three letters in full
+  russian.set(LX_ITEM_SORT, "CODED_JAPANESE");
+  expect_values(russian, LDI_DATE,
+                {{"ЯНВ 01 2024", "MON DD YYYY", "2024-01-01"},
+                 {"ЖЖЖЖЖ 01 2024", "MONTH DD YYYY", "error 1843"}});
   // This one ignores blanks and punctuation, also within a name.
   DateTimeTexts catalan("CATALAN.ISO-8859-1");
   catalan.set(LX_ITEM_SORT, "MULTILINGUAL");

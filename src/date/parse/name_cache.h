@@ -23,7 +23,7 @@ class NameCache {
 
   // The longest name that `text` begins with, among `count` items from `first`; with `dotted`,
   // among the dotted forms of those items if the language has them. None if the language's sort
-  // takes the text for several names.
+  // takes the text for several names of that length.
   std::optional<Match> find(ByteSpan text, ub4 first, int count, bool dotted, const lxhnd& handle,
                             lxglo& glo) const;
 

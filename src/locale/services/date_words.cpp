@@ -168,18 +168,27 @@ class Matcher {
 
 }  // namespace
 
-// A sort that ignores the language's letters would take anything for the word, so the text must
-// have as many of them. It may still have other blanks and punctuation, where the sort ignores
-// those.
+// A sort for other languages may take all letters of this one for the same: only the word's own
+// letters are then the word. Where a sort ignores blanks and punctuation, the text may have others,
+// but as many letters.
 bool is_word_by_sort(const void* text, const void* word, size_t length, const lxhnd& handle,
                      lxglo& glo) {
-  if (lxCmpStr(text, word, length, length, kCompareFlags | LX_COMPARE_LINGUISTIC, &handle, &glo)) {
-    return false;
-  }
+  const auto is_same = [&](const void* a, const void* b, size_t size, ub4 order) {
+    return lxCmpStr(a, b, size, size, kCompareFlags | order, &handle, &glo) == 0;
+  };
+  if (!is_same(text, word, length, LX_COMPARE_LINGUISTIC)) return false;
   const ub2* classes = charset_of(handle, glo)->lxdcssc;
   const auto is_letter = [classes](uint8_t c) { return (classes[c] & LX_CLASS_LETTER) != 0; };
-  return std::ranges::count_if(byte_span(text, length), is_letter) ==
-         std::ranges::count_if(byte_span(word, length), is_letter);
+  const ByteSpan letters = byte_span(word, length);
+  if (std::ranges::count_if(byte_span(text, length), is_letter) !=
+      std::ranges::count_if(letters, is_letter)) {
+    return false;
+  }
+  const auto first = std::ranges::find_if(letters, is_letter);
+  const bool knows_letters = std::any_of(first, letters.end(), [&](const uint8_t& c) {
+    return is_letter(c) && !is_same(&c, &*first, 1, LX_COMPARE_LINGUISTIC);
+  });
+  return knows_letters || is_same(text, word, length, 0);
 }
 
 }  // namespace tessel::locale
