@@ -57,7 +57,10 @@ size_t convert_to_units(lmshnd& handle, ByteSpan text, const lxdcs* source, void
     return count * kUnitSize;
   }
   if (capacity == 0) return 0;  // which would ask for a measurement
-  return lxgt2u(units, capacity, text.data(), source, text.size(), 0, handle.glo) * kUnitSize;
+  size_t count = lxgt2u(units, capacity, text.data(), source, text.size(), 0, handle.glo);
+  // To some sets the halves of a surrogate pair are two characters.
+  if (count == capacity && is_high_surrogate(units[count - 1])) --count;
+  return count * kUnitSize;
 }
 
 }  // namespace

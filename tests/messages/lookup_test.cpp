@@ -158,6 +158,21 @@ TEST_F(Utf16LookupTest, ConvertsFromTheSetOfEachFile) {
   EXPECT_EQ(text(6), std::u16string(200, u'ж'));
 }
 
+TEST_F(Utf16LookupTest, CutsNoSurrogatePairInTwo) {
+  for (const char* set : {"AL16UTF16", "UTF8", "UTFE", "AL32UTF8"}) {
+    SCOPED_TRACE(set);
+    const SetLocale source(set, "GERMAN");
+    const std::string quote = source.nul_width() == 2 ? source.encode("\"\n") : "\"\n";
+    for (const size_t pairs : {2, 80}) {
+      folder.compile("1,0,\"" + source.encode("a" + repeated("𠄌", pairs)) + quote, source);
+      lmsatrm(&handle);
+      open();
+      EXPECT_EQ(text(1, 8), u"a𠄌");
+      EXPECT_EQ(text(1, 10), u"a𠄌");
+    }
+  }
+}
+
 TEST_F(Utf16LookupTest, AClassGetsAZeroUnitWhereThereIsRoom) {
   folder.compile(message_line(1, "x") + "/c ä, b\n", german);
   open();
