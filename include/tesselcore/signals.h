@@ -10,6 +10,9 @@
  * The handlers of a signal run newest first, then the handler that the process had before. When
  * several loaded libraries carry this layer, the first one serves them all.
  *
+ * The alarms, and with them the timers of timers.h, ring by the process's real-time timer. A host
+ * that sets or stops that itself, as alarm() does, delays or loses them.
+ *
  * Unthreaded, which is the default, there is one table of handlers. After sslssinit() each thread
  * has its own (but SIGALRM's handlers stay shared), an alarm rings in the thread that set it, or
  * anywhere once that has ended, and asynchronous signals from the kernel go to a signal thread in

@@ -2,6 +2,7 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 
+#include <csetjmp>
 #include <utility>
 #include <vector>
 
@@ -13,6 +14,15 @@ namespace {
 
 int mark_kernel_signal(int event, void* data) {
   trail.add(event == SSLSS_EVENT_SIGNAL && *static_cast<int*>(data) == SIGUSR1 ? 'K' : '?');
+  return SSLSS_ANSWER_CARRY_ON;
+}
+
+std::atomic<bool> is_answering = false;
+std::atomic<bool> may_go_on = false;
+
+int keep_signal_thread_busy(int, void*) {
+  is_answering = true;
+  EXPECT_TRUE(eventually([] { return may_go_on.load(); }));
   return SSLSS_ANSWER_CARRY_ON;
 }
 
@@ -174,7 +184,6 @@ TEST_IN_FRESH_PROCESS(SignalThread, MayComeAndGoWhileAlarmsAndSignalsArrive) {
 }
 
 TEST_IN_FRESH_PROCESS(SignalThread, CannotBeEndedFromInsideAnAnswer) {
-  static std::atomic<bool> is_answering = false;
   const SslssNotify end = [](int, void*) {
     is_answering = true;
     std::this_thread::sleep_for(std::chrono::milliseconds(50));  // others are ending it meanwhile
@@ -204,6 +213,24 @@ TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmIsNotLostToASignalThatWasPendingBefor
   sslssterm();
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmIsNotLostWhenTheFormerHandlerJumpsAwayFromSuchASignal) {
+  static sigjmp_buf landing;
+  std::signal(SIGALRM, [](int) { siglongjmp(landing, 1); });
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int id = add_marker(SIGALRM, 'a');
+  if (sigsetjmp(landing, /*savemask=*/1) == 0) {
+    sslssBlockAsynchSignals();
+    kill(getpid(), SIGALRM);
+    set_alarm(id, 10);
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    sigset_t none;
+    sigemptyset(&none);
+    pthread_sigmask(SIG_SETMASK, &none, nullptr);
+  }
+  EXPECT_EQ(trail.take(1), "a");
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoAlarmPendingThatWouldEndTheProcess) {
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
   const int id = add_marker(SIGALRM, 'a');
@@ -223,17 +250,11 @@ TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoAlarmPendingThatWouldEndTheProcess) 
 }
 
 TEST_IN_FRESH_PROCESS(SignalThread, StopsTheTimerAfterTheLastAlarmThoughAnotherSignalRestartedIt) {
-  static std::atomic<bool> is_answering = false, may_go_on = false;
-  const auto keep_busy = [](int, void*) {
-    is_answering = true;
-    EXPECT_TRUE(eventually([] { return may_go_on.load(); }));
-    return int{SSLSS_ANSWER_CARRY_ON};
-  };
   const auto timer_runs = [] {
     itimerval timer;
     return getitimer(ITIMER_REAL, &timer) != 0 || timerisset(&timer.it_value);
   };
-  ASSERT_EQ(sslssinit(1, keep_busy, 1000), 0);
+  ASSERT_EQ(sslssinit(1, keep_signal_thread_busy, 1000), 0);
   const int id = add_marker(SIGALRM, 'a');
   set_alarm(id, 50);
   raise_from_kernel(SIGUSR1);
@@ -349,14 +370,8 @@ TEST_IN_FRESH_PROCESS(SignalThread, AForkedChildLeavesItsParentsAlone) {
 }
 
 TEST_IN_FRESH_PROCESS(SignalThread, AForkDoesNotLeaveTheChildAChangeOfModeThatNeverEnds) {
-  static std::atomic<bool> is_answering = false, may_go_on = false;
-  const SslssNotify wait = [](int, void*) {
-    is_answering = true;
-    EXPECT_TRUE(eventually([] { return may_go_on.load(); }));
-    return int{SSLSS_ANSWER_CARRY_ON};
-  };
   const int id = add_marker(SIGALRM, 'a');
-  ASSERT_EQ(sslssinit(1, wait, 1000), 0);
+  ASSERT_EQ(sslssinit(1, keep_signal_thread_busy, 1000), 0);
   raise_from_kernel(SIGUSR1);
   ASSERT_TRUE(eventually([] { return is_answering.load(); }));
   std::jthread ending([] { EXPECT_EQ(sslssterm(), 0); });

@@ -40,8 +40,10 @@ TEST(TimersAndThreads, MayBeCancelledInOneWhileTheAlarmRunsThemInAnother) {
 }
 
 TEST(TimersAndThreads, EndOnlyWhenTheAlarmHasLeftThemEverywhere) {
-  static std::atomic<size_t> calls = 0;
-  static std::atomic<bool> has_ended = false;
+  static std::atomic<size_t> calls;
+  static std::atomic<bool> has_ended;
+  calls = 0;
+  has_ended = false;
   const auto linger = [](ltmctx*, void*, ltmtimer*, ub4, ub4) {
     ++calls;
     std::this_thread::sleep_for(50ms);

@@ -138,10 +138,11 @@ void dispatch_synchronous(const Delivery& delivery) {
   shield.lower();
 }
 
-// `take_expired` gives the id of an alarm that expired by a moment, or 0; `finish` runs before the
-// run-last handler.
-template <typename TakeExpired, typename Finish>
-void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired, Finish finish) {
+// `take_expired` gives the id of an alarm that expired by a moment, or 0; `restart_timer` sees to
+// the alarms that remain.
+template <typename TakeExpired, typename RestartTimer>
+void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired,
+                     RestartTimer restart_timer) {
   Shield shield(SIGALRM);
   const Slot& slot = process_slot(SIGALRM);
   const ub4 now = sslssgettime();
@@ -152,8 +153,11 @@ void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired, Finish 
     any_expired |= id != 0;
     return id;
   });
-  if (!any_expired) delivery.give_to_former_handler();
-  finish();
+  if (!any_expired) {
+    restart_timer();  // first, as that handler may jump away
+    delivery.give_to_former_handler();
+  }
+  restart_timer();
   shield.lower();
   if (run_last != 0) deliver(delivery, slot, run_last);
 }
