@@ -59,8 +59,12 @@ void expect_units_as_bytes(const char* decimal, const lnxfmt& format, const Loca
 TEST(Laws, WhatAModelPrintsReadsBackWhenTheCurrencyBeginsLikeASeparator) {
   constexpr const char* kCurrencyModels[] = {"FM9G999G990L", "9G999G990LMI", "9G999G990D99LS",
                                              "9G999G990L99", "9,999,990LPR", "L9G999G990D99"};
-  for (const auto& [characters, currency] :
-       {std::pair(", ", " €"), {", ", ",-"}, {",.", ",-"}, {".'", ".-"}, {".,", ",kr"}}) {
+  for (const auto& [characters, currency] : {std::pair(", ", " €"),
+                                             {", ", ",-"},
+                                             {",.", ",-"},
+                                             {".'", ".-"},
+                                             {".,", ",kr"},
+                                             {".,", ","}}) {
     for (const char* set : {".AL32UTF8", ".AL16UTF16", ".IBM1047"}) {
       Locale locale(set);
       const std::string text = locale.encode(currency);

@@ -12,6 +12,8 @@ namespace {
 constexpr uint32_t kUnreadable = LNX_FORMAT_IMPLIED_DECIMAL | LNX_FORMAT_MINIMUM |
                                  LNX_FORMAT_ROMAN | LNX_FORMAT_DATE | LNX_FORMAT_DAY_FIRST;
 
+constexpr std::string_view kSigns = "+- >)";
+
 class Reader {
  public:
   Reader(ByteSpan text, const lnxfmt& format, ValueType type, const lxhnd& handle, lxglo& glo)
@@ -146,11 +148,26 @@ class Reader {
   // At the end of the text, only a sign can follow it.
   bool at_currency() const {
     const ByteSpan symbol = currency_.text();
-    const bool is_next = symbol.size() > 1 && symbol.size() <= rest_.size() &&
-                         same_bytes(symbol, rest_.first(symbol.size()));
-    return is_next &&
-           (has(format_, LNX_FORMAT_DECIMAL_CURRENCY) ||
-            (has(format_, LNX_FORMAT_TRAILING_CURRENCY) && rest_.size() - symbol.size() <= 1));
+    if (symbol.empty() || symbol.size() > rest_.size() ||
+        !same_bytes(symbol, rest_.first(symbol.size()))) {
+      return false;
+    }
+    const ByteSpan after = rest_.subspan(symbol.size());
+    if (has(format_, LNX_FORMAT_TRAILING_CURRENCY)) {
+      return after.empty() ||
+             (after.size() == 1 && kSigns.find(code_.ascii(after[0])) != kSigns.npos);
+    }
+    return has(format_, LNX_FORMAT_DECIMAL_CURRENCY) &&
+           (symbol.size() > 1 || is_last_separator(symbol[0], after));
+  }
+
+  // Whether a separator that is the currency too stands in the decimal position. It is printed
+  // there every time, after all others, but a text may also leave it out.
+  bool is_last_separator(uint8_t symbol, ByteSpan after) const {
+    size_t places = 0;
+    while (places < after.size() && code_.is_digit(after[places])) ++places;
+    return symbol == handle_.numeric_characters[1] && places <= format_.fraction_digits &&
+           (places == after.size() || after[places] != symbol);
   }
 
   // A model with "," but no "." is read with the handle's separator, yet it writes commas.
