@@ -274,6 +274,10 @@ TEST(Parse, ReadsNamesWithoutTheirLettersOnlyIfNoOtherLooksAlike) {
   expect_values(
       russian, LDI_DATE,
       {{"03-???", "DD-MON", "error 1843"}, {"03 ???? 2024", "DD MONTH YYYY", "error 1843"}});
+  russian.set(LX_ITEM_SORT, "MULTILINGUAL");  // which ignores question marks
+  expect_values(russian, LDI_DATE,
+                {{"????     2024", "MONTH YYYY", "error 1843"},
+                 {"?????    2024", "MONTH YYYY", "2024-03-01"}});
   DateTimeTexts turkish("TURKISH.ISO-8859-1");
   expect_values(turkish, LDI_DATE, {{"03 ?UBAT 2024", "DD MONTH YYYY", "2024-02-03"}});
 }
