@@ -15,8 +15,6 @@
  * LHT_NOT_FOUND is one of them: on an active handle every miss leaves a record, until it is
  * dropped.
  *
- * A removal leaves a mark in its slot until the table is next resized, and a miss passes over all
- * the marks in its way: where keys keep coming and going, it may come to visit every slot.
  * Destroy every table before the runtime ends. */
 #ifndef TESSELCORE_HASH_TABLE_H
 #define TESSELCORE_HASH_TABLE_H

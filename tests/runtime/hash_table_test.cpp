@@ -214,6 +214,32 @@ TEST_F(HashTables, FindKeysThatOnlyTheCallerHoldsEqual) {
   EXPECT_EQ(LhtStrDestroy(table, nullptr, nullptr), LHT_OK);
 }
 
+// Every entry that a miss passes is compared.
+TEST_F(HashTables, KeepMissesShortWhileKeysComeAndGo) {
+  static int compared = 0;
+  const LhtArbHash hash = [](void*, void* key, ub4 size) {
+    return static_cast<ub4>(reinterpret_cast<uintptr_t>(key) * 2654435761 % size);
+  };
+  const LhtArbCompare compare = [](void*, void* a, void* b) -> sword { return ++compared, a != b; };
+  LhtArb* table = LhtArbCreate(hash, nullptr, 1000, compare, nullptr, nullptr, nullptr, nullptr,
+                               nullptr, nullptr);
+  uintptr_t newest = 0;
+  while (newest < 1030) LhtArbInsert(table, word(++newest), nullptr);
+  const auto compared_by_misses = [&] {
+    compared = 0;
+    for (uintptr_t key = 1; key <= 100; ++key) LhtArbSearch(table, word(1000000 + key), &value);
+    return compared;
+  };
+  for (uintptr_t key = 1; key <= 530; ++key) LhtArbRemove(table, word(key), nullptr);
+  EXPECT_LT(compared_by_misses(), 2000);
+  for (int step = 0; step < 5000; ++step) {
+    LhtArbRemove(table, word(newest - 499), nullptr);
+    LhtArbInsert(table, word(++newest), nullptr);
+  }
+  EXPECT_LT(compared_by_misses(), 2000);
+  EXPECT_EQ(LhtArbDestroy(table, nullptr, nullptr), LHT_OK);
+}
+
 TEST_F(HashTables, YieldArbitraryKeysInTheOrderOfTheirSlots) {
   const LhtArbHash hash = [](void*, void*, ub4) { return 9u; };
   const LhtArbCompare compare = [](void*, void* a, void* b) -> sword { return a != b; };

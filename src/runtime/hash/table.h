@@ -1,5 +1,6 @@
 // An open-addressing table with double hashing over a prime number of slots. A removed entry leaves
-// a tombstone until the next resize. The table grows only when it is completely full.
+// a tombstone, which probes pass over; once few slots are empty for tombstones, the entries are put
+// anew into the same slots. The table grows only when it is completely full.
 #pragma once
 
 #include <algorithm>
@@ -55,11 +56,14 @@ class Table {
     if (count_ == slots_.size) return errors_.report(LHT_OUT_OF_MEMORY);
     const uint32_t at = probe(slots_, key, digest);
     if (slots_.is_used(at)) return errors_.duplicate(slots_.entries[at].value);
-    const Mark before = std::exchange(slots_.marks[at], used_mark(digest));
+    const Mark before = set_mark(at, used_mark(digest));
     slots_.entries[at] = {key, value};
     ++count_;
-    if (count_ < slots_.size || size_index_ == kLargestSizeIndex) return LHT_OK;
-    return resize_or_undo(size_index_ + 1, at, before, count_ - 1);
+    if (count_ == slots_.size && size_index_ != kLargestSizeIndex) {
+      return resize_or_undo(size_index_ + 1, at, before, count_ - 1);
+    }
+    limit_tombstones();
+    return LHT_OK;
   }
 
   sword remove(Key key, void** value) {
@@ -68,11 +72,14 @@ class Table {
     if (iterations_ != 0) return errors_.report(LHT_ITERATING);
     const uint32_t at = count_ == 0 ? kNowhere : probe(slots_, key, digest);
     if (at == kNowhere || !slots_.is_used(at)) return errors_.report(LHT_NOT_FOUND);
-    const Mark before = std::exchange(slots_.marks[at], kDeleted);
+    const Mark before = set_mark(at, kDeleted);
     if (value != nullptr) *value = slots_.entries[at].value;
     --count_;
-    if (count_ >= slots_.size / 4 || size_index_ == kSmallestSizeIndex) return LHT_OK;
-    return resize_or_undo(size_index_ - 1, at, before, count_ + 1);
+    if (count_ < slots_.size / 4 && size_index_ != kSmallestSizeIndex) {
+      return resize_or_undo(size_index_ - 1, at, before, count_ + 1);
+    }
+    limit_tombstones();
+    return LHT_OK;
   }
 
   sword search(Key key, void** value) {
@@ -119,7 +126,7 @@ class Table {
 
  private:
   // A slot's state and, when it is used, some of its key's tag.
-  enum Mark : uint8_t { kEmpty, kDeleted, kUsed = 0x80 };
+  enum Mark : uint8_t { kEmpty, kDeleted, kMisplaced, kUsed = 0x80 };
   static Mark used_mark(Digest digest) { return static_cast<Mark>(kUsed | digest.tag); }
 
   struct Entry {
@@ -145,11 +152,15 @@ class Table {
     return size > lhtqPrime[kLargestSizeIndex] ? 2 : 0;
   }
 
+  uint32_t first_slot(Key key, Digest digest, uint32_t size) const {
+    return keys_.hash != nullptr ? keys_.hash(keys_.hash_context, key, size) % size
+                                 : digest.position(size);
+  }
+
   // The slot that holds the key, or else the one that it would go into: kNowhere if all are used.
   [[gnu::always_inline]] uint32_t probe(const Slots& slots, Key key, Digest digest) const {
     const uint32_t size = slots.size;
-    uint32_t at = keys_.hash != nullptr ? keys_.hash(keys_.hash_context, key, size) % size
-                                        : digest.position(size);
+    uint32_t at = first_slot(key, digest, size);
     uint32_t step = 0;  // computed only when the first slot does not decide
     uint32_t vacant = kNowhere;
     for (uint32_t visited = 0; visited < size; ++visited) {
@@ -162,6 +173,46 @@ class Table {
       if (at >= size) at -= size;
     }
     return vacant;
+  }
+
+  // Returns the former mark.
+  Mark set_mark(uint32_t at, Mark mark) {
+    const Mark before = std::exchange(slots_.marks[at], mark);
+    tombstones_ += (mark == kDeleted ? 1 : 0) - (before == kDeleted ? 1 : 0);
+    return before;
+  }
+
+  // Drops them once they are most of the slots without an entry, so that the changes since the last
+  // time pay for the work. In a table that is nearly full, misses are long without them too.
+  void limit_tombstones() {
+    const uint32_t vacant = slots_.size - count_;
+    if (tombstones_ > vacant / 4 * 3 && vacant > slots_.size / 16) [[unlikely]] {
+      place_anew();
+    }
+  }
+
+  // Each entry goes to the first slot on its way that none has been put into so far. One that waits
+  // there is taken up next.
+  [[gnu::noinline]] void place_anew() {
+    const auto [entries, marks, size] = slots_;
+    for (uint32_t at = 0; at < size; ++at) marks[at] = slots_.is_used(at) ? kMisplaced : kEmpty;
+    for (uint32_t at = 0; at < size;) {
+      if (marks[at] != kMisplaced) {
+        ++at;
+        continue;
+      }
+      const Key key = entries[at].key;
+      const Digest digest = keys_.digest(key);
+      uint32_t place = first_slot(key, digest, size);
+      if (slots_.is_used(place)) {
+        const uint32_t step = keys_.step(key, size);
+        while (slots_.is_used(place)) place = (place + step) % size;
+      }
+      std::swap(entries[at], entries[place]);
+      marks[at] = marks[place];
+      marks[place] = used_mark(digest);
+    }
+    tombstones_ = 0;
   }
 
   // The new slots are in use unless size_index_ is unchanged, also when this reports a failure.
@@ -185,13 +236,14 @@ class Table {
     }
     Entry* old_block = std::exchange(slots_, slots).entries;
     size_index_ = size_index;
+    tombstones_ = 0;
     return old_block == nullptr ? LHT_OK : memory_.release(&errors_, old_block);
   }
 
   sword resize_or_undo(uint32_t size_index, uint32_t changed, Mark old_mark, uint32_t old_count) {
     const sword result = resize(size_index);
     if (size_index_ != size_index) {
-      slots_.marks[changed] = old_mark;
+      set_mark(changed, old_mark);
       count_ = old_count;
     }
     return result;
@@ -216,6 +268,7 @@ class Table {
   Keys keys_;
   uint32_t size_index_ = 0;
   uint32_t count_ = 0;
+  uint32_t tombstones_ = 0;
   uint32_t iterations_ = 0;
   TableMemory memory_;
   TableErrors errors_;
