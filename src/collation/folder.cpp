@@ -20,7 +20,10 @@ bool Folder::uses_letters_of_sort() const {
 // Once: were a later try to succeed, some characters would be folded and others not.
 void Folder::find_data() {
   const ub2 object = kind_ == Kind::kCase ? LX_NAMED_CASE_FOLDING : LX_NAMED_BINARY_AI;
-  lacks_data_ = !uses_letters_of_sort() && lxhti2h(object, &collator_.glo) == nullptr;
+  if (!uses_letters_of_sort()) {
+    object_ = lxhti2h(object, &collator_.glo);
+    lacks_data_ = object_ == nullptr;
+  }
   folds_ascii_ = !lacks_data_ && collator_.charset.object().has(locale::kCharsetAsciiCompatible);
 }
 

@@ -25,6 +25,8 @@ class Folder {
   bool folds() const { return kind_ != Kind::kNone; }
   // If so, every fold gives nothing, and LX_STATUS_NOT_FOUND.
   bool lacks_data() const { return lacks_data_; }
+  // The named object that it folds by; null for the letters of the sort.
+  const void* object() const { return object_; }
 
   // The folded form of a character of the collator's set, which may be empty.
   ByteSpan fold(ByteSpan character, Bytes& room) const;
@@ -43,6 +45,7 @@ class Folder {
 
   const Collator& collator_;
   Kind kind_;
+  const void* object_ = nullptr;
   bool lacks_data_ = false;
   bool folds_ascii_ = false;  // by itself, which is many times faster than the case converter
 };

@@ -45,6 +45,7 @@ void Units::load_unicode_data(lxglo& glo) {
 }
 
 size_t Units::code_point_width(ByteSpan text) const {
+  if (kind() == EncodingKind::kUtf8 && text[0] < 0x80) return 1;
   if (in_utf16()) return text.size() >= 4 && is_high_surrogate(utf16_unit(text.data())) ? 4 : 2;
   const size_t width = encoding_.announced_width(text);
   if (kind() == EncodingKind::kUtf8) {

@@ -96,7 +96,8 @@ class Units {
   // Passes the first unit and returns it; empty where width() is 0.
   ByteSpan take(Slice& text) const {
     const ByteSpan unit = text.bytes.first(width(text));
-    text = past_shifts({text.bytes.subspan(unit.size()), text.shifted});
+    text.bytes = text.bytes.subspan(unit.size());
+    if (has_shifts()) text = past_shifts(text);
     return unit;
   }
   // The same, but the bytes of a cut unit count as one.

@@ -1,6 +1,4 @@
 // Matching folded texts, in which one character may have become several or none.
-#include <tesselcore/locale_names.h>
-
 #include "collation/match/matchers.h"
 
 namespace tessel::collation {
@@ -41,12 +39,9 @@ class FoldedCharacters {
 
 }  // namespace
 
-FoldingTable::FoldingTable(const Collator& collator, const Folder& folder, Folder::Kind kind)
+FoldingTable::FoldingTable(const Collator& collator, const Folder& folder)
     : folds_(folder.folds()), has_every_letter_(collator.charset.is_unicode()) {
-  const bool by_case = kind == Folder::Kind::kCase;
-  if (!folds_ || folder.lacks_data() || (!by_case && locale::has_base_letters(collator.sort)))
-    return;
-  table_.emplace(lxhti2h(by_case ? LX_NAMED_CASE_FOLDING : LX_NAMED_BINARY_AI, &collator.glo));
+  if (folder.object() != nullptr) table_.emplace(folder.object());
 }
 
 size_t FoldingMatcher::match(Source text, Source pattern) const {

@@ -5,7 +5,7 @@
 //   ignorable_start(text, enough)
 //                              the length of the characters at its start that have no weight, and
 //                              without which the rest has the same; once those have `enough` bytes,
-//                              it need not look for more
+//                              it need not look for more; left out if every character counts
 //   match(text, pattern)       the length of the whole characters at its start that have just the
 //                              pattern's weights, up to the last that has one; else 0
 #pragma once
@@ -34,7 +34,7 @@ constexpr bool has_weight(Initial initial) {
 // What the folding table tells of a character, without its being folded within the set.
 class FoldingTable {
  public:
-  FoldingTable(const Collator& collator, const Folder& folder, Folder::Kind kind);
+  FoldingTable(const Collator& collator, const Folder& folder);
 
   // The first Unicode value that it folds to.
   Initial initial_of(uint32_t value) const {
@@ -57,12 +57,11 @@ class FoldingMatcher {
   FoldingMatcher(const Collator& collator, ub4 flags)
       : charset_(collator.charset),
         folder_(collator, Folder::kind_for(flags)),
-        table_(collator, folder_, Folder::kind_for(flags)) {}
+        table_(collator, folder_) {}
 
   Initial initial(Decoded character, Decoded /*next*/) const {
     return table_.initial_of(character.value);
   }
-  static size_t ignorable_start(const Source& /*text*/, size_t /*enough*/) { return 0; }
   size_t match(Source text, Source pattern) const;
 
  private:
@@ -78,7 +77,7 @@ class MonolingualMatcher {
   MonolingualMatcher(const Collator& collator, ub4 flags)
       : weights_(collator.sort),
         folder_(collator, Folder::kind_for(flags)),
-        table_(collator, folder_, Folder::kind_for(flags)) {}
+        table_(collator, folder_) {}
 
   Initial initial(Decoded character, Decoded /*next*/) const {
     const Initial unit = table_.initial_of(character.value);
@@ -88,7 +87,6 @@ class MonolingualMatcher {
     const monolingual::Key key = weights_.key_of(unit);
     return locale::tagged(key.major, key.minor);
   }
-  static size_t ignorable_start(const Source& /*text*/, size_t /*enough*/) { return 0; }
   size_t match(const Source& text, const Source& pattern) const {
     const monolingual::Stream wanted(weights_, folder_, pattern);
     return monolingual::match_start({weights_, folder_, text}, wanted).value_or(0);

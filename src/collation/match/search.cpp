@@ -25,6 +25,11 @@ size_t pass_to(Source& text, size_t offset, size_t most = kAll) {
 }
 
 template <typename Matcher>
+constexpr bool kHasIgnorables = requires(const Matcher& matcher, const Source& text) {
+  matcher.ignorable_start(text, kAll);
+};
+
+template <typename Matcher>
 Initial initial_of(const Matcher& matcher, Source text) {
   const Decoded first = text.peek();
   if (first.width == 0) return kUnknownInitial;
@@ -35,12 +40,15 @@ Initial initial_of(const Matcher& matcher, Source text) {
 // Passes at most `most` characters, and weighs little beyond them. Returns how many.
 template <typename Matcher>
 size_t pass_ignorables(const Matcher& matcher, Source& text, size_t most) {
-  if (most == 0 || has_weight(initial_of(matcher, text))) return 0;
-  const Source rest = text.remainder();
-  Source enough = rest;
-  if (most != kAll) pass_to(enough, rest.size(), most);
-  const size_t length = matcher.ignorable_start(rest, most != kAll ? enough.offset() : kAll);
-  return pass_to(text, text.offset() + length, most);
+  if constexpr (kHasIgnorables<Matcher>) {
+    if (most == 0 || has_weight(initial_of(matcher, text))) return 0;
+    const Source rest = text.remainder();
+    Source enough = rest;
+    if (most != kAll) pass_to(enough, rest.size(), most);
+    const size_t length = matcher.ignorable_start(rest, most != kAll ? enough.offset() : kAll);
+    return pass_to(text, text.offset() + length, most);
+  }
+  return 0;
 }
 
 // The same for characters that a match ends with. Under a UCA sort it does not matter what follows
@@ -129,7 +137,9 @@ class Search {
     const size_t length = matcher_.match(text.remainder(), core_);
     if (length == 0) return 0;
     pass_to(text, text.offset() + length);
-    if (!text.at_end()) pass_last_ignorables(matcher_, text, count_trailing());
+    if (kHasIgnorables<Matcher> && !text.at_end()) {
+      pass_last_ignorables(matcher_, text, count_trailing());
+    }
     return text.offset();
   }
 
