@@ -112,6 +112,7 @@ TEST(Parse, ReadsTheElementsOfATime) {
                                  {"7.+123456789", "SSXFF", "00:00:07.123456789"},
                                  {"7 PM 3", "SS.FF AM HH", "15:00:07"},
                                  {"7 3", "SSXFF HH", "03:00:07"},
+                                 {"7.-3", "SS.FF-HH", "03:00:07"},
                                  {"07.12", "FXSS.FF3", "error 1862"},
                                  {"07,1", "FXSSXFF1", "error 1861"},
                                  {"7.-5", "SSXFF", "error 1880"},

@@ -75,11 +75,11 @@ Status TokenReader::read_radix() {
   return 0;
 }
 
-bool TokenReader::lacks_fraction(bool offset_follows) const {
+bool TokenReader::lacks_fraction(bool sign_follows) const {
   if (has(LDI_PARSE_NO_FRACTION)) return true;
   if (!is_lenient() || input_.has_class(LX_CLASS_DIGIT)) return false;
   const bool at_sign = input_.basic() == '+' || input_.basic() == '-';
-  return !at_sign || blanks_ != 0 || offset_follows;
+  return !at_sign || blanks_ != 0 || sign_follows;
 }
 
 NumberReading TokenReader::read_number(const LdiAttributes& element) {

@@ -38,9 +38,9 @@ class TokenReader {
   }
 
   // Also where no digit follows the decimal character: that is how ".FF" prints with precision 0. A
-  // sign there is the fraction's own, unless blanks come before it or `offset_follows` in the
-  // model.
-  bool lacks_fraction(bool offset_follows) const;
+  // sign there is the fraction's own, unless blanks come before it or, in the model, what follows
+  // may begin with one.
+  bool lacks_fraction(bool sign_follows) const;
 
   // A minus sign between a separator and a signed number is the number's own when the blanks passed
   // have stood for the separator: for just that, or for at least that.
