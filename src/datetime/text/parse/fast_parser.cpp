@@ -110,10 +110,14 @@ bool PlainReader::read_year(Token token) {
   const int sign = has_attribute(token.element(), LDI_ATTRIBUTE_SIGNED) ? text_.take_sign() : 1;
   Digits year = text_.digits(kDigits);
   if (year.count == 0) return false;
-  if (has_attribute(token.element(), LDI_ATTRIBUTE_GROUPED) && text_.take(',')) {
-    const Digits rest = text_.digits(kDigits - year.count);
-    if (rest.count != 3) return false;
-    year.value = year.value * power_of_ten(rest.count) + rest.value;
+  if (has_attribute(token.element(), LDI_ATTRIBUTE_GROUPED)) {
+    if (text_.take(',')) {
+      const Digits rest = text_.digits(kDigits - year.count);
+      if (rest.count != 3) return false;
+      year.value = year.value * power_of_ten(rest.count) + rest.value;
+    } else if (text_.peek() == static_cast<char>(handle_.numeric_characters[1])) {
+      return false;  // this may be a group separator or a literal
+    }
   }
   return store(token.code(), sign * static_cast<int32_t>(year.value));
 }
