@@ -77,6 +77,9 @@ TEST(Laws, WhatAModelPrintsReadsBackWhenTheCurrencyBeginsLikeASeparator) {
         ASSERT_EQ(lnxpfl(model.data(), model.size(), &format, nullptr), 0);
         for (const char* value : {"-1234567", "-12"}) expect_to_read_back(value, format, locale);
       }
+      lnxfmt no_zero;
+      ASSERT_EQ(lnxpfl("FM9L99", 6, &no_zero, nullptr), 0);
+      expect_to_read_back("0.25", no_zero, locale);
     }
   }
 }

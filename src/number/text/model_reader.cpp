@@ -56,9 +56,20 @@ class Reader {
     return true;
   }
 
-  bool take_currency(ub4 options) { return take_symbol(currency_.text(), options); }
+  // The currency as far as it is still to come: blanks that it begins with have been taken for
+  // padding, unless a sign or a digit came first.
+  ByteSpan currency_ahead() const {
+    ByteSpan symbol = currency_.text();
+    if (signed_ || body_.size() != 0) return symbol;
+    for (size_t left = padding_; left > 0 && !symbol.empty(); --left) {
+      if (symbol[0] != code_(' ')) break;
+      symbol = symbol.subspan(1);
+    }
+    return symbol;
+  }
 
-  bool take_symbol(ByteSpan symbol, ub4 options) {
+  bool take_currency(ub4 options) {
+    const ByteSpan symbol = currency_ahead();
     if (symbol.size() > rest_.size() ||
         lxsCmpStr(rest_.data(), symbol.size(), symbol.data(), symbol.size(),
                   LX_TEXT_NUL_ENDED | options, &handle_, &glo_) != 0) {
@@ -94,14 +105,7 @@ class Reader {
 
   bool read_leading_currency() {
     if (has(format_, LNX_FORMAT_DOLLAR)) return take('$');
-    if (!has(format_, LNX_FORMAT_LEADING_CURRENCY)) return true;
-    // Blanks that the currency begins with have been taken for padding, unless a sign came first.
-    ByteSpan symbol = currency_.text();
-    for (size_t left = signed_ ? 0 : padding_; left > 0 && !symbol.empty(); --left) {
-      if (symbol[0] != code_(' ')) break;
-      symbol = symbol.subspan(1);
-    }
-    return take_symbol(symbol, LX_COMPARE_IGNORE_CASE);
+    return !has(format_, LNX_FORMAT_LEADING_CURRENCY) || take_currency(LX_COMPARE_IGNORE_CASE);
   }
 
   bool read_body() {
@@ -147,7 +151,7 @@ class Reader {
   // A currency after the integer may begin like a separator or the decimal character: " kr", ",-".
   // At the end of the text, only a sign can follow it.
   bool at_currency() const {
-    const ByteSpan symbol = currency_.text();
+    const ByteSpan symbol = currency_ahead();
     if (symbol.empty() || symbol.size() > rest_.size() ||
         !same_bytes(symbol, rest_.first(symbol.size()))) {
       return false;
