@@ -108,16 +108,23 @@ class Field {
     return {length(), 0};
   }
 
+  static int64_t shortest_scientific(const Decimal& value) {
+    return kShortestScientific + (std::abs(value.point - 1) >= 100 ? 1 : 0);
+  }
+
   Outcome write_scientific(Decimal& value) {
     int64_t digits = 0;
-    int64_t exponent = 0;
     do {
-      exponent = std::abs(value.point - 1);
-      const int64_t shortest = kShortestScientific + (exponent >= 100 ? 1 : 0);
-      if (room_for(value) < shortest) return overflow(shortest + (value.negative ? 1 : 0));
+      const int64_t shortest = shortest_scientific(value);
+      if (room_for(value) < shortest) {
+        value.round_to(2);  // which may take 9.96E+99 to 1.0E+100
+        const int64_t needed = std::max(shortest, shortest_scientific(value));
+        return overflow(needed + (value.negative ? 1 : 0));
+      }
       digits = 2 + room_for(value) - shortest;
     } while (value.round_to(digits));
 
+    const int64_t exponent = std::abs(value.point - 1);
     if (value.negative) put('-');
     append(value.digits(), 1);
     put(decimal_);
