@@ -43,13 +43,15 @@ bool add_record(lwemenv& environment, const ErrorReport& report, lwsfdlist* argu
   return true;
 }
 
-// How many records positive positions reach: those above the barrier before the newest one.
-uint32_t visible_count(const lwemenv::Records::Walk& records) {
-  const lwemrecord& newest = *records.newest();
-  for (const lwemrecord& record : records) {
-    if (!record.is_open()) return newest.depth - record.base_level;
+// The n-th newest record, unless it lies under the barrier before the newest one.
+lwemrecord* visible_record(const lwemenv::Records::Walk& records, uint32_t n) {
+  const lwemrecord* newest_covered = nullptr;
+  for (lwemrecord& record : records) {
+    if (newest_covered == nullptr && !record.is_open()) newest_covered = &record;
+    if (newest_covered != nullptr && record.depth <= newest_covered->base_level) break;
+    if (--n == 0) return &record;
   }
-  return newest.depth - newest.base_level;
+  return nullptr;
 }
 
 lwsfdlist* make_list(ub4* status, ...) {
@@ -133,9 +135,8 @@ sword lwemadp(lwemenv* environment, lwemrecord* record, ub4 internal_code, lwsfd
 lwemrecord* lwemgne(lwemenv* environment, sb4 position) {
   lwemrecord* found = nullptr;
   with_own_records(environment, [&](const auto& records) {
-    const uint32_t distance = position > 0 ? position : 0u - position;
-    const uint32_t reach = position > 0 ? visible_count(records) : records.newest()->depth;
-    if (distance != 0 && distance <= reach) found = records.nth(distance);
+    if (position > 0) found = visible_record(records, position);
+    if (position < 0) found = records.nth(0u - position);
   });
   return found;
 }

@@ -18,7 +18,10 @@ void renumber(const Walk& records, const lwemrecord& gone) {
   const uint32_t level = gone.is_open() ? gone.barrier_level : gone.barrier_level - 1;
   for (lwemrecord& record : records) {
     if (record.depth <= gone.base_level) break;
-    if (&record == &gone) continue;
+    if (&record == &gone) {
+      if (gone.is_open()) break;  // no barrier covers it
+      continue;
+    }
     if (record.is_open()) record.base_level = level;
     record.barrier_level = level;
     if (record.depth > gone.depth) --record.depth;
