@@ -157,7 +157,8 @@ void lekpsbas(lekctx* context);
 void lekptbar(lekctx* context);
 void lekpsbar(lekctx* context);
 
-/* Delete down to the barrier record, that one included; without a barrier, all. */
+/* Delete down to the barrier record, that one included unless an older barrier is on it too;
+ * without a barrier, all. */
 void lektres(lekctx* context);
 void leksres(lekctx* context);
 

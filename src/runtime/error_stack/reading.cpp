@@ -35,8 +35,10 @@ Reach reach_of(const lekstate& state) {
 lekrecord* find(lekctx* context, uint32_t position) {
   lekrecord* found = nullptr;
   with_state(context, [&](const lekstate& state) {
-    if (position != 0 && position <= reach_of(state).count)
-      found = state.own_records().nth(position);
+    for (lekrecord& record : state.own_records()) {
+      if (--position == 0) found = &record;
+      if (found != nullptr || record.barriers != 0) break;
+    }
   });
   return found;
 }
@@ -179,9 +181,13 @@ void lekptbar(lekctx* context) {
 void lektres(lekctx* context) {
   with_state(context, [](lekstate& state) {
     for (lekrecord& record : state.own_records()) {
-      const bool last = record.barriers != 0;
-      state.records.erase(record);
-      if (last) break;
+      const uint32_t barriers = record.barriers;
+      if (barriers > 1) {
+        --record.barriers;  // an older barrier is on it too, and keeps it
+      } else {
+        state.records.erase(record);
+      }
+      if (barriers != 0) break;
     }
   });
 }
