@@ -219,6 +219,11 @@ TEST(FastParse, CountsThePathsTaken) {
   EXPECT_EQ(counts[0] + counts[1] + counts[2], 0U);
 }
 
+TEST(FastParse, HandsOverAYearWithAnotherGroupSeparator) {
+  DateContext dates("GERMAN_GERMANY.ISO-8859-1");
+  EXPECT_EQ(FastParser(dates).parse("2.019", "Y,YYY.SSSSS"), "2019-06-01");
+}
+
 TEST(FastParse, TakesTheLongestName) {
   DateContext dates("TURKISH_TURKEY.ISO-8859-9");
   FastParser fast(dates);

@@ -77,6 +77,9 @@ class FastParser {
     const bool is_grouped = item.element().has(kGrouped) && take(',');
     const DigitRun rest = is_grouped ? read_digits(kDigits - first.count) : DigitRun{};
     if (is_grouped && rest.count != 3) return false;
+    // Any other group separator may be that or a literal.
+    const bool may_be_grouped = !is_grouped && item.element().has(kGrouped);
+    if (may_be_grouped && take(alphabet_.handle().numeric_characters[1])) return false;
     const auto value = static_cast<int32_t>(first.value * power_of_ten(rest.count) + rest.value);
     return fields_.store(item.code(), is_negative ? -value : value, first.count + rest.count) ==
            kOk;
