@@ -356,6 +356,25 @@ TEST(ModelTexts, AreRefusedWhenTheHandleCannotGiveItsCurrency) {
   EXPECT_EQ(std::string(out, length), repeated("#", length));
 }
 
+// This sort ignores the dollar sign, and signs.
+TEST(ModelTexts, HaveNoSignInPlaceOfTheCurrencyWhateverTheSort) {
+  Locale locale;
+  locale.set(LX_ITEM_SORT, "CODED_JAPANESE");
+  const struct {
+    const char *model, *text, *value;
+  } cases[] = {{"FM99LMI", "12$-", "-12"},
+               {"FM99LMI", "12-", "invalid: "},
+               {"FML99MI", "$12-", "-12"},
+               {"FML99MI", "-12", "invalid: "}};
+  for (const auto& [model, text, value] : cases) {
+    lnxfmt format;
+    ASSERT_EQ(lnxpfl(model, std::strlen(model), &format, nullptr), 0);
+    NumberResult result;
+    lnxfcn(text, std::strlen(text), &format, result.data(), &result.length, locale.handle());
+    EXPECT_EQ(result.text(), value) << text;
+  }
+}
+
 TEST(ModelTexts, CloseTheShiftStateAndComeAsUtf16) {
   Locale shifted(".IBM930");
   shifted.set(LX_ITEM_CURRENCY, shifted.encode("円"));

@@ -2,6 +2,8 @@
 
 #include <tesselcore/collation.h>
 
+#include <algorithm>
+
 #include "base/ascii.h"
 #include "number/text/characters.h"
 #include "text/utf16_adapter.h"
@@ -68,9 +70,17 @@ class Reader {
     return symbol;
   }
 
+  // Whether a sign stands where `symbol` has none. A sort that ignores the symbol would take it for
+  // that, and "-5" for 5.
+  bool has_other_sign(ByteSpan symbol) const {
+    return !std::equal(symbol.begin(), symbol.end(), rest_.begin(), [&](uint8_t a, uint8_t b) {
+      return a == b || (b != code_('-') && b != code_('+'));
+    });
+  }
+
   bool take_currency(ub4 options) {
     const ByteSpan symbol = currency_ahead();
-    if (symbol.size() > rest_.size() ||
+    if (symbol.size() > rest_.size() || has_other_sign(symbol) ||
         lxsCmpStr(rest_.data(), symbol.size(), symbol.data(), symbol.size(),
                   LX_TEXT_NUL_ENDED | options, &handle_, &glo_) != 0) {
       return false;
