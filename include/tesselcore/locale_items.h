@@ -189,8 +189,8 @@ boolean lxhnmod(lxhnd* handle, ub2 value, ub4 item, boolean lenient, lxglo* glo)
  * of the date format covers all five formats. Returns `lock`. */
 boolean lxhlck(lxhnd* handle, ub4 item, boolean lock);
 
-/* Which of the items `first` to `last` of the date language the whole of `text` is, ignoring case;
- * LX_ITEM_NONE if none. The range must lie within one group (days, months, yes and no, ...). */
+/* Which of the items `first` to `last`, all of one group (days, months, yes and no, ...), the whole
+ * of `text` is, ignoring case: by its letters, or else by the sort. LX_ITEM_NONE if none. */
 ub4 lxhlfind(const lxhnd* handle, const void* text, size_t length, ub4 first, ub4 last, lxglo* glo);
 
 /* Modes of lxlMatch. */

@@ -264,6 +264,12 @@ TEST(Parse, ReadsPrintedNamesWhateverTheSort) {
   expect_values(russian, LDI_DATE,
                 {{"ЯНВ 01 2024", "MON DD YYYY", "2024-01-01"},
                  {"ЖЖЖЖЖ 01 2024", "MONTH DD YYYY", "error 1843"}});
+  DateTimeTexts taisho(".AL32UTF8", "Japanese Imperial");
+  taisho.set(LX_ITEM_SORT, "CODED_THAI");
+  expect_values(taisho, LDI_DATE, {{"大正 05-03-15", "EE YY-MM-DD", "1916-03-15"}});
+  DateTimeTexts persian(".AL32UTF8", "Persian");
+  persian.set(LX_ITEM_SORT, "TURKISH_AI");
+  expect_values(persian, LDI_DATE, {{"27 FARVARDIN 1403", "DD MONTH YYYY", "2024-04-15"}});
   // This one ignores blanks and punctuation, also within a name.
   DateTimeTexts catalan("CATALAN.ISO-8859-1");
   catalan.set(LX_ITEM_SORT, "MULTILINGUAL");

@@ -85,6 +85,25 @@ TEST(DateWords, AWholeWordIsFoundWithinOneGroup) {
   }
 }
 
+// Without accents Wednesday and Thursday are both "st".
+TEST(DateWords, OfWordsThatSortAlikeTheOneWithTheLettersOfTheTextIsMeant) {
+  Locale locale("SLOVAK.ISO-8859-2");
+  locale.set(LX_ITEM_SORT, "BINARY_AI");
+  const ExactBuffer table = table_of(locale);
+  const void* tables[] = {nullptr, table.data()};
+  const std::pair<const char*, ub4> cases[] = {{"St", 10}, {"ŠT", 11}};
+  for (const auto& [name, item] : cases) {
+    const ExactBuffer text(locale.encode(name));
+    EXPECT_EQ(lxhlfind(locale.handle(), text.data(), 2, 7, 13, locale.glo()), item);
+    for (const void* words : tables) {
+      lxmcur in;
+      lxmcpen(text.data(), 2, &in, locale.handle(), locale.glo());
+      EXPECT_EQ(lxlMatchWithLookupTable(&in, 2, 7, 13, LX_MATCH_LONGEST, words, locale.glo()),
+                item);
+    }
+  }
+}
+
 TEST(DateWords, ATableGivesWhatTheHandleWould) {
   for (const char* text : {"", "GERMAN.AL32UTF8", "RUSSIAN.AL16UTF16"}) {
     Locale locale(text);

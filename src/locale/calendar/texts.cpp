@@ -7,6 +7,7 @@
 #include "base/bytes.h"
 #include "locale/calendar/calendar.h"
 #include "locale/calendar/eras.h"
+#include "locale/handle/item_text.h"
 #include "locale/handle/texts.h"
 #include "locale/objects.h"
 
@@ -52,22 +53,32 @@ class Request {
 
   // From the last month down, so that "12" is tried before "1".
   bool match_month(bool full) {
-    if (!read_input()) return false;
-    for (int number = calendar_.month_count; number >= 1; --number) {
-      if (accept(month_name(calendar_.months[number - 1], full), number)) return true;
-    }
-    return false;
+    return match([&](ub4 order) {
+      for (int number = calendar_.month_count; number >= 1; --number) {
+        if (accept(month_name(calendar_.months[number - 1], full), number, order)) return true;
+      }
+      return false;
+    });
   }
 
   bool match_era(int form) {
-    if (!read_input()) return false;
-    for (int index = 0; const lxecera* era = find_era(index); ++index) {
-      if (accept(era_name(*era, form), index)) return true;
-    }
-    return false;
+    return match([&](ub4 order) {
+      for (int index = 0; const lxecera* era = find_era(index); ++index) {
+        if (accept(era_name(*era, form), index, order)) return true;
+      }
+      return false;
+    });
   }
 
  private:
+  // A name with the very letters of the input comes before one that only sorts like it. It is found
+  // under any sort: TURKISH_AI tells "TIR" from "Tir".
+  template <typename Search>
+  bool match(Search search) {
+    return read_input() &&
+           (search(LX_COMPARE_BINARY) || search(locale::order_of_names(handle_, glo_)));
+  }
+
   const lxecera* find_era(int index) {
     const lxecera* era = eras_.find(index);
     if (eras_.status() != LX_STATUS_OK) locale::set_status(glo_, eras_.status());
@@ -124,11 +135,11 @@ class Request {
     return lxpcset(handle_.calendar_charset_slot, &comparing_, &glo_);
   }
 
-  // Answers the request if the input begins with `name`.
-  bool accept(ByteSpan name, int number) {
+  // Answers the request if the input begins with `name` in that order, an LX_COMPARE_ flag.
+  bool accept(ByteSpan name, int number, ub4 order) {
     if (name.empty() || name.size() > input_length_) return false;
     if (lxsCmpStr(input_, name.size(), name.data(), name.size(),
-                  LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE, &comparing_, &glo_) != 0) {
+                  LX_TEXT_NUL_ENDED | LX_COMPARE_IGNORE_CASE | order, &comparing_, &glo_) != 0) {
       return false;
     }
     uint8_t work[kWorkSize];

@@ -10,6 +10,10 @@ namespace tessel::locale {
 // The word `item` (at most LX_ITEM_BC) of the date language, yes and no included.
 UnitSpan date_word(const lxhnd& handle, ub4 item, lxglo& glo);
 
+// The LX_COMPARE_ flag with which names are held against a text: that of the handle's sort, or
+// LX_COMPARE_BINARY for a sort in code, which takes all letters that it does not know for equal.
+ub4 order_of_names(const lxhnd& handle, lxglo& glo);
+
 // Whether `length` bytes of a text in the handle's single-byte set are the word, by the handle's
 // sort and in either case.
 bool is_word_by_sort(const void* text, const void* word, size_t length, const lxhnd& handle,

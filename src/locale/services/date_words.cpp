@@ -11,6 +11,7 @@
 
 #include "base/ascii.h"
 #include "locale/format/charset.h"
+#include "locale/format/sort.h"
 #include "locale/handle/item_text.h"
 #include "locale/handle/texts.h"
 
@@ -72,15 +73,22 @@ bool same_first_letter(const lxmcur& in, const Word& word, lxglo& glo) {
   return lxwcicx(lxmc2wx(&in, &glo), lxmc2wx(&letter, &glo), in.handle, &glo) == 0;
 }
 
-bool is_whole_word(ByteSpan text, const Word& word, const lxhnd& handle, lxglo& glo) {
-  // The caller may have counted a terminator.
-  if (text.size() < word.length || text.size() - word.length > terminator_width(handle))
-    return false;
+// The caller may have counted a terminator.
+bool has_length_of(ByteSpan text, const Word& word, const lxhnd& handle) {
+  return text.size() >= word.length && text.size() - word.length <= terminator_width(handle);
+}
+
+bool is_word_by_letters(ByteSpan text, const Word& word, const lxhnd& handle, lxglo& glo) {
+  return lxsCmpStr(text.data(), text.size(), word.text, text.size(),
+                   kCompareFlags | LX_COMPARE_BINARY, &handle, &glo) == 0;
+}
+
+bool is_whole_word_by_sort(ByteSpan text, const Word& word, const lxhnd& handle, lxglo& glo) {
   if (has_single_bytes(handle) && has_flag(handle, LX_HANDLE_BYTEWISE_COMPARE)) {
     return is_word_by_sort(text.data(), word.text, text.size(), handle, glo);
   }
-  return lxsCmpStr(text.data(), text.size(), word.text, text.size(), kCompareFlags, &handle,
-                   &glo) == 0;
+  return lxsCmpStr(text.data(), text.size(), word.text, text.size(),
+                   kCompareFlags | order_of_names(handle, glo), &handle, &glo) == 0;
 }
 
 bool at_terminator(const lxmcur& cursor) {
@@ -110,14 +118,13 @@ class Matcher {
     for (ub4 item = first; item <= last; ++item) {
       if (item > LX_ITEM_BC) return finish(LX_ITEM_NONE, 0);
       if (has_other_initial(item)) continue;
-      const Word word = table_ != nullptr && !is_yes_or_no(item)
-                            ? table_->words[LookupTable::index_of(item)]
-                            : convert_word(item, handle_, glo_);
+      const Word word = word_of(item);
       if (!fits(word)) continue;
       const bool by_letter = is_yes_or_no(item) && (!longest || found == LX_ITEM_NONE) &&
                              same_first_letter(in_, word, glo_);
       const size_t length = by_letter ? 1 : matched_characters(word);
-      if (length <= found_length) continue;
+      if (length == 0 || length < found_length) continue;
+      if (length == found_length && !is_better(word, word_of(found))) continue;
       found = item;
       found_length = length;
       if (!longest && (by_letter || in_.single_byte == 0 || length == available_)) break;
@@ -131,6 +138,18 @@ class Matcher {
     if (initial_ == 0) return false;
     const UnitSpan units = date_word(handle_, item, glo_);
     return !units.empty() && ascii::is_letter(units[0]) && ascii::to_lower(units[0]) != initial_;
+  }
+
+  Word word_of(ub4 item) const {
+    return table_ != nullptr && !is_yes_or_no(item) ? table_->words[LookupTable::index_of(item)]
+                                                    : convert_word(item, handle_, glo_);
+  }
+
+  // A sort may take two words for equal, as it does with two Slovak days when it ignores accents.
+  bool is_better(const Word& word, const Word& found) const {
+    const ByteSpan text(in_.position, word.length);
+    return in_.single_byte != 0 && is_word_by_letters(text, word, handle_, glo_) &&
+           !is_word_by_letters(text, found, handle_, glo_);
   }
 
   bool fits(const Word& word) const {
@@ -168,27 +187,24 @@ class Matcher {
 
 }  // namespace
 
-// A sort for other languages may take all letters of this one for the same: only the word's own
-// letters are then the word. Where a sort ignores blanks and punctuation, the text may have others,
-// but as many letters.
+ub4 order_of_names(const lxhnd& handle, lxglo& glo) {
+  const lxsortobj* sort = sort_of(handle, glo);
+  const bool is_in_code = sort != nullptr && (sort->flags & kSortFunctions) != 0;
+  return is_in_code ? LX_COMPARE_BINARY : LX_COMPARE_LINGUISTIC;
+}
+
+// Where the sort ignores blanks and punctuation, the text may have others than the word, but as
+// many letters.
 bool is_word_by_sort(const void* text, const void* word, size_t length, const lxhnd& handle,
                      lxglo& glo) {
-  const auto is_same = [&](const void* a, const void* b, size_t size, ub4 order) {
-    return lxCmpStr(a, b, size, size, kCompareFlags | order, &handle, &glo) == 0;
-  };
-  if (!is_same(text, word, length, LX_COMPARE_LINGUISTIC)) return false;
-  const ub2* classes = charset_of(handle, glo)->lxdcssc;
-  const auto is_letter = [classes](uint8_t c) { return (classes[c] & LX_CLASS_LETTER) != 0; };
-  const ByteSpan letters = byte_span(word, length);
-  if (std::ranges::count_if(byte_span(text, length), is_letter) !=
-      std::ranges::count_if(letters, is_letter)) {
+  if (lxCmpStr(text, word, length, length, kCompareFlags | order_of_names(handle, glo), &handle,
+               &glo)) {
     return false;
   }
-  const auto first = std::ranges::find_if(letters, is_letter);
-  const bool knows_letters = std::any_of(first, letters.end(), [&](const uint8_t& c) {
-    return is_letter(c) && !is_same(&c, &*first, 1, LX_COMPARE_LINGUISTIC);
-  });
-  return knows_letters || is_same(text, word, length, 0);
+  const ub2* classes = charset_of(handle, glo)->lxdcssc;
+  const auto is_letter = [classes](uint8_t c) { return (classes[c] & LX_CLASS_LETTER) != 0; };
+  return std::ranges::count_if(byte_span(text, length), is_letter) ==
+         std::ranges::count_if(byte_span(word, length), is_letter);
 }
 
 }  // namespace tessel::locale
@@ -204,12 +220,19 @@ ub4 lxhlfind(const lxhnd* handle, const void* text, size_t length, ub4 first, ub
   }
   lxmcur in;
   lxmcpen(text, length, &in, handle, glo);
+  const ByteSpan whole = byte_span(text, length);
+  ub4 similar = LX_ITEM_NONE;
   for (ub4 item = first; item <= last; ++item) {
     const Word word = convert_word(item, *handle, *glo);
-    if (is_whole_word(byte_span(text, length), word, *handle, *glo)) return item;
-    if (is_yes_or_no(item) && in.single_byte != 0 && same_first_letter(in, word, *glo)) return item;
+    const bool is_as_long = has_length_of(whole, word, *handle);
+    if (is_as_long && is_word_by_letters(whole, word, *handle, *glo)) return item;
+    if (similar != LX_ITEM_NONE) continue;
+    if ((is_as_long && is_whole_word_by_sort(whole, word, *handle, *glo)) ||
+        (is_yes_or_no(item) && in.single_byte != 0 && same_first_letter(in, word, *glo))) {
+      similar = item;
+    }
   }
-  return LX_ITEM_NONE;
+  return similar;
 }
 
 size_t lxipfx(const lxmcur* in, lxmcur* name, const ub2* /*classes*/, lxglo* glo) {
