@@ -11,7 +11,8 @@
  * several loaded libraries carry this layer, the first one serves them all.
  *
  * The alarms, and with them the timers of timers.h, ring by the process's real-time timer. A host
- * that sets or stops that itself, as alarm() does, delays or loses them.
+ * that sets or stops that itself, as alarm() does, delays or loses them; and in threaded mode the
+ * host's own handler for it runs in the signal thread, out of which it must not jump.
  *
  * Unthreaded, which is the default, there is one table of handlers. After sslssinit() each thread
  * has its own (but SIGALRM's handlers stay shared), an alarm rings in the thread that set it, or
