@@ -1,6 +1,9 @@
 // Ending a thread by SIGTERM, in both modes of the signal layer.
 #include <sys/wait.h>
+#include <tesselcore/checked_locks.h>
 
+#include <csetjmp>
+#include <functional>
 #include <semaphore>
 
 #include "signal_fixtures.h"
@@ -79,6 +82,54 @@ TEST(Kill, DoesNotSwallowARequestToEndTheProcess) {
   };
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   EXPECT_EXIT(terminate_during_a_kill(), testing::KilledBySignal(SIGTERM), "still here");
+}
+
+struct Lock {
+  std::function<void()> take;
+  std::function<void()> give;
+  std::function<int()> destroy;
+};
+
+thread_local sigjmp_buf landing;
+
+void* take_lock(void* lock) {
+  if (sigsetjmp(landing, /*savemask=*/1) == 0) static_cast<Lock*>(lock)->take();
+  return nullptr;
+}
+
+TEST_IN_FRESH_PROCESS(Kill, ALockGoesOnWithoutAThreadThatIsEndedInItsWaitOrJumpsOutOfIt) {
+  const Context context;
+  SltsPr plain;
+  sltskr checked;
+  sltsmx mutex;
+  sltsks semaphore;
+  ASSERT_EQ(SltsPrInit(context, &plain) + sltskrinit(context, &checked), 0);
+  ASSERT_EQ(sltskminit(context, &mutex) + sltsksinit(context, &semaphore, 1), 0);
+  Lock locks[] = {
+      {[&] { SltsPrWrite(context, &plain); }, [&] { SltsPrUnlock(context, &plain); },
+       [&] { return SltsPrDestroy(context, &plain); }},
+      {[&] { sltskrwrite(context, &checked); }, [&] { sltskrunlock(context, &checked); },
+       [&] { return sltskrdestroy(context, &checked); }},
+      {[&] { sltskmacq(context, &mutex); }, [&] { sltskmrel(context, &mutex); },
+       [&] { return sltskmdes(context, &mutex); }},
+      {[&] { sltskswait(context, &semaphore); }, [&] { sltskspost(context, &semaphore); },
+       [&] { return sltsksdestroy(context, &semaphore); }}};
+  std::signal(SIGUSR1, [](int) { siglongjmp(landing, 1); });
+  for (Lock& lock : locks) {
+    lock.take();
+    for (const bool jumps : {true, false}) {
+      ThreadId thread;
+      ASSERT_EQ(sltstcr(context, take_lock, &lock, &thread.id, nullptr), 0);
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      EXPECT_EQ(jumps ? ssltstraise(context, &thread.id, SIGUSR1) : sltstkill(context, &thread.id),
+                0);
+      EXPECT_EQ(sltstjn(context, &thread.id), 0);
+    }
+    lock.give();
+    lock.take();
+    lock.give();
+    EXPECT_EQ(lock.destroy(), 0);
+  }
 }
 
 }  // namespace

@@ -21,10 +21,13 @@ int take(CheckedMutex& mutex, const timespec* deadline) {
   LockGuard lock(mutex.guard);
   if (mutex.owners.contains(self)) return SLTS_ALREADY_OWNER;
   if (!mutex.waiters.add(self)) return SLTS_NO_MEMORY;
+  const auto withdraw = [&] {
+    mutex.waiters.remove(self);
+    pthread_cond_signal(&mutex.released);
+  };
   int failure = 0;
   while (!mutex.owners.empty() && failure == 0) {
-    failure = deadline == nullptr ? pthread_cond_wait(&mutex.released, &mutex.guard)
-                                  : pthread_cond_timedwait(&mutex.released, &mutex.guard, deadline);
+    failure = wait_on(mutex.released, mutex.guard, deadline, withdraw);
   }
   if (!mutex.owners.empty()) {
     mutex.waiters.remove(self);

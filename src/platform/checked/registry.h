@@ -6,6 +6,7 @@
 
 #include "base/intrusive_list.h"
 #include "base/owned_memory.h"
+#include "platform/threads/condition_wait.h"
 #include "platform/threads/native_thread.h"
 
 namespace tessel::platform {
@@ -46,7 +47,7 @@ class CheckedRegistry;
 struct CheckedObject {
   // First in the block, so that the plain mutex calls work on a checked mutex's handle.
   pthread_mutex_t plain_face = PTHREAD_MUTEX_INITIALIZER;
-  pthread_mutex_t guard = PTHREAD_MUTEX_INITIALIZER;  // over the lists and the object's own state
+  pthread_mutex_t guard = kLocksMutex;  // over the lists and the object's own state
   bool initialised = false;
   uint32_t kind = 0;
   const void* handle = nullptr;  // its name in reports

@@ -33,18 +33,33 @@ int wake(SltskCondition* condition, uint64_t most) {
   return -pthread_cond_broadcast(&condition->called);
 }
 
-void await_call(SltskCondition& condition, uint64_t ticket) {
+void await_call(SltskCondition& condition, uint64_t ticket, ThreadNumber self) {
   LockGuard lock(condition.guard);
-  while (condition.tickets_called < ticket) pthread_cond_wait(&condition.called, &condition.guard);
+  // A ticket that nobody holds would swallow a wake-up, so all are called.
+  const auto withdraw = [&] {
+    condition.waiters.remove(self);
+    condition.tickets_called = condition.tickets_drawn;
+    pthread_cond_broadcast(&condition.called);
+  };
+  while (condition.tickets_called < ticket) {
+    wait_on(condition.called, condition.guard, nullptr, withdraw);
+  }
 }
 
-int take(SltskReadWriteLock* lock, void (ReadWriteState::*begin)(pthread_mutex_t&)) {
+enum class Access { kRead, kWrite };
+
+int take(SltskReadWriteLock* lock, Access access) {
   if (const int problem = check_usable(lock)) return problem;
   const ThreadNumber self = current_thread();
   LockGuard guard(lock->guard);
   if (lock->owners.contains(self)) return SLTS_ALREADY_OWNER;
   if (!lock->waiters.add(self)) return SLTS_NO_MEMORY;
-  (lock->state.*begin)(lock->guard);
+  const auto withdraw = [&] { lock->waiters.remove(self); };
+  if (access == Access::kRead) {
+    lock->state.begin_reading(lock->guard, withdraw);
+  } else {
+    lock->state.begin_writing(lock->guard, withdraw);
+  }
   lock->waiters.move_to(lock->owners, self);
   return 0;
 }
@@ -77,7 +92,7 @@ int sltskcwait(sltsctx* context, sltskc* handle, sltsmx* mutex) {
     ticket = ++condition.tickets_drawn;
   }
   sltskmrel(context, mutex);
-  await_call(condition, ticket);
+  await_call(condition, ticket, self);
   sltskmacq(context, mutex);
 
   LockGuard lock(condition.guard);
@@ -101,7 +116,11 @@ int sltskswait(sltsctx*, sltsks* handle) {
   const ThreadNumber self = current_thread();
   LockGuard lock(semaphore.guard);
   if (!semaphore.waiters.add(self)) return SLTS_NO_MEMORY;
-  while (semaphore.count == 0) pthread_cond_wait(&semaphore.posted, &semaphore.guard);
+  const auto withdraw = [&] {
+    semaphore.waiters.remove(self);
+    if (semaphore.count != 0) pthread_cond_signal(&semaphore.posted);
+  };
+  while (semaphore.count == 0) wait_on(semaphore.posted, semaphore.guard, nullptr, withdraw);
   semaphore.waiters.remove(self);
   --semaphore.count;
   return 0;
@@ -121,8 +140,8 @@ int sltskrinit(sltsctx* context, sltskr* lock) {
   return make_checked(context, lock, SLTSK_READ_WRITE_LOCK);
 }
 
-int sltskrread(sltsctx*, sltskr* lock) { return take(*lock, &ReadWriteState::begin_reading); }
-int sltskrwrite(sltsctx*, sltskr* lock) { return take(*lock, &ReadWriteState::begin_writing); }
+int sltskrread(sltsctx*, sltskr* lock) { return take(*lock, Access::kRead); }
+int sltskrwrite(sltsctx*, sltskr* lock) { return take(*lock, Access::kWrite); }
 
 int sltskrunlock(sltsctx*, sltskr* handle) {
   if (const int problem = check_usable(*handle)) return problem;

@@ -5,7 +5,7 @@
 #include "platform/threads/read_write_state.h"
 
 struct SltsReadWriteLock {
-  pthread_mutex_t mutex = PTHREAD_MUTEX_INITIALIZER;
+  pthread_mutex_t mutex = tessel::platform::kLocksMutex;
   tessel::platform::ReadWriteState state;
 };
 
@@ -17,7 +17,7 @@ int SltsPrInit(sltsctx*, SltsPr* lock) {
 int SltsPrRead(sltsctx*, SltsPr* lock) {
   auto& [mutex, state] = **lock;
   ssOswPthread_mutex_lock(&mutex);
-  state.begin_reading(mutex);
+  state.begin_reading(mutex, [] {});
   ssOswPthread_mutex_unlock(&mutex);
   return 0;
 }
@@ -25,7 +25,7 @@ int SltsPrRead(sltsctx*, SltsPr* lock) {
 int SltsPrWrite(sltsctx*, SltsPr* lock) {
   auto& [mutex, state] = **lock;
   ssOswPthread_mutex_lock(&mutex);
-  state.begin_writing(mutex);
+  state.begin_writing(mutex, [] {});
   ssOswPthread_mutex_unlock(&mutex);
   return 0;
 }

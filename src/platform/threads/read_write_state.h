@@ -2,9 +2,9 @@
 // each keep one, and call it with their own mutex held.
 #pragma once
 
-#include <pthread.h>
-
 #include <cstdint>
+
+#include "platform/threads/condition_wait.h"
 
 namespace tessel::platform {
 
@@ -15,15 +15,19 @@ class ReadWriteState {
     pthread_cond_destroy(&writers_turn_);
   }
 
-  void begin_reading(pthread_mutex_t& mutex) {
-    while (writing_ || waiting_writers_ != 0) wait(readers_turn_, waiting_readers_, mutex);
+  // These call `withdraw` for a thread that leaves the wait early.
+  template <typename Withdraw>
+  void begin_reading(pthread_mutex_t& mutex, Withdraw withdraw) {
+    while (writing_ || waiting_writers_ != 0) {
+      wait(readers_turn_, waiting_readers_, mutex, withdraw);
+    }
     ++readers_;
   }
-
-  void begin_writing(pthread_mutex_t& mutex) {
+  template <typename Withdraw>
+  void begin_writing(pthread_mutex_t& mutex, Withdraw withdraw) {
     // A newcomer queues behind a writer that has been woken but has not run yet.
-    if (waiting_writers_ != 0) wait(writers_turn_, waiting_writers_, mutex);
-    while (held()) wait(writers_turn_, waiting_writers_, mutex);
+    if (waiting_writers_ != 0) wait(writers_turn_, waiting_writers_, mutex, withdraw);
+    while (held()) wait(writers_turn_, waiting_writers_, mutex, withdraw);
     writing_ = true;
   }
 
@@ -32,21 +36,29 @@ class ReadWriteState {
     if (!held()) return false;
     if (readers_ != 0) --readers_;
     writing_ = false;
-    if (held()) return true;
-    if (waiting_writers_ != 0) {
-      pthread_cond_signal(&writers_turn_);
-    } else if (waiting_readers_ != 0) {
-      pthread_cond_broadcast(&readers_turn_);
-    }
+    wake_next();
     return true;
   }
 
  private:
   bool held() const { return writing_ || readers_ != 0; }
 
-  static void wait(pthread_cond_t& turn, uint32_t& waiting, pthread_mutex_t& mutex) {
+  void wake_next() {
+    if (waiting_writers_ != 0) {
+      if (!held()) pthread_cond_signal(&writers_turn_);
+    } else if (waiting_readers_ != 0 && !writing_) {
+      pthread_cond_broadcast(&readers_turn_);
+    }
+  }
+
+  template <typename Withdraw>
+  void wait(pthread_cond_t& turn, uint32_t& waiting, pthread_mutex_t& mutex, Withdraw withdraw) {
     ++waiting;
-    pthread_cond_wait(&turn, &mutex);
+    wait_on(turn, mutex, nullptr, [&] {
+      --waiting;
+      wake_next();
+      withdraw();
+    });
     --waiting;
   }
 
