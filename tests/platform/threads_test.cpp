@@ -177,8 +177,8 @@ TEST(EmulatedStorage, EachThreadHasItsOwnCopyUntilItsDestructorsHaveRun) {
 }
 
 TEST(EmulatedStorage, VariablesTakeTheFirstBlockWithRoomOrEndTheProcess) {
-  static SltsTlsArea area;
-  const auto place = [](ub8 size) {
+  SltsTlsArea area = {};
+  const auto place = [&area](ub8 size) {
     SltsTlsVariable variable = {};
     const SltsTlsLayout layout = {size, 8, nullptr};
     std::memset(slts_tls_getaddr(&area, &layout, &variable), 1, size);
