@@ -264,7 +264,8 @@ sb4 LdiMatchString(const lxhnd* handle, lxglo* glo, const char* text, ub4 length
 
 /* Reads the token at `*model`, which must not be the end, from a cursor whose text ends at `end`,
  * and advances both. Stores the element's code (0 for a literal or FX) and, unless `value` is NULL,
- * its value. For TZD and TZR it only passes the blanks before them. */
+ * its value. For TZD and TZR it only passes the blanks before them. For a UTF-16 handle, 1877 when
+ * the text left has over 253 bytes as UTF-8. */
 ub4 LdiGetFormatItem(const lxhnd* handle, lxglo* glo, struct lxmcur* cursor, const char* end,
                      const LdiFmt** model, ub4* state, sb4* value, ub4* code);
 

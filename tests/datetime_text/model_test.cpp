@@ -272,7 +272,7 @@ TEST(Pieces, ReadATextTokenByToken) {
                                   {"?", "MI", "error 1858"},
                                   {"60", "MI", "error 1851"},
                                   {"H", "E", "error 1822"}};
-  for (const char* set : {".US7ASCII", ".IBM930"}) {
+  for (const char* set : {".US7ASCII", ".IBM930", ".AL16UTF16"}) {
     const DateTimeTexts texts(set);
     for (const auto& [text, model, items] : cases)
       EXPECT_EQ(items_of(texts, text, model), items) << set;

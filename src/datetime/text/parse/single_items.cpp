@@ -1,5 +1,8 @@
 // Reading one token or one element at a caller's cursor, for callers with a parser of their own.
+#include <algorithm>
+
 #include "datetime/text/parse/token_reader.h"
+#include "datetime/text/twin.h"
 
 namespace tessel::datetime {
 namespace {
@@ -110,6 +113,25 @@ Status CursorReader::read_number(int& code, const LdiAttributes& element, uint8_
   return reader_.is_in_range(code, element, value) ? 0 : element.error;
 }
 
+// Calls `read(handle, cursor, end)`. A UTF-16 handle's text is read as UTF-8, by the handle's twin.
+template <typename Read>
+Status at_bytes(const lxhnd& handle, lxglo& glo, lxmcur& cursor, const char* end, Read read) {
+  const ub1* const start = cursor.position;
+  const ptrdiff_t left = reinterpret_cast<const ub1*>(end) - start;
+  const ByteSpan text(start, std::max<ptrdiff_t>(left, 0));
+  return with_byte_text(handle, glo, text, [&](const lxhnd& chosen, ByteSpan bytes) -> Status {
+    if (!is_utf16(handle)) return read(handle, cursor, end);
+    lxmcur in_bytes;
+    lxmcpen(bytes.data(), bytes.size(), &in_bytes, &chosen, &glo);
+    const Status status = read(chosen, in_bytes, as_text(bytes).data() + bytes.size());
+    // The set UTF8 writes each unit by itself.
+    const auto begins_unit = [](uint8_t byte) { return (byte & 0xC0) != 0x80; };
+    const ByteSpan passed = bytes.first(in_bytes.position - bytes.data());
+    cursor.position += sizeof(lxuchar) * std::ranges::count_if(passed, begins_unit);
+    return status;
+  });
+}
+
 }  // namespace
 }  // namespace tessel::datetime
 
@@ -122,8 +144,11 @@ ub4 LdiGetFormatItem(const lxhnd* handle, lxglo* glo, lxmcur* cursor, const char
   sb4 value_read = 0;
   if (!token.is_end()) {
     *model = token.next().position();
-    CursorReader reader(*handle, *glo, *cursor, end, *state);
-    if (const Status status = reader.read_token(token, code_read, value_read)) return status;
+    const auto read = [&](const lxhnd& chosen, lxmcur& at, const char* text_end) {
+      return CursorReader(chosen, *glo, at, text_end, *state)
+          .read_token(token, code_read, value_read);
+    };
+    if (const Status status = at_bytes(*handle, *glo, *cursor, end, read)) return status;
   }
   *code = code_read;
   const bool has_value = code_read != LDI_ELEMENT_END && !kRegionElements.contains(code_read);
@@ -135,8 +160,11 @@ ub4 LdiParseAlNum(const lxhnd* handle, lxglo* glo, ub4* code, const LdiAttribute
                   lxmcur* cursor, const char* end, ub1 modifier, sb4* value, ub4* state) {
   if (*code >= LDI_ELEMENT_LITERAL) return LDX_ERROR_UNKNOWN_ELEMENT;
   auto settled = static_cast<int>(*code);
-  CursorReader reader(*handle, *glo, *cursor, end, *state);
-  const Status status = reader.read_element(settled, *attributes, modifier, *value);
+  const auto read = [&](const lxhnd& chosen, lxmcur& at, const char* text_end) {
+    return CursorReader(chosen, *glo, at, text_end, *state)
+        .read_element(settled, *attributes, modifier, *value);
+  };
+  const Status status = at_bytes(*handle, *glo, *cursor, end, read);
   *code = settled;
   return status;
 }
