@@ -269,7 +269,7 @@ ub4 ldxsdd(ldxctx* context, const char* text, sb4 length, const ldxfmt* model);
  * element's code (0 for a literal or FX) and, unless `value` is NULL, its number or the number of
  * its name. It also reads the numbers that are for printing only, WW up to 52 and W up to 4; YEAR
  * gives LDX_ERROR_NOT_FOR_INPUT. Updates the LDX_PARSE_ `*mode`, by which it fails; returns 0 on
- * success. */
+ * success. With a UTF-16 handle the text left may have 510 bytes as UTF-8. */
 sb4 ldxpv(ldxctx* context, struct lxmcur* cursor, const char* end, const ldxfmt** model, ub4* value,
           ub4* mode, ub4* code);
 

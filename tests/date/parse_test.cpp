@@ -287,27 +287,30 @@ TEST(Dependence, TellsWhetherTheReferenceMatters) {
 }
 
 TEST(Dependence, ReadsOneItemAtATime) {
-  DateContext dates;
-  const Model model = dates.for_parsing("MM.SS-DD");
-  const std::string_view text = "Feb.5-xx";
-  lxmcur cursor;
-  lxmcpen(text.data(), text.size(), &cursor, dates.handle(), dates.glo());
-  const ldxfmt* item = model.data();
-  ub4 mode = LDX_PARSE_LENIENT;
-  const auto read = [&] {
-    ub4 value = 0;
-    ub4 code = 0;
-    const sb4 result = ldxpv(dates.context(), &cursor, text.end(), &item, &value, &mode, &code);
-    return std::tuple(result, code, value);
-  };
-  EXPECT_EQ(read(), std::tuple(0, ub4{LDX_ELEMENT_MON}, 2U));
-  EXPECT_TRUE(mode & LDX_PARSE_MONTH_SUBSTITUTED);
-  EXPECT_EQ(read(), std::tuple(0, 0U, 0U));
-  EXPECT_EQ(read(), std::tuple(0, ub4{LDX_ELEMENT_SS}, 5U));
-  EXPECT_EQ(LXMCUR_OFFSET(&cursor), 5U);
-  read();
-  mode = LDX_PARSE_RETURN_ERROR;
-  EXPECT_EQ(std::get<0>(read()), 1858);
+  for (const char* set : {".US7ASCII", ".AL16UTF16"}) {
+    DateContext dates(set);
+    const Model model = dates.for_parsing("MM.SS-DD");
+    const ExactBuffer text(dates.encode("Feb.15-xx"));
+    lxmcur cursor;
+    lxmcpen(text.data(), text.size(), &cursor, dates.handle(), dates.glo());
+    const ldxfmt* item = model.data();
+    ub4 mode = LDX_PARSE_LENIENT;
+    const auto read = [&] {
+      ub4 value = 0;
+      ub4 code = 0;
+      const sb4 result =
+          ldxpv(dates.context(), &cursor, text.chars() + text.size(), &item, &value, &mode, &code);
+      return std::tuple(result, code, value);
+    };
+    EXPECT_EQ(read(), std::tuple(0, ub4{LDX_ELEMENT_MON}, 2U)) << set;
+    EXPECT_TRUE(mode & LDX_PARSE_MONTH_SUBSTITUTED);
+    EXPECT_EQ(read(), std::tuple(0, 0U, 0U));
+    EXPECT_EQ(read(), std::tuple(0, ub4{LDX_ELEMENT_SS}, 15U)) << set;
+    EXPECT_EQ(LXMCUR_OFFSET(&cursor), dates.encode("Feb.15").size());
+    read();
+    mode = LDX_PARSE_RETURN_ERROR;
+    EXPECT_EQ(std::get<0>(read()), 1858);
+  }
 }
 
 TEST(Dependence, ReadsNumbersThatTheParserDoesNot) {

@@ -2,6 +2,8 @@
 // text.
 #include "date/parse/dependence.h"
 
+#include <algorithm>
+
 #include "date/parse/item_reader.h"
 #include "date/twin.h"
 
@@ -79,6 +81,11 @@ Error examine_text(ldxctx& context, TextInput input, const ldxfmt* model, ModelN
   return input.at_end() ? kOk : Error{LDX_ERROR_TEXT_LEFT_OVER};
 }
 
+// The set UTF8 writes each 16-bit unit by itself.
+size_t units_of(ByteSpan utf8) {
+  return std::ranges::count_if(utf8, [](uint8_t byte) { return (byte & 0xC0) != 0x80; });
+}
+
 }  // namespace
 
 Error find_dependence(ldxctx& context, std::optional<ByteSpan> text, const ldxfmt* model,
@@ -120,20 +127,33 @@ sb4 ldxpv(ldxctx* context, lxmcur* cursor, const char* end, const ldxfmt** model
   const Item item(*model);
   if (!item.is_end()) *model = item.next().position();
   sb4 result = kOk;
-  run(*context, [&] {
-    const Alphabet alphabet(*cursor->handle, *context->global);
-    const auto length =
-        std::max<ptrdiff_t>(reinterpret_cast<const ub1*>(end) - cursor->position, 0);
-    TextInput input(alphabet, byte_span(cursor->position, length), cursor->shifted != 0);
+  const auto read_from = [&](TextInput& input) {
     ItemReader reader(input, nullptr, *mode, context->format_exact);
     ItemValue read;
     const Error error = read_item(reader, item, read);
-    cursor->position += length - input.rest().size();
-    cursor->shifted = input.shifted();
     if (error == kOk) *code = read.code;
     if (error == kOk && read.code != LDX_ELEMENT_END && value != nullptr) *value = read.value;
     const bool lacks_year = error == LDX_ERROR_YEAR && read.characters == 0;
-    return lacks_year ? error : report_by_mode(error, *mode, alphabet.glo(), result);
+    return lacks_year ? error : report_by_mode(error, *mode, input.alphabet().glo(), result);
+  };
+  const auto length = std::max<ptrdiff_t>(reinterpret_cast<const ub1*>(end) - cursor->position, 0);
+  const ByteSpan text(cursor->position, length);
+  run(*context, [&] {
+    if (locale::is_utf16(context->handle)) {
+      return with_input(*context, text, [&](const Alphabet& alphabet, ByteSpan utf8) {
+        TextInput input(alphabet, utf8);
+        const Error error = read_from(input);
+        cursor->position +=
+            sizeof(lxuchar) * units_of(utf8.first(utf8.size() - input.rest().size()));
+        return error;
+      });
+    }
+    const Alphabet alphabet(*cursor->handle, *context->global);
+    TextInput input(alphabet, text, cursor->shifted != 0);
+    const Error error = read_from(input);
+    cursor->position += length - input.rest().size();
+    cursor->shifted = input.shifted();
+    return error;
   });
   return result;
 }
