@@ -112,7 +112,8 @@ lpmfunctions* lpmarrfuncs(lpmctx* handle, void* value, sb4 count, const lpmfunct
 
 /* Runs the package `name` in a fresh program context. Its entry receives `mode` and count + 1
  * arguments, the name first. Returns the entry's result, the status given to lpmexitprog(), or -1
- * when it could not be run. A program that throws past lpmcall() leaves its context behind. */
+ * when it could not be run. A program that throws past lpmcall() leaves its context behind, and the
+ * program that catches this must end by returning, not by lpmexitprog(). */
 sword lpmcall(lpmctx* handle, const char* name, ub4 mode, ub4 count, char** arguments);
 
 /* Leaves the calling thread's running program, whose handle is given, by a long jump into
