@@ -71,15 +71,12 @@ class Table {
     const platform::LockGuard lock(mutex_);
     if (iterations_ != 0) return errors_.report(LHT_ITERATING);
     const uint32_t at = count_ == 0 ? kNowhere : probe(slots_, key, digest);
-    if (at == kNowhere || !slots_.is_used(at)) return errors_.report(LHT_NOT_FOUND);
+    if (at == kNowhere || !slots_.is_used(at)) return report_miss();
     const Mark before = set_mark(at, kDeleted);
     if (value != nullptr) *value = slots_.entries[at].value;
     --count_;
-    if (count_ < slots_.size / 4 && size_index_ != kSmallestSizeIndex) {
-      return resize_or_undo(size_index_ - 1, at, before, count_ + 1);
-    }
-    limit_tombstones();
-    return LHT_OK;
+    if (count_ >= slots_.size / 4 || size_index_ == kSmallestSizeIndex) return LHT_OK;
+    return resize_or_undo(size_index_ - 1, at, before, count_ + 1);
   }
 
   sword search(Key key, void** value) {
@@ -87,7 +84,7 @@ class Table {
     const Digest digest = keys_.digest(key);
     const platform::LockGuard lock(mutex_);
     const uint32_t at = probe(slots_, key, digest);
-    if (at == kNowhere || !slots_.is_used(at)) return errors_.report(LHT_NOT_FOUND);
+    if (at == kNowhere || !slots_.is_used(at)) return report_miss();
     *value = slots_.entries[at].value;
     return LHT_OK;
   }
@@ -182,8 +179,13 @@ class Table {
     return before;
   }
 
-  // Drops them once they are most of the slots without an entry, so that the changes since the last
-  // time pay for the work. In a table that is nearly full, misses are long without them too.
+  sword report_miss() {
+    if (iterations_ == 0) limit_tombstones();
+    return errors_.report(LHT_NOT_FOUND);
+  }
+
+  // Drops them once they are most of the slots without an entry, so that the removals since the
+  // last time pay for the work. In a table that is nearly full, misses are long without them too.
   void limit_tombstones() {
     const uint32_t vacant = slots_.size - count_;
     if (tombstones_ > vacant / 4 * 3 && vacant > slots_.size / 16) [[unlikely]] {
