@@ -23,6 +23,9 @@
  * matches is taken, so without case [ßs] takes both letters of "ss". A shift-sensitive set folds
  * nothing; it is compared under the collation as it stands.
  *
+ * Where escape sequences switch a set, all from a sequence to the return to ASCII is one character
+ * of the subject, in no class; the pattern and the positions go by bytes.
+ *
  * A callback may call the library, also with the same global area. It ends a call by its result:
  * if it leaves by a jump, the call's working memory is lost, though no lock is held.
  *

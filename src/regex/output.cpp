@@ -1,8 +1,25 @@
 #include "regex/output.h"
 
 #include "text/string/copy.h"
+#include "text/switched_runs.h"
 
 namespace tessel::regex {
+namespace {
+
+// The whole characters that fit in `room`. What escape sequences switch counts as one.
+ByteSpan whole_characters(const Charset& charset, ByteSpan text, size_t room) {
+  const text::SwitchedRuns runs(charset);
+  if (!runs.occur()) return text.first(text::measure(charset.encoding(), text.first(room)).bytes);
+  text::AnyReader reader(charset.encoding(), text);
+  for (;;) {
+    const ByteSpan run = runs.at(reader);
+    const ByteSpan character = run.empty() ? reader.peek() : run;
+    if (character.empty() || character.size() > room - reader.offset()) return reader.passed();
+    reader.advance(character);
+  }
+}
+
+}  // namespace
 
 Output::Output(MutableByteSpan buffer, const Charset& charset)
     : charset_(charset), writer_(buffer.data(), buffer.size(), charset.shift_bytes()) {
@@ -17,7 +34,7 @@ void Output::write(ByteSpan text, bool shifted) {
   if (lob_ != nullptr) return write_to_lob(text);
   if (charset_.is_shift_sensitive()) return write_characters(text, shifted);
   if (writer_.append(text)) return;
-  writer_.append(text.first(text::measure(charset_.encoding(), text.first(writer_.room())).bytes));
+  writer_.append(whole_characters(charset_, text, writer_.room()));
   cut_ = true;
 }
 

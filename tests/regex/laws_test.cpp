@@ -185,6 +185,35 @@ TEST(Laws, ALineStartsAfterALineFeedWhereverTheSearchDoes) {
   EXPECT_EQ(Pattern(shifting, "^漢\u008E", "m").replace("漢\u008E漢\u008E漢", "-"), "--漢");
 }
 
+TEST(Laws, NoMatchDividesWhatEscapeSequencesSwitch) {
+  const Locale source(".AL32UTF8");
+  const std::string text = "a文字B山";
+  for (const char* set : {"X-JIS-FULLWIDTH-KANA", "X-JIS-HALFWIDTH-KANA", "HZ-GB-2312",
+                          "ISO-2022-KR", "ISO-2022-CN", "ISO-2022-JP"}) {
+    SCOPED_TRACE(set);
+    const SetLocale locale(set);
+    // Every sign is also a byte of some sequence or double-byte character.
+    for (char sign = '!'; sign < '~'; ++sign) {
+      const std::string pattern = sign == '^' ? "\\^" : std::string("[") + sign + "]";
+      const std::string expected = sign == 'a' ? "+文字B山" : sign == 'B' ? "a文字+山" : text;
+      EXPECT_EQ(Pattern(locale, pattern).replace(text, "+"), expected) << pattern;
+    }
+    EXPECT_EQ(Pattern(locale, "(a)(.+)B").replace(text, "\\2\\1-"), "文字a-山");
+    EXPECT_EQ(Pattern(locale, "[^B]+").replace(text, "-"), "-B-");
+    EXPECT_EQ(Pattern(locale, "B").replace(text, "-"), "a文字-山");
+
+    // The quantifier takes but the last byte of the sequence that ends the character.
+    Pattern converted(source, "山?", "", 0, locale.charset()->lxdcsid);
+    const std::string subject = locale.encode("a山B");
+    ub1 out[100];
+    ub1* start = out;
+    const size_t length =
+        lxkRegexpReplace(converted.get(), &start, sizeof out, subject.data(), subject.size(), "", 0,
+                         1, 0, nullptr, nullptr, locale.handle(), locale.glo());
+    EXPECT_EQ(locale.decode({reinterpret_cast<char*>(out), length}), "aB");
+  }
+}
+
 TEST(Laws, ConvertingAPatternMakesNoOperators) {
   const Locale source(".AL32UTF8");
   for (const char* set : {"US7ASCII", "ISO-8859-1", "IBM037", "IBM930"}) {

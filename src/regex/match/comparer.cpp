@@ -30,6 +30,7 @@ bool is_uca(const lxsortobj* sort) {
 Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& glo)
     : charset_(handle, glo),
       encoding_(charset_.encoding()),
+      switched_runs_(charset_),
       handle_(handle),
       glo_(glo),
       collation_(collation),
@@ -137,6 +138,7 @@ Advance Comparer::fold_and_match(ByteSpan text, ByteSpan subject, const Folder& 
 }
 
 Advance Comparer::match_any(ByteSpan subject, bool shifted, bool even_line_feed) const {
+  if (const ByteSpan run = switched_run_at(subject); !run.empty()) return {run.size()};
   text::AnyReader reader(charset_.encoding(shifted), subject);
   if (!even_line_feed && line_feed_length(reader.rest(), reader.shifted()) != 0) return {};
   if (reader.next().empty()) return {};

@@ -8,6 +8,7 @@
 
 #include "regex/match/folder.h"
 #include "regex/program.h"
+#include "text/switched_runs.h"
 
 namespace tessel::regex {
 
@@ -46,9 +47,19 @@ class Comparer {
   bool is_exact() const { return exact_; }
   bool is_linguistic() const { return sort_ != nullptr; }
   // Whether the first byte of a character says anything about it.
-  bool reads_bytes() const { return text::is_in_plain_bytes(charset_.kind()); }
+  bool reads_bytes() const {
+    return text::is_in_plain_bytes(charset_.kind()) && !has_switched_runs();
+  }
+  // Whether some characters are runs that escape sequences switch. No match may divide one.
+  bool has_switched_runs() const { return switched_runs_.occur(); }
   // What folds the literals; null when they are compared as they are.
   const Folder* folder() const { return folder_ ? &*folder_ : nullptr; }
+
+  // The length of the first character, in a set without shift bytes.
+  size_t width(ByteSpan subject) const {
+    const size_t run = switched_run_at(subject).size();
+    return run != 0 ? run : encoding_.width(subject);
+  }
 
   size_t line_feed_length(ByteSpan subject, bool shifted) const {
     return shifted ? 0 : regex::line_feed_length(charset_.kind(), subject);
@@ -67,7 +78,9 @@ class Comparer {
   void tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const;
 
   // What a list says of a character whatever comes before and after it, where that can be told.
-  bool judges_characters() const { return !may_contract_ && !charset_.is_shift_sensitive(); }
+  bool judges_characters() const {
+    return !may_contract_ && !charset_.is_shift_sensitive() && !has_switched_runs();
+  }
   Verdict judge_list(ByteSpan entries, bool negated, ByteSpan character);
 
  private:
@@ -90,6 +103,10 @@ class Comparer {
   Advance match_folded(ByteSpan folded, ByteSpan subject, const Folder& folder);
   Advance fold_and_match(ByteSpan text, ByteSpan subject, const Folder& folder);
 
+  ByteSpan switched_run_at(ByteSpan subject) const {
+    if (!has_switched_runs()) return {};
+    return switched_runs_.at(text::AnyReader(encoding_, subject));
+  }
   Unit unit_at(ByteSpan subject, bool shifted) const;
   Advance match_entry(const ListEntry& entry, const Unit& unit, ByteSpan subject, bool shifted);
   bool is_in_range(const ListEntry& range, const Unit& unit);
@@ -98,6 +115,7 @@ class Comparer {
 
   const Charset charset_;
   const text::AnyEncoding encoding_;
+  const text::SwitchedRuns switched_runs_;
   const lxhnd& handle_;
   lxglo& glo_;
   const lxcollid collation_;

@@ -57,6 +57,9 @@ class MemberBytes {
 }  // namespace
 
 Advance Comparer::match_list(ByteSpan entries, bool negated, ByteSpan subject, bool shifted) {
+  if (const ByteSpan run = switched_run_at(subject); !run.empty()) {
+    return negated ? Advance{run.size()} : Advance{};  // the members are single bytes
+  }
   const Unit unit = unit_at(subject, shifted);
   if (unit.text.empty()) return {};
   for (const ListEntry& entry : ListEntries(entries)) {

@@ -96,6 +96,7 @@ class Matcher {
   void count_detour();
   size_t moment(const Point& point) const;
   size_t line_feed_at(Place place);
+  bool divides_run(const Point& point);
 
   const lxregex& regex_;
   Subject& subject_;

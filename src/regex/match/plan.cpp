@@ -40,7 +40,7 @@ void Plan::study_beginning() {
   const Action certain = step->has_alternative ? Action::kNever : step->action;
   only_start_offset_ = (regex_.flags & (LXREG_ANCHORED | LXREG_LEADING_LOOP)) ||
                        (certain == Action::kStartAnchor && !(regex_.flags & LXREG_MULTI_LINE));
-  if (certain == Action::kBytes) prefix_ = step->text;
+  if (certain == Action::kBytes && !comparer_.has_switched_runs()) prefix_ = step->text;
 }
 
 bool Plan::decode() {

@@ -51,6 +51,15 @@ inline size_t Matcher::line_feed_at(Place place) {
   return comparer_.line_feed_length(subject_.at(place.offset, 2), place.shifted);
 }
 
+// Whether a literal that is part of a switched run has led into one.
+bool Matcher::divides_run(const Point& point) {
+  size_t boundary = walk_start_.offset;
+  for (size_t width = 1; boundary < point.position && width != 0; boundary += width) {
+    width = comparer_.width(subject_.at(boundary, 1));
+  }
+  return boundary != point.position;
+}
+
 inline void Matcher::leave_alternative(const Step& step, Point point) {
   if (!step.has_alternative) return;
   ++point.step;
@@ -298,7 +307,8 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
     return step.action == Action::kCheck ? Turn::kDropped : Turn::kBlocked;
   }
   switch (step.action) {
-    case Action::kAccept: return Turn::kAccepted;
+    case Action::kAccept:
+      return comparer_.has_switched_runs() && divides_run(point) ? Turn::kBlocked : Turn::kAccepted;
     case Action::kBytes:
       return follow(step, point,
                     match_bytes(step.text, subject_.at(point.position, step.text.size())));
