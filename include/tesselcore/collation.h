@@ -61,8 +61,9 @@
  *
  * Matching, LIKE and the SQL functions:
  * - A match does not end inside a contraction ("c" does not begin "chico" where "ch" is a letter),
- *   after a Thai leading vowel, or before an accent that counts; one that does not count is taken
- *   with its letter. A UCA sort does let it end before a mark that composes with nothing.
+ *   after a Thai leading vowel, before an accent that counts, or inside a syllable of jamo; an
+ *   accent that does not count is taken with its letter. A UCA sort does let it end before a mark
+ *   that composes with nothing, and only it and MULTILINGUAL_KOREAN know jamo.
  * - Under a sort in code, and a monolingual sort in a multibyte set that is not Unicode, a match is
  *   binary and keeps its strength. There a monolingual _AI does not make "ss" of "ß".
  * - BINARY_CI matches by Unicode's case folding, but compares in lower case: "Straße" is LIKE

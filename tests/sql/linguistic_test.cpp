@@ -97,6 +97,22 @@ TEST(Linguistic, AMatchMayHaveAnotherLength) {
   }
 }
 
+TEST(Linguistic, ASyllableMatchesWholeHoweverItIsWritten) {
+  for (const char* sort : {"UCA1400_ROOT", "UCA1400_ROOT_AI", "MULTILINGUAL_KOREAN_CI"}) {
+    for (const char* set : {"AL32UTF8", "AL16UTF16", "GB18030"}) {
+      Sql sql(set, sort);
+      for (const char* text : {"한국", "\u1112\u1161\u11AB\u1100\u116E\u11A8"}) {
+        SCOPED_TRACE(testing::Message() << set << " " << sort << " " << text);
+        EXPECT_TRUE(sql.like(text, "한%"));
+        EXPECT_FALSE(sql.like(text, "하%"));
+        EXPECT_FALSE(sql.like(text, "%\u1100\u116E%"));
+        EXPECT_EQ(sql.instr(text, "구"), 0);
+        EXPECT_EQ(sql.replace(text, "하", "x"), sql.bytes(text));
+      }
+    }
+  }
+}
+
 TEST(Linguistic, AMatchLeavesTheBlanksAroundIt) {
   under_every_caseless_sort([](Sql& sql) {
     const std::pair<std::string, const char*> cases[] = {

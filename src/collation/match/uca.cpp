@@ -101,6 +101,17 @@ class CountedElements {
   bool last_is_accent_ = false;
 };
 
+// Whether the jamo after the first `end` bytes go on with the syllable before them.
+bool cuts_syllable(Source text, size_t end) {
+  uint32_t last = 0;
+  for (; text.offset() < end; text.advance(text.peek())) {
+    const uint32_t next = text.peek().value;
+    const uint32_t syllable = hangul::compose(last, next);
+    last = syllable != 0 ? syllable : next;
+  }
+  return hangul::compose(last, text.peek().value) != 0;
+}
+
 }  // namespace
 
 Initial UcaMatcher::initial_of_several(ub4 entry, uint32_t character) const {
@@ -168,7 +179,7 @@ size_t UcaMatcher::match(const Source& text, const Source& pattern) const {
   } else if (!joins) {
     end = match_within_run(text, pattern, found.run());
   }
-  if (end == 0) return fail();
+  if (end == 0 || cuts_syllable(text, end)) return fail();
   dead_end_ = {};
   return end;
 }
