@@ -254,7 +254,7 @@ ub4 ldxgpcarr(ldxctx* context, const char* const* texts, const size_t* lengths, 
               ub4* units, ub4* done);
 
 /* The start of the unit in which the date lies, and the nearest start of such a unit. They raise
- * LDX_ERROR_UNIT or LDX_ERROR_YEAR. */
+ * LDX_ERROR_UNIT or LDX_ERROR_YEAR. ISO years round up from July: 2024-12-30 to 2025-12-29. */
 void ldxtrn(ldxctx* context, ldxdate* result, const ldxdate* date, ub4 unit);
 void ldxrnd(ldxctx* context, ldxdate* result, const ldxdate* date, ub4 unit);
 

@@ -265,8 +265,8 @@ ub4 LdiDateExtractTZarr(const lxhnd* handle, lxglo* glo, ub4 count, const LdiDat
 /* ---- Rounding ------------------------------------------------------------------------------ */
 
 /* The start of the `unit` (from LdiPrecisionCode()) in which the value's wall-clock time lies, and
- * the nearest such start. The handle gives the first day of the week. They return LDX_ERROR_UNIT
- * for a unit that the type lacks. Like the additions, they count through a year 0.
+ * the nearest such start (for ISO years see ldxrnd()). The handle gives the first day of the week.
+ * They return LDX_ERROR_UNIT for a unit that the type lacks, and count through a year 0.
  *
  * By the hour and less, an instant moves by less than the unit: where the clocks change, the result
  * is what they then show. They return LDI_ERROR_FIELD_NOT_FOUND when the region skipped the
