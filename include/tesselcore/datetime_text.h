@@ -156,8 +156,9 @@ ub4 LdiDateFromLiteralU(const lxhnd* handle, ub4 refuse_ambiguous, const lxuchar
                         ub4 type, LdiDate* value, const ltzfile* zones);
 
 /* Writes the literal, with a blank for the sign of a positive year, and a terminator: 1877 unless
- * both fit. For a UTF-16 handle the length counts one terminator, and another follows. 1866 for an
- * unknown type, 1899 for a precision over 9. LdiDateToLiteralU() ends as LdiDateToStringU(). */
+ * both fit. For a UTF-16 handle the length counts one terminator, which LdiDateFromLiteral() does
+ * not take, and another follows. 1866 for an unknown type, 1899 for a precision over 9.
+ * LdiDateToLiteralU() ends as LdiDateToStringU(). */
 ub4 LdiDateToLiteral(const lxhnd* handle, lxglo* glo, const LdiDate* value, ub4 precision,
                      char* text, ub4 size, ub4* length, const LdiTZInter* session,
                      const ltzfile* zones);
