@@ -30,7 +30,8 @@ enum {
 /* A caller's hooks; `user` is the word that the context was started with. A context uses the
  * first, and a facility whose owner is such a block uses the last. Either may be NULL. */
 typedef struct lemhooks {
-  /* The number to try, or 0, when the file lacks `number`. Must return, and load no package. */
+  /* The number to try, or 0, when the file lacks `number`. Must return, load no package, and leave
+   * the errors that were there. */
   ub4 (*other_number)(void* user, ub4 number);
   void* reserved[2];
   /* Called before each throw. */
@@ -116,8 +117,9 @@ void lemprsc(lemctx* context, lemfacility* facility, const SlosPayload* payload)
 
 /* Writes the text of the record at a positive position, cut to size - 1 bytes and terminated, and
  * returns its length, or 0. A message reads "FAC-00012: " and its text from the product's message
- * file, which is a format for lsfpd(). When the file or the message is missing, the text says so
- * and lists the arguments, and LEM records are added. A text is at most 767 bytes long. */
+ * file, which is a format for lsfpd(); if the arguments do not suit it, they are listed behind it.
+ * When the file or the message is missing, the text says so and lists the arguments, and LEM
+ * records are added. A text is at most 767 bytes long. */
 size_t lemgem(lemctx* context, sb4 position, char* buffer, ub4 size);
 
 /* The same at any position. */

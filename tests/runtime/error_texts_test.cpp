@@ -81,6 +81,12 @@ TEST_F(ErrorTexts, SayWhatIsMissingAndListTheArguments) {
   EXPECT_EQ(newest_text(errors), "");
   EXPECT_EQ(take_errors(), "LEM-33*");
 
+  lemrec(errors, facility, 1, 3, LSFEND);
+  EXPECT_EQ(text_of(errors, "ZAZEVUV", "LEM", 30),  // it needs two arguments
+            "LEM-00030: a required value is missing or wrong: %s (%s); arguments: [x]");
+  EXPECT_THAT(all_texts(800), EndsWith("[x]\nT-00001: file not found\n"));
+  take_errors();
+
   const ExactBuffer buffer(14);
   EXPECT_EQ(lempgfm(errors, "T", 2, "SHOP", 5, 1, buffer.chars(), buffer.size()), 0u);
   EXPECT_STREQ(buffer.chars(), "T-00001: file");

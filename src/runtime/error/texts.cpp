@@ -145,8 +145,9 @@ bool append_formatted(const lemstate& state, const lwemrecord& record, const cha
   Fault fault;
   const int status =
       format_into(*state.formatter, formatted.out(), format, {entries, count}, fault);
+  if (status != 0 && status != LSF_OUTPUT_FULL) return false;
   text.append(formatted.bytes());
-  return status == 0 || status == LSF_OUTPUT_FULL;
+  return true;
 }
 
 // Writes the text of a record; false when it has none.
@@ -168,16 +169,19 @@ bool write_record(const ManagerOperation& operation, const lwemrecord& record, T
     text.append(format.bytes());
     return true;
   }
-  if (!found) {
-    // These words name the product and the facility, so they must not be read as a format.
-    format.drop_line_end();
-    text.append(format.bytes());
-    format.out().cut_to(0);
-    format.out().put("; arguments:");
-    for (uint32_t argument = 0; argument < count; ++argument) format.out().put(" [%s]");
-  }
   format.terminate();
-  return append_formatted(operation.state(), record, buffer, text);
+  if (found && append_formatted(operation.state(), record, buffer, text)) return true;
+
+  // The words that say what is missing name the product and the facility, so they must not be read
+  // as a format. A message that the arguments do not suit is shown as it stands, too.
+  format.drop_line_end();
+  text.append(format.bytes());
+  format.out().cut_to(0);
+  format.out().put("; arguments:");
+  for (uint32_t argument = 0; argument < count; ++argument) format.out().put(" [%s]");
+  format.terminate();
+  append_formatted(operation.state(), record, buffer, text);
+  return true;
 }
 
 // The text of the record at a position, in `buffer`; empty when it has none.
