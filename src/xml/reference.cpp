@@ -4,6 +4,7 @@
 
 #include "base/ebcdic.h"
 #include "locale/shortfall.h"
+#include "text/numeral/digits.h"
 #include "text/outcome.h"
 #include "text/reader.h"
 #include "xml/markup.h"
@@ -66,7 +67,16 @@ class ReferenceMatcher {
                                         hex ? LX_NUMERAL_HEX : LX_NUMERAL_DECIMAL, &handle_, &glo_);
     const bool whole = locale::status(glo_) == LX_STATUS_OK && value >= 0 &&
                        text::results(glo_).lxlocbrd == digits.size();
-    return whole ? static_cast<ub4>(value) : LX_XML_NO_REFERENCE;
+    return whole && are_plain(digits) ? static_cast<ub4>(value) : LX_XML_NO_REFERENCE;
+  }
+
+  // Numbers elsewhere may have a sign and, in UTF-16, the digits of any script.
+  bool are_plain(ByteSpan digits) const {
+    const text::Digits plain(charset_);
+    for (; !digits.empty(); digits = digits.subspan(width_)) {
+      if (plain.value_of(code_of(digits.first(width_))) == text::Digits::kNone) return false;
+    }
+    return true;
   }
 
   ub4 entity(ByteSpan name) {

@@ -91,7 +91,7 @@ TEST_P(EverySet, EscapesMarkup) {
 }
 
 TEST_P(EverySet, UnescapesWhatIsAReferenceAndNothingElse) {
-  const std::string others = "&b; &#x110000; &#12a; &#X41; &toolongname; &";
+  const std::string others = "&b; &#x110000; &#12a; &#X41; &#+65; &toolongname; &";
   expect_rewritten(by_handle(lxXmlGEntUnEsc, locale_), sample_ + "&amp;&#65;&#x42;&lt;" + others,
                    sample_ + "&AB<" + others, {1000});
   const std::string references = in_pieces(
@@ -237,6 +237,14 @@ TEST(Reference, LimitsDifferByKindOfSet) {
   EXPECT_EQ(match(lxXmlMatchRefSingle, "&#00000065;"), LX_XML_NO_REFERENCE);
   EXPECT_EQ(match(lxXmlMatchRef, "&#00000065;"), 65U);
   EXPECT_EQ(match(lxXmlMatchRef, "&#65"), LX_XML_NO_REFERENCE);
+}
+
+TEST(Reference, HasNoDigitsOfOtherScripts) {
+  const Locale utf16(".AL16UTF16");
+  const std::string text = "&#６５; &#x４１; ";
+  EXPECT_EQ(utf16.decode(in_pieces(utf16, by_handle(lxXmlGEntUnEsc, utf16),
+                                   utf16.encode(text + "&#65;"), 1000, 1000)),
+            text + "A");
 }
 
 TEST(SectionEnd, SharesItsAreaWithTheConversionThatFeedsIt) {
