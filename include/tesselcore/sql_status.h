@@ -47,7 +47,11 @@ enum {
 
 /* Length semantics: what a position, a length or the wildcard "_" counts. With no flag it is the
  * character, which in UTF-16 is the 16-bit unit. Unicode sets also know LX_UNIT_CODE_POINT,
- * LX_UNIT_COMPLETE and LX_UNIT_UTF16 (text_flags.h). Pass one unit at a time. */
+ * LX_UNIT_COMPLETE and LX_UNIT_UTF16 (text_flags.h), in place of which INSTR and LIKE count the
+ * characters of UTFE. Pass one unit at a time.
+ *
+ * In binary, complete characters are composed as they stand (lxcsCompose): "e" and an acute accent
+ * equal "é", but "ê" and a dot below do not equal "ệ", nor does U+212B equal "Å". */
 #define LXK_BYTES 0x10u     /* bytes, but characters are respected */
 #define LXK_RAW_BYTES 0x40u /* bytes, with no regard to characters */
 

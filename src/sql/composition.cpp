@@ -4,9 +4,24 @@
 #include <tesselcore/sql_like.h>
 
 #include "locale/shortfall.h"
+#include "text/normalization/normalizer.h"
 
 namespace tessel::sql {
 namespace {
+
+// Returns the bytes written; 0 without the Unicode data.
+size_t compose_characters(uint8_t* out, const Charset& charset, ByteSpan source, lxglo& glo) {
+  if (charset.kind() != EncodingKind::kLittleUtf16) {
+    return lxcsCompose(charset.object().object(), out, source.data(),
+                       static_cast<ub4>(source.size()), &glo);
+  }
+  const lxdcs* database = lxhci2h(LX_CHARSET_AL16UTF16, &glo);
+  if (database == nullptr) return 0;
+  text::TextWriter writer(out, source.size());
+  text::Normalizer(locale::UnicodeDatabase(database), text::UnicodeForm::kMachineUtf16)
+      .compose(source, writer, text::Normalizer::kMostHeldUnits);
+  return writer.size();
+}
 
 // `out` has room for `source`, which composing never makes longer. Bytes that are no character
 // could grow, and would all come out alike, so a text that has them stays as it is.
@@ -17,8 +32,7 @@ size_t compose_into(uint8_t* out, const Charset& charset, ByteSpan source, lxglo
     if (charset.to_unicode(next) == kReplacementCharacter) break;
   }
   if (characters > 1 && reader.at_end() && source.size() <= UINT32_MAX) {
-    const ub4 length = lxcsCompose(charset.object().object(), out, source.data(),
-                                   static_cast<ub4>(source.size()), &glo);
+    const size_t length = compose_characters(out, charset, source, glo);
     if (length != 0) return length;
   }
   copy_bytes(out, source);

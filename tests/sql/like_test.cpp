@@ -57,6 +57,7 @@ TEST(Like, KnowsWhatOneCharacterIs) {
       {"AL16UTF16", 0, "%", "!%", "!x", true},
       {"AL32UTF8", LX_UNIT_COMPLETE | LX_UNIT_CODE_POINT, "e\u0301", "_", "", true},
       {"AL32UTF8", LX_UNIT_COMPLETE, "xéy", "%e\u0301%", "", true},
+      {"AL16UTF16LE", LX_UNIT_COMPLETE, "xéy", "%e\u0301%", "", true},
       {"AL32UTF8", LX_UNIT_COMPLETE, "e\u0301", "e%", "", false},
       {"AL32UTF8", LX_UNIT_COMPLETE, "e\u0301" + marks, "é" + marks, "", true},
       {"AL32UTF8", LX_UNIT_COMPLETE, "a", "%\u0301", "", false},
