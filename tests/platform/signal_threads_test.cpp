@@ -183,6 +183,26 @@ TEST_IN_FRESH_PROCESS(SignalThread, MayComeAndGoWhileAlarmsAndSignalsArrive) {
   done = true;
 }
 
+// The handler may have interrupted the allocator, which the answer may be waiting for.
+TEST_IN_FRESH_PROCESS(SignalThread, KeepsNoSignalHandlerWaitingHoweverLongAnAnswerTakes) {
+  static std::atomic<bool> has_last_signal = false;
+  const SslssNotify look_for_last = [](int event, void* signal) {
+    has_last_signal = has_last_signal || *static_cast<int*>(signal) == SIGUSR2;
+    return keep_signal_thread_busy(event, signal);
+  };
+  const SslssPlainHandler set_one = [](int, void*) { EXPECT_EQ(set_alarm(1, 10), 0); };
+  ASSERT_EQ(sslssinit(1, look_for_last, 1000), 0);
+  add_marker(SIGALRM, 'a');
+  add_handler(SIGUSR1, set_one, 0);
+  for (int count = 0; count < 2000; ++count) raise_from_kernel(SIGUSR1);
+  std::raise(SIGUSR1);
+  raise_from_kernel(SIGUSR2);
+  may_go_on = true;
+  EXPECT_TRUE(eventually([] { return has_last_signal.load(); }));
+  EXPECT_EQ(trail.take(1), "a");
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, CannotBeEndedFromInsideAnAnswer) {
   const SslssNotify end = [](int, void*) {
     is_answering = true;

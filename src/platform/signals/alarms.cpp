@@ -24,14 +24,15 @@ std::optional<HandlerCall> take_overdue_alarm() {
   return timer->handler->call;
 }
 
-// Returns 0 or a payload code.
-ub4 set_through_signal_thread(ub4 id, ub4 delay, ThreadNumber owner) {
+// Returns 0 or a payload code. A handler may not wait for the signal thread: it may have
+// interrupted the allocator, for which that thread may be waiting.
+ub4 set_through_signal_thread(ub4 id, ub4 delay, ThreadNumber owner, bool may_wait) {
   Pipe replies;
   if (request_pipe().is_inherited()) return SSLSS_TIMER_FAILED;
   // The signal thread cannot wait for itself; nor is it one for an alarm to ring in.
   if (is_signal_thread()) return set_timer_under_lock(id, delay, kNoThread).failure;
   // The alarms must go on though no descriptor is free.
-  if (!replies.open()) return set_timer_under_lock(id, delay, owner).failure;
+  if (!may_wait || !replies.open()) return set_timer_under_lock(id, delay, owner).failure;
   Request request = {
       .type = RequestType::kAlarm, .thread = owner, .handler_id = id, .delay = delay};
   if (ask_signal_thread(replies, request)) return request.failure;
@@ -46,10 +47,11 @@ int set_threaded_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interv
   if (!delay) return refuse(payload, SSLSS_TIMER_FAILED);
 
   // To number a thread that is new to the library takes memory.
-  const ThreadNumber owner = may_be_in_handler() ? known_thread() : current_thread();
+  const bool in_handler = may_be_in_handler();
+  const ThreadNumber owner = in_handler ? known_thread() : current_thread();
   // A handler that jumped out of the wait would leave its pipe open.
   const BlockedSignals blocked(deferrable_signals());
-  const ub4 failure = set_through_signal_thread(id, *delay, owner);
+  const ub4 failure = set_through_signal_thread(id, *delay, owner, !in_handler);
   return failure == 0 ? 0 : refuse(payload, failure);
 }
 

@@ -1,5 +1,6 @@
 #include "platform/signals/requests.h"
 
+#include <fcntl.h>
 #include <poll.h>
 #include <tesselcore/os_calls.h>
 #include <unistd.h>
@@ -18,6 +19,23 @@ constexpr sb4 kLongestWait = 120 * 100;  // hundredths of a second
 
 constinit Pipe signal_threads_pipe;
 constinit std::atomic<int> senders = 0;
+
+// Signals that found the pipe full. Their handler cannot wait for room: the thread that it has
+// interrupted may hold what the signal thread is waiting for, such as the allocator's lock.
+constinit std::atomic<bool> missed_signals[NSIG] = {};
+
+bool try_to_send(int descriptor, const Request& request) {
+  return write(descriptor, &request, sizeof request) == sizeof request;
+}
+
+bool report_signal(int descriptor, const Request& request) {
+  if (try_to_send(descriptor, request)) return true;
+  if (errno != EAGAIN) return false;
+  missed_signals[request.signal] = true;
+  // The signal thread may have emptied the pipe since, and be asleep. This only wakes it.
+  try_to_send(descriptor, {.type = RequestType::kAlarmReply});
+  return true;
+}
 
 bool await_reply(const Pipe& pipe, Request& request) {
   const ub4 deadline = sslssgettime() + kLongestWait;
@@ -64,11 +82,12 @@ Pipe::Arrival Pipe::receive(Request& request, int milliseconds) const {
 }
 
 bool send_request(int descriptor, const Request& request) {
-  ssize_t written;
-  do {
-    written = write(descriptor, &request, sizeof request);
-  } while (written < 0 && errno == EINTR);
-  return written == sizeof request;
+  while (!try_to_send(descriptor, request)) {
+    if (errno != EINTR && errno != EAGAIN) return false;
+    pollfd writable = {.fd = descriptor, .events = POLLOUT};
+    poll(&writable, 1, -1);
+  }
+  return true;
 }
 
 bool send_to_signal_thread(const Request& request) {
@@ -79,7 +98,8 @@ bool send_to_signal_thread(const Request& request) {
   }
   const BlockedSignals blocked(deferrable_signals());  // a handler that jumped would stay counted
   ++senders;
-  const bool sent = send_request(is_threaded() ? pipe.write_end() : -1, request);
+  const auto send = request.type == RequestType::kSignal ? report_signal : send_request;
+  const bool sent = send(is_threaded() ? pipe.write_end() : -1, request);
   --senders;
   return sent;
 }
@@ -98,8 +118,26 @@ bool ask_signal_thread(Pipe& replies, Request& request) {
 Pipe& request_pipe() { return signal_threads_pipe; }
 
 bool open_request_pipe() {
-  if (signal_threads_pipe.is_inherited()) senders = 0;  // they are in the other process
-  return signal_threads_pipe.open();
+  if (signal_threads_pipe.is_inherited()) {  // what follows is the other process's
+    senders = 0;
+    for (std::atomic<bool>& missed : missed_signals) missed = false;
+  }
+  return signal_threads_pipe.open() &&
+         fcntl(signal_threads_pipe.write_end(), F_SETFL, O_WRONLY | O_NONBLOCK) == 0;
+}
+
+// One sweep over the missed signals for each record of the pipe, so that neither keeps the other
+// waiting. A signal that is missed behind the sweep has left a record in the pipe.
+Pipe::Arrival receive_request(Request& request, int milliseconds) {
+  static constinit int next_signal = 1;
+  while (next_signal < NSIG) {
+    const int signal = next_signal++;
+    if (!missed_signals[signal] || !missed_signals[signal].exchange(false)) continue;
+    request = {.type = RequestType::kSignal, .signal = signal};
+    return Pipe::Arrival::kRecord;
+  }
+  next_signal = 1;
+  return signal_threads_pipe.receive(request, milliseconds);
 }
 
 bool has_senders() { return senders != 0; }

@@ -44,7 +44,8 @@ class Pipe {
   std::atomic<pid_t> opener_ = 0;
 };
 
-// Safe in a signal handler. The second fails unless the layer is threaded.
+// Safe in a signal handler. The second fails unless the layer is threaded; a kSignal request never
+// waits there.
 bool send_request(int descriptor, const Request& request);
 bool send_to_signal_thread(const Request& request);
 
@@ -55,6 +56,8 @@ bool ask_signal_thread(Pipe& replies, Request& request);
 // The signal thread's own pipe; open while the layer is threaded.
 Pipe& request_pipe();
 bool open_request_pipe();
+// Takes the next request, as Pipe::receive() does.
+Pipe::Arrival receive_request(Request& request, int milliseconds);
 
 // Whether a request may still arrive. Once the layer is unthreaded, this ends soon, provided that
 // the pipe is being read; to close it before would give a late request to whatever had its

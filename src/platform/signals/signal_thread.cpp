@@ -139,8 +139,7 @@ void serve_until_stopped(SignalThread& thread) {
     thread.progress.phase = Phase::kIdle;
     restore_dispatcher(thread);
     if (!thread.has_request) {
-      const Pipe::Arrival arrival =
-          request_pipe().receive(thread.request, thread.poll_milliseconds);
+      const Pipe::Arrival arrival = receive_request(thread.request, thread.poll_milliseconds);
       if (arrival == Pipe::Arrival::kBroken) break;
       if (arrival == Pipe::Arrival::kNothing) continue;
       thread.has_request = true;
@@ -211,7 +210,7 @@ void serve_late_requests() {
   for (int waits = 0; more_may_come && waits < kLongestWait; ++waits) {
     more_may_come = has_senders();
     Request request;
-    while (request_pipe().receive(request, more_may_come ? 1 : 0) == Pipe::Arrival::kRecord) {
+    while (receive_request(request, more_may_come ? 1 : 0) == Pipe::Arrival::kRecord) {
       serve(*running.state, request);
       if (request_pipe().is_inherited()) return;  // the host has forked, and this is the child
     }
