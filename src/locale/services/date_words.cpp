@@ -194,17 +194,19 @@ ub4 order_of_names(const lxhnd& handle, lxglo& glo) {
 }
 
 // Where the sort ignores blanks and punctuation, the text may have others than the word, but as
-// many letters.
+// many letters. A word without any, as in a set that lacks them, is made of question marks alone.
 bool is_word_by_sort(const void* text, const void* word, size_t length, const lxhnd& handle,
                      lxglo& glo) {
-  if (lxCmpStr(text, word, length, length, kCompareFlags | order_of_names(handle, glo), &handle,
-               &glo)) {
-    return false;
-  }
   const ub2* classes = charset_of(handle, glo)->lxdcssc;
-  const auto is_letter = [classes](uint8_t c) { return (classes[c] & LX_CLASS_LETTER) != 0; };
-  return std::ranges::count_if(byte_span(text, length), is_letter) ==
-         std::ranges::count_if(byte_span(word, length), is_letter);
+  const auto count_letters = [&](const void* bytes) {
+    return std::ranges::count_if(byte_span(bytes, length), [classes](uint8_t c) {
+      return (classes[c] & LX_CLASS_LETTER) != 0;
+    });
+  };
+  const auto letters = count_letters(word);
+  const ub4 order = letters != 0 ? order_of_names(handle, glo) : LX_COMPARE_BINARY;
+  return lxCmpStr(text, word, length, length, kCompareFlags | order, &handle, &glo) == 0 &&
+         count_letters(text) == letters;
 }
 
 }  // namespace tessel::locale
