@@ -200,7 +200,7 @@ TEST(Laws, NoMatchDividesWhatEscapeSequencesSwitch) {
     }
     EXPECT_EQ(Pattern(locale, "(a)(.+)B").replace(text, "\\2\\1-"), "文字a-山");
     EXPECT_EQ(Pattern(locale, "[^B]+").replace(text, "-"), "-B-");
-    EXPECT_EQ(Pattern(locale, "B").replace(text, "-"), "a文字-山");
+    EXPECT_EQ(Pattern(locale, "(B{1})\\1").replace("a文字BB山", "-"), "a文字-山");
 
     // The quantifier takes but the last byte of the sequence that ends the character.
     Pattern converted(source, "山?", "", 0, locale.charset()->lxdcsid);

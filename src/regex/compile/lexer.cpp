@@ -163,7 +163,12 @@ Lexer::Item Lexer::quantifier(Token token, size_t end) const {
 }
 
 size_t Lexer::end_of_digits(size_t at) const {
-  while (at < length_ && (charset_.class_of(character_of(pattern_[at])) & LX_CLASS_DIGIT)) ++at;
+  // Some sets have no classes.
+  const auto is_digit = [&](size_t place) {
+    return ascii::is_digit(ascii_at(place)) ||
+           (charset_.class_of(character_of(pattern_[place])) & LX_CLASS_DIGIT) != 0;
+  };
+  while (at < length_ && is_digit(at)) ++at;
   return at;
 }
 
