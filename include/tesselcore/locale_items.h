@@ -181,8 +181,9 @@ boolean lxhlcmod(lxhnd* handle, const void* value, size_t length, ub4 item,
  * valid, a lenient call applies the default; a strict one returns 0 with the item's status.
  * LX_CHARSET_UTF16 and LX_CHARSET_AL16UTF16LE leave the handle's own texts in the earlier set. Then
  * no other set can follow (LX_STATUS_NOT_FOUND), and those texts can be neither read nor changed
- * (LX_STATUS_NOT_FOR_UTF16). The handle serves the caller's texts; but a number is still read and
- * written in the earlier set, or not at all, and a date is refused. */
+ * (LX_STATUS_NOT_FOR_UTF16). The handle serves the caller's texts, and the literals, intervals and
+ * zones of date-time values; but a number is still read and written in the earlier set, or not at
+ * all, and what goes by a date format is refused. */
 boolean lxhnmod(lxhnd* handle, ub2 value, ub4 item, boolean lenient, lxglo* glo);
 
 /* Locks or unlocks a setting (or LX_ITEM_ALL) against changes of language and territory; the lock

@@ -21,7 +21,7 @@ enum class IfEmpty { kAccept, kFail };
 
 Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, ub4& size) {
   // A context that can read no model still computes.
-  if (!has_letters(*context.handle)) {
+  if (!serves_models(*context.handle)) {
     std::memset(context.default_format, 0, sizeof context.default_format);
     size = 0;
     return kOk;

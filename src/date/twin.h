@@ -25,7 +25,7 @@ Error with_alphabet(ldxctx& context, Work work) {
     handle =
         text::rebuild_in_charset(*handle, LX_ITEM_DATE_LANGUAGE, "utf8", storage, *context.global);
   }
-  if (handle == nullptr || !has_letters(*handle)) return LDX_ERROR_CONVERSION;
+  if (handle == nullptr || !serves_models(*handle)) return LDX_ERROR_CONVERSION;
   return work(Alphabet(*handle, *context.global),
               handle == context.handle ? OutputForm::kBytes : OutputForm::kUtf16);
 }

@@ -11,7 +11,7 @@
 #include "datetime/array_form.h"
 #include "datetime/numbers.h"
 #include "datetime/region.h"
-#include "locale/objects.h"
+#include "datetime/text/twin.h"
 
 namespace tessel::datetime {
 namespace {
@@ -90,12 +90,11 @@ enum class Terminator { kOnlyInUtf16, kAlways };
 Status deliver(const lxhnd* handle, lxglo* glo, ZoneText& text, Terminator terminator, void* out,
                ub4& length) {
   const auto text_length = static_cast<ub4>(std::strlen(text));
-  if (handle != nullptr && locale::has_flag(*handle, LX_HANDLE_16BIT_UNITS)) {
-    lxhnd storage;
-    const lxhnd* twin = LdiLidConv(handle, &storage, glo);
-    if (twin == nullptr) return LDX_ERROR_CONVERSION;
+  if (handle != nullptr && is_utf16(*handle)) {
     ub4 written;
-    const Status status = LdiUtfConv(twin, text, text_length, handle, out, length, &written, glo);
+    const Status status = convert_whole(lxhci2h(LX_CHARSET_UTF8, glo), byte_span(text, text_length),
+                                        locale::charset_of(*handle, *glo),
+                                        mutable_byte_span(out, length), written, *glo);
     if (status == 0) length = written;
     return status;
   }

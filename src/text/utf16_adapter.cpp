@@ -60,6 +60,7 @@ lxhnd* copy_as_utf8(const lxhnd& handle, lxhnd& storage, lxglo& glo) {
 
 lxhnd* rebuild_in_charset(const lxhnd& handle, ub4 language, std::string_view charset,
                           lxhnd& storage, lxglo& glo) {
+  if (locale::has_built_in_charset(handle)) return nullptr;  // its names cannot be read
   char buffer[128];
   ByteWriter name(buffer, sizeof buffer);
   const bool named = append_name(name, handle, language, glo) && name.put('_') &&

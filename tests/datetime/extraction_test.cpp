@@ -1,6 +1,7 @@
 #include "cases.h"
 #include "support/locale.h"
 #include "support/numbers.h"
+#include "support/text_sets.h"
 
 namespace tessel::test {
 namespace {
@@ -32,8 +33,8 @@ TEST(ExtractionTest, EachTypeOffersItsOwnFields) {
       {"LTZ 2024-11-03 14:30:00 +09:00", "2024 11 3 1 30 0 0 -4 0 EDT " NEW_YORK " -04:00"},
       {"LTZ 2024-11-03 01:90:00 " EST, "2024 11 3 1 30 0 0 -5 0 EST " NEW_YORK " -05:00"},
       {"LTZ 2024-03-10 02:30:00 " EST, "2024 3 10 3 30 0 0 -4 0 EDT " NEW_YORK " -04:00"}};
-  for (const char* set : {".US7ASCII", ".IBM037", ".AL16UTF16"}) {
-    const Locale locale(set);
+  for (const char* set : {"US7ASCII", "IBM037", "AL16UTF16", "AL16UTF16LE"}) {
+    const SetLocale locale(set);
     for (const auto& [value, expected] : cases) {
       std::string all;
       for (LdiDateField field = 1; field <= LDI_FIELD_ZONE_OFFSET; field *= 2) {

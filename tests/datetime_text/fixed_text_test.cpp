@@ -6,6 +6,27 @@ namespace {
 
 using namespace std::string_literals;
 
+// These texts need nothing of the handle but its set, so they are in UTF-16 too when the handle was
+// given that later.
+template <typename Check>
+void in_every_set(Check check) {
+  in_every_kind_of_set(check);
+  for (const char* former : {"US7ASCII", "IBM930", "AL16UTF16"}) {
+    SCOPED_TRACE("UTF16 after "s + former);
+    DateTimeTexts texts("AMERICAN_AMERICA."s + former);
+    const LdiDate date = stored(LDI_DATE, "2024-05-15");
+    const Model model = texts.for_printing("YYYY Month");
+    lxhnmod(texts.handle(), LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, texts.glo());
+    check(texts);
+
+    char text[100];
+    ub4 length = 0;
+    EXPECT_EQ(LdiDateToString(texts.handle(), texts.glo(), &date, 0, model.data(), text,
+                              sizeof text, &length, nullptr, &texts.defaults, nullptr),
+              1890U);
+  }
+}
+
 TEST(Literal, IsRead) {
   const std::tuple<const char*, LdiDateType, const char*> cases[] = {
       {"-4712-01-01", LDI_DATE, "1: -4712-01-01"},
@@ -45,7 +66,7 @@ TEST(Literal, IsRead) {
       {"1:00:00 Nowhere", LDI_TIME, "error 1882"},
       {"1:00:00 UTC CET", LDI_TIME, "error 1857"},
       {"1:00:00 UTC UTC x", LDI_TIME, "error 1861"}};
-  in_every_kind_of_set([&](DateTimeTexts& texts) {
+  in_every_set([&](DateTimeTexts& texts) {
     texts.refuses_ambiguous = true;
     for (const auto& [text, type, value] : cases)
       EXPECT_EQ(texts.from_literal(text, type), value) << text;
@@ -61,8 +82,8 @@ TEST(Literal, IsWritten) {
       {LDI_TIMESTAMP_LTZ, "2024-01-01 03:75:00", " 2024-01-01 03:15:00.000+00:00"},
       {LDI_TIMESTAMP_TZ, "2024-11-03 05:30:00 America/New_York",
        " 2024-11-03 01:30:00.000 America/New_York EDT"}};
-  in_every_kind_of_set([&](DateTimeTexts& texts) {
-    const bool is_utf16 = texts.handle()->flags & LX_HANDLE_AL16UTF16;
+  in_every_set([&](DateTimeTexts& texts) {
+    const bool is_utf16 = texts.encode("X").size() == 2;
     for (const auto& [type, fields, text] : cases) {
       const std::string counted = is_utf16 ? text + '\0' : text;
       const size_t size = texts.encode(counted + '\0').size();
@@ -117,7 +138,7 @@ TEST(IntervalText, IsRead) {
       {LDI_DAY_TO_MINUTE, {"1:2", "1 2", "1 2:3.4"}},
       {LDI_YEAR_TO_MONTH, {"P", "PT", "+P1Y", "- P1Y", "P2M1Y", "P1Y ", "p1y", "P1.5Y"}},
       {LDI_DAY_TO_SECOND, {"P1DT", "P1Y", "PT1M1H", "PT1M2M", "PT5", "PT1.5M", "PT1.S", "PT1S2"}}};
-  in_every_kind_of_set([&](DateTimeTexts& texts) {
+  in_every_set([&](DateTimeTexts& texts) {
     for (const auto& [text, type, fields] : cases)
       EXPECT_EQ(read_interval(texts, text, type), fields) << text;
     for (const auto& [type, examples] : malformed) {
@@ -162,7 +183,7 @@ TEST(IntervalText, IsWritten) {
       {LDI_HOUR_TO_MINUTE, {-9, 30, 159, -1, -1}, 3, 9, "+030:59", "error 1878"},
       {LDI_SECOND, {0, 0, 0, 75, 5000}, 1, 6, "+75.000005", "error 1878"},
       {14, {}, 1, 1, "error 1891", "error 1878"}};
-  in_every_kind_of_set([&](DateTimeTexts& texts) {
+  in_every_set([&](DateTimeTexts& texts) {
     for (const Case& item : cases) {
       const auto [first, second, minutes, seconds, nanoseconds] = item.fields;
       const LdiInter interval = {{first}, {second}, minutes, seconds, nanoseconds, item.type};
@@ -197,7 +218,7 @@ TEST(ZoneText, IsReadAndWrittenBack) {
                                                        {"UTC x", "error 1878"},
                                                        {"", "error 1882"},
                                                        {std::string(65, 'x'), "error 1857"}};
-  in_every_kind_of_set([&](DateTimeTexts& texts) {
+  in_every_set([&](DateTimeTexts& texts) {
     for (const auto& [text, expected] : cases) {
       const ExactBuffer input(texts.encode(text));
       const ExactBuffer output(texts.encode("+05:30\0"s).size());

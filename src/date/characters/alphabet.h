@@ -22,9 +22,12 @@ inline constexpr ebcdic::Table kFromEbcdic = ebcdic::inverse_of(kToEbcdic);
 constexpr uint8_t to_ebcdic(char c) { return kToEbcdic[static_cast<uint8_t>(c)]; }
 constexpr char from_ebcdic(uint8_t byte) { return static_cast<char>(kFromEbcdic[byte]); }
 
-// Whether the set can tell letters from other characters. The ISO 2022 sets have no tables for
-// that, so every model would be taken for a literal.
-inline bool has_letters(const lxhnd& handle) { return handle.class_table != 0; }
+// Whether models, and the texts that go by them, can be in the handle's set. The ISO 2022 sets have
+// no tables to tell letters by, so every model would be taken for a literal. A handle with a
+// built-in set cannot name its language.
+inline bool serves_models(const lxhnd& handle) {
+  return handle.class_table != 0 && !locale::has_built_in_charset(handle);
+}
 
 // A handle's character set, with what is needed to read and write basic characters in it.
 class Alphabet {

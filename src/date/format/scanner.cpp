@@ -87,7 +87,7 @@ Error ModelScanner::store(size_t first, uint8_t second, ByteSpan text) {
 }
 
 Error ModelScanner::next(ub4& code) {
-  if (!has_letters(alphabet_.handle())) return LDX_ERROR_CONVERSION;
+  if (!serves_models(alphabet_.handle())) return LDX_ERROR_CONVERSION;
   while (true) {
     if (input_.basic() == '|') input_.step();
     bool is_literal = false;

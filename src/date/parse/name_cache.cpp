@@ -11,7 +11,7 @@
 namespace tessel::date {
 
 bool NameCache::serves(const lxhnd& handle) {
-  return locale::has_flag(handle, LX_HANDLE_ASCII_BASED) && has_letters(handle) &&
+  return locale::has_flag(handle, LX_HANDLE_ASCII_BASED) && serves_models(handle) &&
          !locale::has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE | LX_HANDLE_16BIT_UNITS) &&
          locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE | LX_HANDLE_AMERICAN_DATES);
 }

@@ -20,7 +20,8 @@ namespace tessel::datetime {
 inline constexpr size_t kTextAreaSize = 255;
 using TextArea = uint8_t[kTextAreaSize];
 
-using locale::is_utf16;
+// In either byte order: a handle that was given a built-in set has the flags of its earlier one.
+inline bool is_utf16(const lxhnd& handle) { return locale::has_16bit_units(handle); }
 
 inline bool is_too_long(const lxhnd& handle, ByteSpan text) {
   return text.size() > (is_utf16(handle) ? 2 : 1) * kTextAreaSize;
@@ -41,10 +42,10 @@ lxhnd* make_twin(const lxhnd& handle, lxglo& glo, lxhnd& storage);
 // Calls `work(handle)` or, for a UTF-16 handle, `work(twin)`. `Handle` is lxhnd, const or not.
 template <typename Handle, typename Work>
 Status with_byte_handle(Handle& handle, lxglo& glo, Work work) {
+  if (!date::serves_models(handle)) return LDX_ERROR_CONVERSION;
   lxhnd storage;
   Handle* chosen = is_utf16(handle) ? make_twin(handle, glo, storage) : &handle;
-  if (chosen == nullptr) return LDI_ERROR_INCONSISTENT;
-  return date::has_letters(*chosen) ? work(*chosen) : Status{LDX_ERROR_CONVERSION};
+  return chosen != nullptr ? work(*chosen) : Status{LDI_ERROR_INCONSISTENT};
 }
 
 // The same for `work(handle, text)`.
