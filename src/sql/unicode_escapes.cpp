@@ -98,8 +98,12 @@ class Unescaper {
 
   bool put_unit(uint16_t unit) {
     const text::Character character = text::Character::written_by([&](uint8_t* out) {
-      return target_->lxdcsid == LX_CHARSET_AL16UTF16 ? text::BigUtf16Codec::store_unit(unit, out)
-                                                      : text::Cesu8Codec::store_unit(unit, out);
+      switch (target_->lxdcsid) {
+        case LX_CHARSET_AL16UTF16: return text::BigUtf16Codec::store_unit(unit, out);
+        case LX_CHARSET_UTF16:
+        case LX_CHARSET_AL16UTF16LE: return text::LittleUtf16Codec::store_unit(unit, out);
+        default: return text::Cesu8Codec::store_unit(unit, out);
+      }
     });
     if (!writer_.put(character)) return false;
     ++characters_;

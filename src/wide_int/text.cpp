@@ -125,7 +125,11 @@ WideInt<N> read_signed(const char* text, unsigned base, ub4& error) {
   return negative ? WideInt<N>::min() : WideInt<N>::max();
 }
 
-using locale::is_utf16;
+// The built-in sets get ASCII like all others, although a handle may keep the flag when it goes on
+// from AL16UTF16 to one of them.
+bool is_utf16(const lxhnd* handle) {
+  return locale::is_utf16(handle) && !locale::has_built_in_charset(*handle);
+}
 
 unsigned format_of(const lxhnd* handle, const void* format) {
   return static_cast<const ub1*>(format)[is_utf16(handle) ? 1 : 0];

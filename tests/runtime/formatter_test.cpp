@@ -107,6 +107,9 @@ TEST_F(Formatter, NumbersKeepAllTheirDigits) {
   use(german);
   const float single = 2.5;
   EXPECT_EQ(german.decode(print(german.encode("%6.2f"), LSFFLTP, &single)), "  2,50");
+  lxhnmod(german.handle(), LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, german.glo());
+  lsfsli(formatter, german.handle());
+  EXPECT_EQ(german.decode(print(german.encode("%6.2f") + '\0', LSFFLTP, &single)), "  2,50");
 }
 
 TEST_F(Formatter, HasRulesOfItsOwn) {

@@ -48,6 +48,8 @@ TEST(Unistr, ExpandsEscapesFromEverySet) {
       EXPECT_EQ(sql.word, LXK_STATUS_BAD_UNISTR) << bad;
     }
   });
+  Sql little("AL16UTF16LE");
+  EXPECT_EQ(unistr(little, "я\\00E9", 0), little.encode("яé"));
   Sql japanese("SHIFT-JIS");
   EXPECT_EQ(unistr(japanese, "表0041", LX_CHARSET_UTF8), "表0041");  // its trail byte is 5C
 }

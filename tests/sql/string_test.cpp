@@ -145,6 +145,7 @@ TEST(ChrAndAscii, AreInverse) {
       {"UTF8", 0xF0908080, "\xEF\xBF\xBD", 0xEFBFBD},
       {"GB18030", 0x81308130, "\x81\x30\x81\x30", 0x81308130},
       {"AL16UTF16", 0x41, "\0A"s, 0x41},
+      {"AL16UTF16LE", 0xD8404100, "A\0"s, 0x4100},
       {"IBM930", 0x4541, "\x0E\x45\x41\x0F", 0x4541},
   };
   for (const auto& c : cases) {

@@ -225,6 +225,11 @@ TEST(WordText, InUtf16) {
   Slu8ToTextl(nullptr, nullptr, 255, "O", out.data());
   EXPECT_EQ(Slu8FrTextl(nullptr, out.data(), 8, nullptr), 255U);
 
+  const Locale little(".AL16UTF16");
+  lxhnmod(little.handle(), LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, little.glo());
+  Sls8ToTextl(little.handle(), little.glo(), -255, "x", out.data());
+  EXPECT_STREQ(out.chars(), "-ff");
+
   const lxuchar format[] = {'d', 0};
   lxuchar units[3] = {9, 9, 9};
   ub4 length = 0;

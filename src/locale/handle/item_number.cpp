@@ -64,8 +64,9 @@ ub4 longest_name(const lxhnd& handle, LanguageView language, ub4 item) {
 ub4 longest_name_in_bytes(const lxhnd& handle, LanguageView language, ub4 item, lxglo& glo) {
   const ub4 characters =
       longest_name(handle, language, item - LX_ITEM_LONGEST_MONTH_BYTES + LX_ITEM_LONGEST_MONTH);
-  const ub4 width = handle.max_width;
-  if (has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE)) return characters * (width + 2) / 2;
+  const bool in_units = has_16bit_units(handle);
+  const ub4 width = in_units ? 2 : handle.max_width;
+  if (!in_units && has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE)) return characters * (width + 2) / 2;
   if (width < 2) return characters;
   if (width == 2) {
     const bool full_name = item == LX_ITEM_LONGEST_MONTH_BYTES || item == LX_ITEM_LONGEST_DAY_BYTES;

@@ -4,6 +4,7 @@
 
 #include "number/view.h"
 #include "runtime/format/conversions.h"
+#include "text/numeral/digits.h"
 
 namespace tessel::runtime {
 namespace {
@@ -62,6 +63,13 @@ std::string_view take_until(std::string_view& text, char end) {
   return front;
 }
 
+bool put_decimal_character(Output& out) {
+  const lxhnd& language = out.language();
+  if (!locale::has_built_in_charset(language)) return out.put_unit(language.numeric_characters);
+  const uint16_t unit = text::numeric_character(language, 0);
+  return out.put_unit(byte_span(&unit, sizeof unit).data());
+}
+
 // `text` has no sign.
 int write_digits(Output& out, const Directive& directive, bool negative, std::string_view text,
                  size_t zeros) {
@@ -69,8 +77,7 @@ int write_digits(Output& out, const Directive& directive, bool negative, std::st
   std::string_view digits = take_until(text, 'E');
   const std::string_view integer = take_until(digits, '.');
   const auto write_fraction = [&] {
-    return out.put_unit(out.language().numeric_characters) && out.put(digits.substr(1)) &&
-           out.repeat('0', zeros);
+    return put_decimal_character(out) && out.put(digits.substr(1)) && out.repeat('0', zeros);
   };
   const auto write_exponent = [&] {
     return out.put(directive.has(LSF_FLAG_UPPER_CASE) ? "E" : "e") && out.put(text.substr(1));

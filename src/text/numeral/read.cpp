@@ -88,7 +88,7 @@ int64_t read_digits(const Charset& charset, const lxhnd& handle, ByteSpan text, 
       return locale::fail(glo, LX_NUMERAL_STATUS_OUT_OF_RANGE);
     }
     scanner.advance();
-    if ((flags & LX_NUMERAL_GROUPED) != 0) scanner.take(group_separator(handle));
+    if ((flags & LX_NUMERAL_GROUPED) != 0) scanner.take(numeric_character(handle, 1));
   }
   note_bytes_read(glo, scanner.offset());
   return static_cast<int64_t>(negative ? 0 - magnitude : magnitude);

@@ -76,7 +76,7 @@ size_t write_digits(const Charset& charset, const lxhnd& handle, sb8 value, size
   for (size_t i = 0; field.free() > sign; ++i) {
     // The field never begins with a separator.
     if (grouped && i != 0 && i % kGroupSize == 0 && field.free() > sign + 1) {
-      field.prepend(group_separator(handle));
+      field.prepend(numeric_character(handle, 1));
     }
     field.prepend(digits.byte_of(i < number.count ? number.values[i] : 0, upper_case));
   }
