@@ -116,6 +116,17 @@ TEST(Syntax, Utf16FilesMayHaveAMarkAndAreSavedAsUtf16) {
   EXPECT_EQ(read_file(name), parameters.file_bytes(text));
 }
 
+TEST(Syntax, AMarkMayBeginTheFileOfAHandleThatWasSwitchedToUtf16) {
+  const Locale locale(".US7ASCII");
+  lxhnmod(locale.handle(), LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, locale.glo());
+  Parameters parameters;
+  lrmsli(parameters.handle, locale.handle());
+  const std::string name = locale.encode("text") + std::string(2, '\0');
+  const lrmdefinition table[] = {{.name = name.data(), .position = -1, .kind = LRM_STRING}, {}};
+  const std::string file = parameters.folder.write("file", locale.encode("\uFEFFtext=a"));
+  EXPECT_EQ(lrmpfi(parameters.handle, &parameters.descriptor, table, file.c_str()), 0);
+}
+
 TEST(Syntax, CharactersAndEscapesMayStraddleTheEdgeOfAChunk) {
   // In SHIFT-JIS the first character ends in the byte of a backslash.
   const std::pair<std::string_view, std::string> cases[] = {
