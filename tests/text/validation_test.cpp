@@ -158,6 +158,7 @@ TEST(Scan, FindsUndefinedCharacters) {
       {"US7ASCII", "41 80 81", "1+1 2+1 left 0"},
       {"AL32UTF8", "C3 A9 CD B8 C3", "2+2 left 1"},
       {"UTF8", "ED A0 BD ED B8 80 ED A4 80 ED B0 80", "6+6 left 0"},
+      {"UTF8", "ED A0 BD 41 ED A0 BD ED B8", "0+3 left 5"},
       {"UTF16", "3D D8 00 DE 78 03 3D D8 41 00 3D D8", "4+2 6+2 left 2"},
       {"IBM930", "C1", "status 26"}};
   for (const auto& [name, input, expected] : cases) {

@@ -30,10 +30,14 @@ bool is_served(const Charset& charset) {
          id != LX_CHARSET_AL16UTF16LE;
 }
 
-// A surrogate pair is one character, in UTF8 too, and a lone surrogate another. Empty when cut.
+// A surrogate pair is one character, in UTF8 too, and a lone surrogate another. Empty when cut,
+// also between the halves of a pair.
 ByteSpan next_character(const Charset& charset, ByteSpan text) {
-  const ByteSpan character = text.first(charset.encoding().width(text));
+  const AnyEncoding encoding = charset.encoding();
+  const ByteSpan character = text.first(encoding.width(text));
   if (charset.id() == LX_CHARSET_UTF8) {
+    if (!is_high_surrogate(charset.decode(character).value)) return character;
+    if (encoding.width(text.subspan(character.size())) == 0) return {};
     const ByteSpan pair = Cesu8Codec::leading_pair(text);
     return pair.empty() ? character : pair;
   }
