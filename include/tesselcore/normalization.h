@@ -31,7 +31,8 @@ enum { LX_DECOMPOSE_DONE = -1 };
 /* Decomposes `in` from `*position` on, in canonical order, and returns the bytes written. It stops
  * before a character that does not fit together with its combining marks, and leaves in `*position`
  * where the next call must start, or LX_DECOMPOSE_DONE. A result of 0 with the position unchanged
- * means that `out` is too small for the next character. A negative position gives 0.
+ * means that `out` is too small for the next character; or, 2 GiB into a text, for all the rest,
+ * since no position could tell where to go on. A negative position gives 0.
  * LX_DECOMPOSE_NONE fills `out` to the last byte, and puts the marks of each piece in order by
  * itself: give it the room for the whole input. */
 ub4 lxcsDeCompose(const lxdcs* charset, void* out, ub4 size, const void* in, ub4 length,

@@ -127,7 +127,11 @@ sb4 lxuDecomposition(const lxuctx* context, lxuchar* out, ub4 capacity, const lx
     written = decompose_in_part(context, {out, capacity}, first.value, options.mode);
     if (written != 0) read = first.units;
   }
-  *position = read == text.size() ? sb4{LX_DECOMPOSE_DONE} : static_cast<sb4>(*position + read);
+  if (read == text.size()) {
+    *position = LX_DECOMPOSE_DONE;
+  } else if (!text::move_on(*position, read)) {
+    return locale::fail<sb4>(*context->glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  }
   return static_cast<sb4>(written);
 }
 

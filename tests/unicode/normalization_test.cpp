@@ -1,5 +1,7 @@
+#include <sys/mman.h>
 #include <tesselcore/locale.h>
 
+#include "base/scope_guard.h"
 #include "support/exact_buffer.h"
 #include "support/unicode_files.h"
 #include "unicode/context.h"
@@ -112,6 +114,30 @@ TEST(Decomposition, StaysPutWhenTheNextRunCannotFit) {
   EXPECT_EQ(position, 1);
   position = 6;
   EXPECT_EQ(lxcsdcp(utf8.handle(), out, 3, "abcde", 5, &position, 8), LX_DECOMPOSE_BAD_POSITION);
+}
+
+TEST(Decomposition, LosesNothingBeyondTheLastPosition) {
+  constexpr sb4 kStart = INT32_MAX - 10;
+  constexpr ub4 kLength = kStart + 50U;
+  void* text = mmap(nullptr, kLength * sizeof(lxuchar), PROT_READ,
+                    MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  ASSERT_NE(text, MAP_FAILED);
+  const ScopeGuard unmap([&] { munmap(text, kLength * sizeof(lxuchar)); });
+  const Context context;
+  for (const ub1 mode : {LX_DECOMPOSE_NONE, LX_DECOMPOSE_CANONICAL}) {
+    for (const ub4 room : {20, 50}) {
+      const sb4 next = room == 20 ? kStart : sb4{LX_DECOMPOSE_DONE};
+      lxuchar out[50];
+      sb4 position = kStart;
+      EXPECT_EQ(lxcsdcp(context, out, room, text, kLength, &position, mode), room == 20 ? 0U : 50U);
+      EXPECT_EQ(position, next);
+      position = kStart;
+      EXPECT_EQ(lxuDecomposition(context, out, room, static_cast<lxuchar*>(text), kLength,
+                                 &position, mode),
+                room == 20 ? 0 : 50);
+      EXPECT_EQ(position, next);
+    }
+  }
 }
 
 TEST(Decomposition, CopesWithLongRunsBadBytesAndOtherSets) {

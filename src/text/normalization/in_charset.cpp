@@ -66,8 +66,11 @@ ub4 lxcsDeCompose(const lxdcs* charset, void* out, ub4 size, const void* in, ub4
   if (!form || mode == LX_DECOMPOSE_NONE) {
     const ByteSpan piece = prefix(text, size);
     if (!copy_in_order(charset, out, piece, *glo)) return 0;
-    *position = piece.size() == text.size() ? sb4{LX_DECOMPOSE_DONE}
-                                            : static_cast<sb4>(*position + piece.size());
+    if (piece.size() == text.size()) {
+      *position = LX_DECOMPOSE_DONE;
+    } else if (!move_on(*position, piece.size())) {
+      return 0;
+    }
     return static_cast<ub4>(piece.size());
   }
 
@@ -76,9 +79,11 @@ ub4 lxcsDeCompose(const lxdcs* charset, void* out, ub4 size, const void* in, ub4
   TextWriter writer(out, size);
   const NormalizerProgress progress = normalizer->decompose(text, writer, {.mode = mode});
   if (progress.stop == NormalizerStop::kOutOfMemory) set_status(*glo, LX_STATUS_OUT_OF_MEMORY);
-  *position = progress.stop == NormalizerStop::kDone
-                  ? sb4{LX_DECOMPOSE_DONE}
-                  : static_cast<sb4>(*position + progress.bytes_read);
+  if (progress.stop == NormalizerStop::kDone) {
+    *position = LX_DECOMPOSE_DONE;
+  } else if (!move_on(*position, progress.bytes_read)) {
+    return 0;
+  }
   return static_cast<ub4>(writer.size());
 }
 

@@ -30,6 +30,14 @@ struct NormalizerProgress {
   NormalizerStop stop;
 };
 
+// Moves a caller's position on by `read`. False if it would pass what the type can hold: then the
+// rest of the text has to fit in one piece.
+inline bool move_on(sb4& position, size_t read) {
+  if (read > static_cast<size_t>(INT32_MAX - position)) return false;
+  position += static_cast<sb4>(read);
+  return true;
+}
+
 // The decomposition of a character that is not a Hangul syllable; empty if it is its own. A mode
 // other than the two named ones takes a compatibility mapping only where there is no canonical one.
 std::span<const uint16_t> decomposition_of(const locale::DecompositionTable& table, uint32_t value,
