@@ -153,7 +153,8 @@ ub4 lxu4GBlock(const lxuctx* context, ub4 code_point);
 #define LXU_CASE_FOLD 0x200u     /* lower case without accents */
 #define LXU_CASE_CASELESS 0x400u /* whole texts: Unicode's full case folding */
 
-/* The code point in another case, or itself. */
+/* The code point in another case, or itself. Only small letters have an upper case here, and only
+ * capitals a lower case: "ǅ" (U+01C5) and the numeral U+2170 stay, which lxsCnvCase changes. */
 ub4 lxu4CnvCase(const lxuctx* context, ub4 code_point, ub4 flags);
 
 /* Writes at most `capacity` units of the full decomposition (mode: LX_DECOMPOSE_*) and returns the
