@@ -52,18 +52,21 @@ size_t next_monolingual(MutableByteSpan out, ByteSpan key) {
   if (raised == 0 || rest.empty()) return raised;
   copy_bytes(out.data() + raised, rest);
   const size_t length = raised + rest.size();
-  out[out[length - 1] == 0 ? length - 2 : length - 1] = 1;
+  // Of a key that was cut there is perhaps only the separator left, which stays.
+  if (rest.size() > 1) out[out[length - 1] == 0 ? length - 2 : length - 1] = 1;
   return length;
 }
 
 // Weights of two bytes, the primary ones up to the first pair of zero bytes.
 size_t next_of_units(MutableByteSpan out, ByteSpan key, bool primary_only) {
-  const size_t separator = find_terminator(key, 2);
+  size_t separator = find_terminator(key, 2);
+  // A key that was cut may have half of it.
+  if (separator == key.size() && key.size() % 2 != 0 && key.back() == 0) --separator;
   const MutableByteSpan next = out.first(key.size());
   copy_bytes(next.data(), key);
   if (!raise_number(next.first(separator))) return 0;
-  // A key without a separator is all primaries, whatever the strength.
-  if (separator == next.size()) return next.size();
+  // A key without a whole separator is all primaries, whatever the strength.
+  if (separator + 2 > next.size()) return next.size();
   for (size_t at = separator + 2; at < next.size(); ++at) {
     if (next[at] == 0 && next[at - 1] != 0) next[at - 1] = 1;
   }

@@ -173,6 +173,8 @@ TEST(NextKey, RaisesTheLastPrimaryWeight) {
       {"GERMAN", "0BFF 00 0505 00", "0C 00 0501 00"},
       {"GERMAN", "FF 00 05 00", ""},
       {"GERMAN", "00 002E 00", ""},
+      {"GERMAN", "0B0C 00", "0B0D 00"},  // these two were cut at their separators
+      {"MULTILINGUAL", "01FF 00", "0200 00"},
       {"MULTILINGUAL", "01FF 0000 0205 00 07", "0200 0000 0201 00 01"},
       {"MULTILINGUAL", "0000 00 30", ""},
       {"MULTILINGUAL", "FFFF FFFF 0000 00", ""},
