@@ -1,8 +1,8 @@
 // Each level reads both texts afresh and stops at its first difference, so no weight is stored.
 // What the texts have in common at their start is not weighed at all.
 #include "base/integers.h"
-#include "collation/uca/levels.h"
 #include "collation/uca/uca.h"
+#include "collation/uca/walker.h"
 
 namespace tessel::collation::uca {
 namespace {
@@ -44,23 +44,50 @@ Comparison compare_forwards(const Rules& rules, const Source& text1, const Sourc
   }
 }
 
+// The secondary weights of two texts, side by side from where their walkers are.
+struct Accents {
+  sb4 last_difference;
+  size_t only_in_first;  // the weights that one text still has where the other ends
+  size_t only_in_second;
+};
+
+Accents read_accents(Walker& first, Walker& second) {
+  Accents accents{};
+  while (true) {
+    const uint16_t a = first.next_weight(kSecondary);
+    const uint16_t b = second.next_weight(kSecondary);
+    if (a == 0 && b == 0) return accents;
+    if (a != 0 && b != 0) {
+      if (a != b) accents.last_difference = order_of(a, b);
+    } else {
+      ++(a != 0 ? accents.only_in_first : accents.only_in_second);
+    }
+  }
+}
+
+void pass_accents(Walker& walker, size_t count) {
+  for (; count != 0; --count) walker.next_weight(kSecondary);
+}
+
+// The last difference counts, seen from the ends. Where one text has more weights than the other,
+// both are read again without as many at its start.
 Comparison compare_backwards(const Rules& rules, const Source& text1, const Source& text2) {
   TextWalker first(rules.sort, rules.parameters, text1, rules.glo);
   TextWalker second(rules.sort, rules.parameters, text2, rules.glo);
-  lxucaring ring1;
-  lxucaring ring2;
-  fill_ring(first, ring1, SIZE_MAX);
-  fill_ring(second, ring2, SIZE_MAX);
-  while (true) {
-    const uint16_t a = find_weight_backwards(first, ring1);
-    const uint16_t b = find_weight_backwards(second, ring2);
-    if (a != b || a == 0) {
-      const Comparison result = outcome(a, b, kSecondary, first, second);
-      return {result.order, result.cause, text1.size(), text2.size()};
-    }
-    drop_newest(ring1);
-    drop_newest(ring2);
+  const Accents accents = read_accents(first, second);
+  const sb4 longer = order_of(accents.only_in_first, accents.only_in_second);
+  sb4 order = accents.last_difference;
+  if (longer != 0) {
+    first.restart();
+    second.restart();
+    pass_accents(first, accents.only_in_first);
+    pass_accents(second, accents.only_in_second);
+    order = read_accents(first, second).last_difference;
   }
+  if (order != 0) return {order, Comparison::kLesser, text1.size(), text2.size()};
+  constexpr Comparison::Cause kCauses[] = {Comparison::kLesser, Comparison::kEqual,
+                                           Comparison::kOutlasts};
+  return {longer, kCauses[longer + 1], text1.size(), text2.size()};
 }
 
 }  // namespace
