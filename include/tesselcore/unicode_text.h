@@ -77,7 +77,8 @@ ub4 lxuPadStr(const lxuctx* context, lxuchar* text, const lxuchar* pad, ub4 targ
 
 /* Measuring and checking. `mode` is LXU_CODE_POINTS, LXU_CHARACTERS or else LXU_COLUMNS. */
 
-/* The units that hold the first `elements` elements; 0 for a null text. */
+/* The units that hold the first `elements` elements; 0 for a null text. A lone high surrogate that
+ * would be the last of them is left out, so a walk in single steps has to pass it by itself. */
 ub4 lxuCntCodepointGivenElement(const lxuctx* context, const lxuchar* text, ub4 elements, ub4 mode);
 
 /* The elements that the first `length` units hold; 0 for a null text. */
