@@ -17,7 +17,7 @@ namespace {
 bool has_flag(const SetLocale& locale, ub4 flags) { return (locale.handle()->flags & flags) != 0; }
 
 bool has_bytes_in_order(const SetLocale& locale) {
-  return has_flag(locale, LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY | LX_HANDLE_16BIT_UNITS);
+  return locale.nul_width() == 2 || has_flag(locale, LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY);
 }
 
 KeyOrder::Kind kind_of(std::string_view name) {
