@@ -149,6 +149,21 @@ TEST(Replace, FollowsTheStrengthAndWhatTheCollationIgnores) {
   }
 }
 
+// A text that was cut within a pair and then went on, and one that is to be rid of such halves.
+TEST(Replace, ALoneSurrogateHidesNothingAndAPairStaysWhole) {
+  const SetLocale set("AL16UTF16");
+  const std::array<const char*, 3> cases[] = {{"D8 01 00 61 D8 01", "00 61", "D8 01 00 78 D8 01"},
+                                              {"D8 01 00 61 D8 01", "D8 01", "00 78 00 61 00 78"},
+                                              {"D8 01 DC 37 DC 37", "DC 37", "D8 01 DC 37 00 78"},
+                                              {"D8 01 DC 37 D8 01", "D8 01", "D8 01 DC 37 00 78"},
+                                              {"D8 01 D8 01 DC 37", "D8 01 DC 37", "D8 01 00 78"}};
+  for (const auto& [text, search, result] : cases) {
+    for (const ub4 flags : {kRaw, kRaw | LX_MATCH_IGNORE_CASE}) {
+      EXPECT_EQ(hex(replaced(set, bytes(text), bytes(search), bytes("00 78"), flags)), result);
+    }
+  }
+}
+
 TEST(Replace, ALetterWhoseFoldingTheSetLacksMatchesOnlyItself) {
   const std::array<const char*, 4> cases[] = {{"ISO-8859-1", "5 µm?", "?", "5 µmx"},
                                               {"IBM437", "ΓΘΩ", "Ω", "ΓΘx"}};

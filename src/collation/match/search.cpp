@@ -198,9 +198,9 @@ std::optional<Match> find_same_characters(const text::Charset& charset, Source t
     pass_to(ahead, ahead.size(), pass_to(wanted, wanted.size()));
     text = text.up_to(ahead.offset());
   }
-  const std::optional found =
-      text::Pattern(charset, pattern.rest(), pattern.shifted(), /*ignore_case=*/false)
-          .find(text.rest(), text.shifted());
+  const std::optional found = text::Pattern(charset, pattern.rest(), pattern.shifted(),
+                                            /*ignore_case=*/false, text::Unpaired::kStandsAlone)
+                                  .find(text.rest(), text.shifted());
   if (!found || (anchored && found->start != 0)) return std::nullopt;
   return Match{text.offset() + found->start, found->end - found->start};
 }

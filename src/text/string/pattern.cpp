@@ -2,6 +2,7 @@
 
 #include <tesselcore/text_string.h>
 
+#include "text/case/tally.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 #include "text/string/boundary.h"
@@ -16,12 +17,18 @@ constexpr size_t kFreeBytes = 256;
 
 class CharacterSymbols {
  public:
-  CharacterSymbols(const Charset& charset, ByteSpan text, bool shifted, bool ignore_case)
-      : charset_(&charset), reader_(charset.encoding(shifted), text), ignore_case_(ignore_case) {}
+  CharacterSymbols(const Charset& charset, ByteSpan text, bool shifted, bool ignore_case,
+                   bool halves_stand_alone)
+      : charset_(&charset),
+        reader_(charset.encoding(shifted), text),
+        ignore_case_(ignore_case),
+        halves_stand_alone_(halves_stand_alone) {}
 
   Symbol next() {
-    const ByteSpan character = reader_.next();
+    const ByteSpan character =
+        halves_stand_alone_ ? peek_mappable(*charset_, reader_) : reader_.peek();
     if (character.empty()) return kNoSymbol;
+    reader_.advance(character);
     return ignore_case_ ? charset_->caseless_key(character) : exact_key(character);
   }
   size_t offset() const { return reader_.offset(); }
@@ -30,7 +37,13 @@ class CharacterSymbols {
   const Charset* charset_;
   AnyReader reader_;
   bool ignore_case_;
+  bool halves_stand_alone_;
 };
+
+bool parts_pair(const Charset& charset, ByteSpan text, size_t place) {
+  return place >= 2 && text.size() - place >= 2 &&
+         is_surrogate_pair(charset.to_unicode(text.subspan(place - 2, 4)));
+}
 
 }  // namespace
 
@@ -52,9 +65,22 @@ std::optional<Match> Pattern::find(ByteSpan text, bool shifted, Ending ending, s
   }
 }
 
+bool Pattern::is_found_by_bytes() const {
+  if (ignore_case_ || charset_.is_shift_sensitive()) return false;
+  // The first half of a pair would match a lone surrogate at the end.
+  return !halves_stand_alone_ || !is_high_surrogate(charset_.to_unicode(pattern_.last(2)));
+}
+
+// The first character boundary at or after `place`, given that `known` is an earlier one.
+size_t Pattern::boundary_at(ByteSpan text, size_t known, size_t place) const {
+  if (charset_.is_single_byte()) return place;
+  if (!halves_stand_alone_) return boundary_from(charset_.encoding(), text, known, place);
+  place += place % 2;
+  return parts_pair(charset_, text, place) ? place + 2 : place;
+}
+
 std::optional<Match> Pattern::find_in_all(ByteSpan text, bool shifted) const {
-  if (ignore_case_ || charset_.is_shift_sensitive()) return find_characters(text, shifted);
-  return find_bytes(text);
+  return is_found_by_bytes() ? find_bytes(text) : find_characters(text, shifted);
 }
 
 std::optional<Match> Pattern::find_bytes(ByteSpan text) const {
@@ -63,8 +89,7 @@ std::optional<Match> Pattern::find_bytes(ByteSpan text) const {
     const uint8_t* found = util::find_bytes(text.subspan(from), pattern_);
     if (found == nullptr) break;
     const size_t place = found - text.data();
-    from =
-        charset_.is_single_byte() ? place : boundary_from(charset_.encoding(), text, from, place);
+    from = boundary_at(text, from, place);
     if (from == place) return Match{place, place + pattern_.size()};
 
     compared += pattern_.size();
@@ -78,9 +103,9 @@ std::optional<Match> Pattern::find_bytes(ByteSpan text) const {
 }
 
 std::optional<Match> Pattern::find_characters(ByteSpan text, bool shifted) const {
-  const CharacterSymbols wanted(charset_, pattern_, shifted_, ignore_case_);
+  const CharacterSymbols wanted(charset_, pattern_, shifted_, ignore_case_, halves_stand_alone_);
   std::optional<Match> match;
-  TwoWaySearch(wanted).find({charset_, text, shifted, ignore_case_},
+  TwoWaySearch(wanted).find({charset_, text, shifted, ignore_case_, halves_stand_alone_},
                             [&](const CharacterSymbols& start, const CharacterSymbols& end) {
                               match = Match{start.offset(), end.offset()};
                               return true;

@@ -235,14 +235,16 @@ size_t lxpsRepStr(void* out, size_t size, const void* text, size_t length, const
                     text_proper(charset, given, replacement_ending), /*keeps_pairs=*/linguistic);
 
   const Extent whole = measure(charset.encoding(), wanted);
-  if (whole.characters == 0 || whole.bytes != wanted.size()) {
+  const bool is_cut = whole.characters == 0 || whole.bytes != wanted.size();
+  if (is_cut && (linguistic || !charset.in_units())) {
     replacer.copy_rest();  // a cut character occurs nowhere
   } else if (linguistic) {
     const locale::ShortfallWatch watch(*glo);
     replacer.replace_all(LinguisticPattern(charset, wanted, flags, *handle, collation, *glo));
     watch.report();
   } else {
-    replacer.replace_all(Pattern(charset, wanted, false, (flags & LX_MATCH_IGNORE_CASE) != 0));
+    const bool ignore_case = (flags & LX_MATCH_IGNORE_CASE) != 0;
+    replacer.replace_all(Pattern(charset, wanted, false, ignore_case, Unpaired::kStandsAlone));
   }
   return replacer.finish(*glo);
 }
