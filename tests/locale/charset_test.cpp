@@ -6,6 +6,7 @@
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/private_data.h"
+#include "support/text_sets.h"
 
 namespace tessel::test {
 namespace {
@@ -184,19 +185,15 @@ TEST(Charsets, ACodeThatIsNoCharacterIsReplaced) {
     ub4 code;
     const char* written;
     bool replaced;
-  } cases[] = {{".US7ASCII", 0x41, "A", false},
-               {".US7ASCII", 0x4142, "?", true},
-               {".US7ASCII", 0, "?", true},
-               {".AL32UTF8", 0xE282AC, "€", false},
-               {".AL32UTF8", 0xE282, "\uFFFD", true},
-               {".AL32UTF8", 0xE2, "?", true},
-               {".AL16UTF16", 0x41, "A", false},
-               {".AL16UTF16", 0xD83DDE00, "😀", false},
-               {".GB18030", 0x81308130, "\u0080", false},
-               {".IBM930", 0x42C1, "Ａ", false},
-               {".IBM930", 0x0E, "?", true}};
+  } cases[] = {{"US7ASCII", 0x41, "A", false},       {"US7ASCII", 0x4142, "?", true},
+               {"US7ASCII", 0, "?", true},           {"AL32UTF8", 0xE282AC, "€", false},
+               {"AL32UTF8", 0xE282, "\uFFFD", true}, {"AL32UTF8", 0xE2, "?", true},
+               {"AL16UTF16", 0x41, "A", false},      {"AL16UTF16", 0xD83DDE00, "😀", false},
+               {"AL16UTF16LE", 0x4100, "A", false},  {"UTF16", 0x3DD800DE, "😀", false},
+               {"UTF16", 0x3DD8, "\uFFFD", true},    {"GB18030", 0x81308130, "\u0080", false},
+               {"IBM930", 0x42C1, "Ａ", false},      {"IBM930", 0x0E, "?", true}};
   for (const auto& c : cases) {
-    const Locale locale(c.set);
+    const SetLocale locale(c.set);
     const ExactBuffer out(6);
     lxmcur cursor;
     lxmopen(out.data(), out.size(), &cursor, locale.handle(), locale.glo(), 1);

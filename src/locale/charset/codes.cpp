@@ -1,4 +1,5 @@
 // A character by its code, and the member of an escape-switched set by its sequences.
+#include <tesselcore/charset.h>
 #include <tesselcore/locale_text.h>
 #include <tesselcore/text_cursor.h>
 
@@ -34,6 +35,12 @@ ub4 replacement_for(CharsetView charset, ub4 code) {
   const bool single_byte =
       code <= UINT8_MAX ? charset.replacement_byte() != 0 : charset.replacement_code() == 0;
   return single_byte ? charset.replacement_byte() : charset.replacement_code();
+}
+
+// Turns a code of little-endian UTF-16 into that of AL16UTF16, and back.
+ub4 with_swapped_units(ub4 code) {
+  constexpr ub4 kLowBytes = 0x00FF00FF;
+  return (code & kLowBytes) << 8 | (code >> 8 & kLowBytes);
 }
 
 // Whether the text is the sequence, or as much of it as the text is long.
@@ -80,12 +87,17 @@ using namespace tessel::locale;
 
 size_t lxdn2m(ub4 code, lxmcur* out, lxglo* glo) {
   clear_warning(*glo);
-  const lxdcs* charset = charset_of(*out->handle, *glo);
+  // The two sets without a slot have no tables of their own.
+  const bool little_endian = has_built_in_charset(*out->handle);
+  const lxdcs* charset =
+      little_endian ? lxhci2h(LX_CHARSET_AL16UTF16, glo) : charset_of(*out->handle, *glo);
   if (charset == nullptr) return 0;
+  if (little_endian) code = with_swapped_units(code);
   if (!is_character(charset, code)) {
     code = replacement_for(charset, code);
     note_replacement(*glo);
   }
+  if (little_endian) code = with_swapped_units(code);
   return lxoWriWChar(out, code, LX_TEXT_NO_ROOM_CHECK, glo);
 }
 
