@@ -262,7 +262,7 @@ TEST(Items, AreCutBetweenCharactersAndSwitchedBackInEverySet) {
   for (const std::string& set : shipped_sets()) {
     Locale locale("JAPANESE." + set);
     locale.set(LX_ITEM_TIMESTAMP_FORMAT, locale.encode("a𠄌漢字b𠄌"));
-    for (const ub4 item : {LX_ITEM_TIMESTAMP_FORMAT, LX_ITEM_DAY}) {
+    for (const ub4 item : {LX_ITEM_TIMESTAMP_FORMAT, LX_ITEM_DAY, LX_ITEM_BLANK}) {
       const std::string bytes = locale.item(item);
       const std::string whole = locale.decode(bytes);
       const auto is_start = [&](const std::string& cut) {
@@ -282,6 +282,7 @@ TEST(Items, AreCutBetweenCharactersAndSwitchedBackInEverySet) {
         lxmopen(out.data(), out.size(), &cursor, locale.handle(), locale.glo(), true);
         lxlinfo(&cursor, room, item, locale.glo());
         const bool was_cut = locale.status() == LX_STATUS_OUTPUT_TOO_SMALL;
+        EXPECT_EQ(locale.results().lxlocbwr, LXMCUR_OFFSET(&cursor)) << set << ' ' << item;
         lxmwclose(&cursor);
         const std::string written = out.text(LXMCUR_OFFSET(&cursor));
         EXPECT_TRUE(is_start(written)) << set << ' ' << item << ' ' << room;

@@ -140,9 +140,10 @@ size_t write_item(MutableByteSpan out, const lxhnd& handle, ub4 item, lxglo& glo
 void write_charset_character(lxmcur& out, size_t limit, ub4 item, lxglo& glo) {
   const auto [code, width] = charset_character(*out.handle, item, glo);
   const bool shifts = out.shift_sensitive != 0 && (out.shifted != 0) != (width > 1);
-  const size_t needed = width + (shifts ? 1 : 0);
-  if (needed > limit) return set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  const size_t written = width == 0 ? 0 : lxoWriWChar(&out, code, LX_TEXT_NO_ROOM_CHECK, &glo);
+  const bool fits = width + (shifts ? 1 : 0) <= limit;
+  if (!fits) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  const size_t written =
+      !fits || width == 0 ? 0 : lxoWriWChar(&out, code, LX_TEXT_NO_ROOM_CHECK, &glo);
   results(glo).lxlocbrd = written;
   results(glo).lxlocbwr = written;
 }
