@@ -73,8 +73,9 @@ const void* lxhtn2h(const void* name, size_t length, lxglo* glo);
 char* lxhidtolang(const lxhnd* handle, char* out, size_t size, lxglo* glo);
 char* lxhid2disp(const lxhnd* handle, char* out, size_t size, lxglo* glo);
 
-/* Sets the display locale from LANGUAGE_DIRECTION.CHARSET, the direction being LTR or RTL. Returns
- * 0, leaving no display set, unless the set has display tables. */
+/* Sets the display locale from LANGUAGE_DIRECTION.CHARSET, the direction being LTR or RTL. LTR does
+ * not turn a handle that is RTL already, as that of an Arabic locale is. Returns 0, leaving no
+ * display set, unless the set has display tables. */
 boolean lxhdisp(const void* text, size_t length, lxhnd* handle, lxglo* glo);
 
 /* The layer below the handle builders. A lookup returns a slot of `list`; on a miss it returns a

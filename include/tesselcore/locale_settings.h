@@ -86,6 +86,7 @@ boolean lxhlod(lxhnd* handle, const lxitm* settings, lxglo* glo);
 
 /* Parses assignments such as nls_language='FRENCH' nls_currency=F, in the handle's character set.
  * Within quotes, two apostrophes stand for one; only a symbol may be empty, as in nls_debit=''.
+ * A territory is the variant for the language that the line names, or else for the handle's.
  * In a set that escape sequences switch, a value is taken by its bytes and needs its own sequences.
  * Returns 0, with LX_STATUS_INVALID_ARGUMENT and `settings` not valid, for bad syntax, an unknown
  * name, a currency, decimal character or separator that lxhlmod() refuses as part of a number, or a

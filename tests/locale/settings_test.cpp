@@ -162,6 +162,20 @@ TEST(KeywordLine, WhatIsWrittenReadsBack) {
       "円 x");
 }
 
+TEST(KeywordLine, GivesATerritoryTheFormatsOfTheLanguageThatItNames) {
+  for (const char* before : {"AMERICAN", "CANADIAN FRENCH"}) {
+    for (const std::string language : {"AMERICAN", "CANADIAN FRENCH"}) {
+      const Locale expected(language + "_CANADA");
+      const Locale changed(before);
+      const lxitm settings =
+          parse(changed, "nls_territory=CANADA nls_language='" + language + "'").value();
+      ASSERT_TRUE(lxhlod(changed.handle(), &settings, changed.glo()));
+      for (const ub4 item : {LX_ITEM_NUMERIC_CHARACTERS, LX_ITEM_DATE_FORMAT})
+        EXPECT_EQ(changed.item(item), expected.item(item)) << before << ' ' << language;
+    }
+  }
+}
+
 TEST(KeywordLine, RefusesWhatIsMalformed) {
   const Locale locale;
   for (const char* line :

@@ -138,6 +138,19 @@ class SettingsFiller {
     }
   }
 
+  // A territory can have a variant for each of its languages. Those that were looked up for the
+  // handle's language give way to those for the language that the line sets.
+  void match_territories_to_language() {
+    if (!settings_.has_language) return;
+    const BootView boot = boot_of(glo_);
+    const ub2 language_id = id_in_slot(boot, settings_.language_slot);
+    for (ub2* slot : {&settings_.iso_currency_slot, &settings_.territory_slot}) {
+      if (*slot == 0) continue;
+      *slot = lxpe2i(id_in_slot(boot, *slot), object_list(glo_), LX_OBJECT_TERRITORY, nullptr,
+                     language_id);
+    }
+  }
+
   bool cut_symbol() const { return cut_symbol_; }
 
  private:
@@ -246,6 +259,7 @@ bool parse_line(ByteSpan line, ub4 selection, lxitm& settings, const lxhnd& hand
     if (!value || !filler.set(keyword->item, *value, scanner)) return false;
     scanner.skip_blanks();
   } while (!scanner.at_end());
+  filler.match_territories_to_language();
   set_status(glo, filler.cut_symbol() ? LX_STATUS_OUTPUT_TOO_SMALL : LX_STATUS_OK);
   return true;
 }
