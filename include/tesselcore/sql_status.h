@@ -17,10 +17,9 @@
  * or LX_STATUS_BAD_CHARSET. LIKE puts the same in its status word, SUBSTR LXK_STATUS_BAD_CHARSET,
  * and TRIM and REPLACE LXK_STATUS_BAD_COLLATION.
  *
- * Text in a set that escape sequences switch is taken as bytes. INSTR and LIKE may there match a
- * part of a sequence or of a double-byte character, and LPAD and RPAD may cut one. The others take
- * what lies between a sequence and the return to ASCII for one character; but SUBSTR counts as with
- * LXK_BYTES, and TRIM and TRANSLATE are binary under every collation.
+ * In a set that escape sequences switch, what lies between a sequence and the return to ASCII is
+ * one character, but positions, lengths and columns count its bytes. INSTR, LIKE, REPLACE,
+ * TRANSLATE and TRIM are binary there, whatever the collation.
  *
  * The functions keep no state. Threads may share a handle, each with its own global area. */
 #ifndef TESSELCORE_SQL_STATUS_H

@@ -11,7 +11,7 @@ size_t lxkConcat(void* out, size_t capacity, const void* text1, size_t length1, 
   if (length1 == 0 && length2 == 0) return 0;
   report(status, LXK_STATUS_OK);
   const Charset charset(*handle, *glo);
-  const Units units(charset, is_edited_by_runs(charset) ? Unit::kRun : Unit::kCharacter, *glo);
+  const Units units(charset, whole_unit(charset), *glo);
   text::TextWriter writer(out, capacity, charset.shift_bytes());
   writer.keep_room_to_close();
   const auto append = [&](ByteSpan text) {

@@ -44,9 +44,10 @@ class SameBytes {
  public:
   static constexpr bool kExact = true;
 
-  // With `whole_pairs`, a run that ends in a high surrogate does not match half of a code point.
-  explicit SameBytes(const Units& units, bool whole_pairs = false)
-      : units_(units), whole_pairs_(whole_pairs) {}
+  // With `ends_whole`, a run that ends in part of a unit, such as a high surrogate, does not match
+  // part of one.
+  explicit SameBytes(const Units& units, bool ends_whole = false)
+      : units_(units), ends_whole_(ends_whole) {}
 
   std::optional<size_t> match_start(Slice text, Slice run) const {
     if (!same_bytes(text::prefix(text.bytes, run.size()), run.bytes)) return std::nullopt;
@@ -58,11 +59,11 @@ class SameBytes {
 
  private:
   bool ends_well(ByteSpan text, size_t end) const {
-    return !whole_pairs_ || units_.boundary_from(text, 0, end) == end;
+    return !ends_whole_ || units_.boundary_from(text, 0, end) == end;
   }
 
   const Units& units_;
-  bool whole_pairs_;
+  bool ends_whole_;
 };
 
 // The same units, wherever the shift bytes stand; complete characters, however they are composed.

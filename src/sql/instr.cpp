@@ -19,6 +19,7 @@ constexpr ub4 kRawBytes = LXK_RAW_BYTES | LXK_INSTR_RAW_BYTES;
 // The unit that matches start on.
 Unit unit_of_instr(const Charset& charset, ub4 flags) {
   if ((flags & kRawBytes) != 0) return Unit::kByte;
+  if (has_switched_runs(charset)) return Unit::kRun;
   const bool utf8 = charset.kind() == EncodingKind::kUtf8;
   if (utf8 && (flags & LXK_BYTES) != 0) return Unit::kCharacter;
   if (charset.in_units() || (utf8 && (flags & LX_UNIT_UTF16) == 0)) {
@@ -35,12 +36,12 @@ struct Place {
 
 class Scan {
  public:
-  // With LXK_BYTES, characters are stepped over but bytes are counted.
+  // With LXK_BYTES, and among switched runs, characters are stepped over but bytes are counted.
   Scan(const Units& units, ub4 flags, ByteSpan text)
       : units_(units),
         whole_{text},
         text_(units.open(text)),
-        counts_bytes_(units.unit() == Unit::kByte ||
+        counts_bytes_(units.unit() == Unit::kByte || units.unit() == Unit::kRun ||
                       (units.unit() == Unit::kCharacter && (flags & LXK_BYTES) != 0)) {}
 
   Place start() const { return {text_, 1}; }
@@ -174,9 +175,10 @@ bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
 
 [[gnu::noinline]] sb8 instr(ByteSpan text, Query query, ub4 flags, const lxhnd& handle,
                             lxcollid collation, lxglo& glo) {
+  const Charset charset(handle, glo);
+  if (has_switched_runs(charset)) collation = 0;
   // A collation weighs whole characters.
   if (collation != 0 && (flags & kRawBytes) != 0) flags = LXK_BYTES;
-  const Charset charset(handle, glo);
   const Units units(charset, unit_of_instr(charset, flags), glo);
   const ByteSpan given = query.search.bytes;
   query.search =
@@ -194,7 +196,7 @@ bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
   if (SameUnits::is_needed_for(units)) {
     return instr_by(scan, SameUnits(charset, units, glo), query);
   }
-  return instr_by(scan, SameBytes(units), query);
+  return instr_by(scan, SameBytes(units, units.unit() == Unit::kRun), query);
 }
 
 // Whether an offset is enough to tell a position.

@@ -33,7 +33,9 @@ class Padder {
     is_cut |= put_columns(text, width, 0) == EndedBy::kRoom;
     if (!left && !is_cut) put_padding(missing, 0);
     if (!writer_.close()) return std::nullopt;
-    if (columns_ < width && pad_columns_ != 0 && !is_cut) add_blank(left);
+    if (columns_ < width && pad_columns_ != 0 && !is_cut) {
+      add_blanks(units_.unit() == Unit::kRun ? width - columns_ : 1, left);
+    }
     return writer_.size();
   }
 
@@ -45,14 +47,21 @@ class Padder {
                                  text::NulColumns::kAsAnyCharacter);
   }
 
+  // A switched run takes a column for each byte.
+  size_t columns_of(ByteSpan unit) const {
+    return units_.unit() == Unit::kRun ? unit.size() : charset_.columns(unit);
+  }
+
   // Writes the first characters of a text, within `most` columns and leaving `reserved` bytes for
   // what follows.
   EndedBy put_columns(ByteSpan text, size_t most, size_t reserved) {
     Slice rest = units_.open(text);
     for (ByteSpan character; !(character = units_.take(rest)).empty();) {
-      const size_t columns = charset_.columns(character);
+      const size_t columns = columns_of(character);
       if (columns > most) return EndedBy::kColumns;
-      if (!leaves_room(character, reserved) || !writer_.put(character)) return EndedBy::kRoom;
+      if (!leaves_room(character, reserved) || !put_unit(writer_, units_, character)) {
+        return EndedBy::kRoom;
+      }
       most -= columns;
       columns_ += columns;
     }
@@ -72,7 +81,7 @@ class Padder {
   bool leaves_room(ByteSpan character, size_t reserved) const {
     if (reserved == 0) return true;
     TextWriter trial = writer_.rehearsal();
-    if (!trial.put(character)) return false;
+    if (!put_unit(trial, units_, character)) return false;
     if (trial.shifted() && joins_text_) return trial.room() + 1 >= reserved;
     return trial.close() && trial.room() >= reserved;
   }
@@ -95,12 +104,14 @@ class Padder {
     if (columns != 0) put_columns(whole, columns, reserved);
   }
 
-  void add_blank(bool left) {
+  void add_blanks(size_t count, bool left) {
     const text::Character blank = charset_.pad_character();
     const ByteSpan before = writer_.written();
-    if (!writer_.append(blank) || !left) return;
-    copy_bytes(out_.data() + blank.size(), before);
-    copy_bytes(out_.data(), blank);
+    count = std::min(count, writer_.room() / blank.size());
+    writer_.repeat(blank, count);
+    if (!left) return;
+    copy_bytes(out_.data() + count * blank.size(), before);
+    fill_with_copies(out_.first(count * blank.size()), blank);
   }
 
   const Charset& charset_;

@@ -5,7 +5,7 @@
 #include <tesselcore/text_string.h>
 
 #include "sql/conventions.h"
-#include "text/charset.h"
+#include "sql/units.h"
 
 using namespace tessel;
 using namespace tessel::sql;
@@ -43,9 +43,9 @@ size_t lxkReplace2(void* out, size_t capacity, const void* text, size_t length, 
     }
   }
   locale::set_status(*glo, LX_STATUS_OK);
-  const std::optional<lxcollid> collation =
-      collation_for_comparing(*handle, collation_id, status, *glo);
+  std::optional<lxcollid> collation = collation_for_comparing(*handle, collation_id, status, *glo);
   if (!collation) return 0;
+  if (*collation != 0 && has_switched_runs(text::Charset(*handle, *glo))) collation = 0;
 
   size_t written = 0;
   size_t left = 0;

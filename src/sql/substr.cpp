@@ -69,7 +69,7 @@ Excerpt excerpt_of_bytes(const Charset& charset, ByteSpan text, ByteSpan bytes, 
   if (charset.is_shift_sensitive() || (flags & LXK_RAW_BYTES) != 0) {
     return excerpt_of(text, {bytes}, Units::bytes(), out);
   }
-  const Units characters(charset, is_edited_by_runs(charset) ? Unit::kRun : Unit::kCharacter, glo);
+  const Units characters(charset, whole_unit(charset), glo);
   const ByteRange range = split_at_characters(characters, text, bytes);
   if (out.data() == nullptr || charset.in_units() || (flags & LXK_SUBSTR_NO_BLANKS) != 0) {
     return excerpt_of(text, {range.whole}, characters, out);
@@ -88,7 +88,7 @@ ub1* lxkSubstr(size_t* result_length, void* out, size_t capacity, const void* te
   if (text == nullptr || count < 1 || (out != nullptr && capacity == 0)) return nothing;
 
   const Charset charset(*handle, *glo);
-  const bool in_bytes = (flags & LXK_BYTES) != 0 || is_edited_by_runs(charset);
+  const bool in_bytes = (flags & LXK_BYTES) != 0 || has_switched_runs(charset);
   const locale::ShortfallWatch watch(*glo);
   const Units units(charset, in_bytes ? Unit::kByte : unit_of_flags(charset, flags), *glo);
   if (watch.report()) {

@@ -81,8 +81,7 @@ bool translate_characters(TextWriter& writer, const Units& units, Slice text, Se
       character = look_up(units, sets, is_same).value_or(character);
     }
     if (character.empty()) continue;
-    const bool fits = units.unit() == Unit::kRun ? writer.append(character) : writer.put(character);
-    if (!fits) return false;
+    if (!put_unit(writer, units, character)) return false;
   }
   return true;
 }
@@ -127,11 +126,8 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
   if (!collation) return 0;
 
   const Charset charset(*handle, *glo);
-  Unit unit = *collation != 0 ? weighed_unit(charset) : unsplit_unit(charset);
-  if (is_edited_by_runs(charset)) {
-    unit = Unit::kRun;
-    collation = 0;
-  }
+  if (has_switched_runs(charset)) collation = 0;
+  const Unit unit = *collation != 0 ? weighed_unit(charset) : unsplit_unit(charset);
   const Units units(charset, unit, *glo);
   const Slice input = units.open(byte_span(text, length));
   const Sets sets{byte_span(from, from_length), byte_span(to, to == nullptr ? 0 : to_length)};

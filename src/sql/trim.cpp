@@ -147,8 +147,7 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
   if (text == nullptr || length == 0) return nullptr;
 
   const Charset charset(*handle, *glo);
-  const bool by_runs = is_edited_by_runs(charset);
-  const Units units(charset, by_runs ? Unit::kRun : Unit::kCharacter, *glo);
+  const Units units(charset, whole_unit(charset), *glo);
   const text::Character blank = charset.pad_character();
   const ByteSpan given = set == nullptr || set_length == 0 ? blank : byte_span(set, set_length);
   const Slice members = units.open(given);
@@ -158,7 +157,7 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
   }
   std::optional<lxcollid> collation = collation_for_comparing(*handle, collation_id, status, *glo);
   if (!collation) return nullptr;
-  if (by_runs) collation = 0;
+  if (has_switched_runs(charset)) collation = 0;
 
   const ByteSpan whole = byte_span(text, length);
   Slice kept = units.open(whole);

@@ -100,8 +100,11 @@ Slice Units::at_or_after(Slice text, size_t offset) const {
 
 size_t Units::boundary_from(ByteSpan text, size_t known, size_t offset) const {
   if (unit_ == Unit::kByte) return offset;
-  size_t longest = unit_ == Unit::kCodePoint ? kUtfePairWidth : 4;
-  if (unit_ == Unit::kRun) longest = text.size() + 1;
+  if (unit_ == Unit::kRun) {
+    while (known < offset) known += run_width(text.subspan(known));
+    return std::min(known, text.size());
+  }
+  const size_t longest = unit_ == Unit::kCodePoint ? kUtfePairWidth : 4;
   return std::min(text::boundary_from(*this, text, known, offset, longest), text.size());
 }
 

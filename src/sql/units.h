@@ -32,21 +32,26 @@ enum class Unit : uint8_t {
 // What the LX_UNIT_* flags come to in a set.
 Unit unit_of_flags(const Charset& charset, ub4 flags);
 
-// Characters as the set delimits them, with the surrogate pairs of UTF-16 kept together.
+// Whether escape sequences switch the set. No collation has weights for its text.
+inline bool has_switched_runs(const Charset& charset) {
+  return text::SwitchedRuns(charset).occur();
+}
+
+// Characters as the set delimits them; but what escape sequences switch stays whole, since it would
+// garble a text to take it apart.
+inline Unit whole_unit(const Charset& charset) {
+  return has_switched_runs(charset) ? Unit::kRun : Unit::kCharacter;
+}
+
+// The same with the surrogate pairs of UTF-16 kept together.
 inline Unit unsplit_unit(const Charset& charset) {
-  return charset.in_units() ? Unit::kCodePoint : Unit::kCharacter;
+  return charset.in_units() ? Unit::kCodePoint : whole_unit(charset);
 }
 
 // Characters as a collation weighs them, with the pairs of UTF8 and UTFE kept together too.
 inline Unit weighed_unit(const Charset& charset) {
   const bool has_pairs = charset.id() == LX_CHARSET_UTF8 || charset.id() == LX_CHARSET_UTFE;
   return has_pairs ? Unit::kCodePoint : unsplit_unit(charset);
-}
-
-// Whether a text of the set is edited by switched runs, which it would garble to take apart. No
-// collation has weights for them.
-inline bool is_edited_by_runs(const Charset& charset) {
-  return text::SwitchedRuns(charset).occur();
 }
 
 // Part of a text, from a character on, and the mode of that character.
@@ -167,6 +172,11 @@ class Units {
 inline bool same_unit(ByteSpan a, ByteSpan b) {
   if (a.size() != b.size() || a.empty() || a.back() != b.back()) return false;
   return a.size() == 1 || same_bytes(a, b);
+}
+
+// Writes a unit, with the shift byte that it calls for, if all of it fits.
+inline bool put_unit(text::TextWriter& writer, const Units& units, ByteSpan unit) {
+  return units.unit() == Unit::kRun ? writer.append(unit) : writer.put(unit);
 }
 
 // Writes the whole units of `text` that fit, and returns whether there was room for all.

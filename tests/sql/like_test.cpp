@@ -224,6 +224,16 @@ TEST(LikePrefix, KnowsFullWidthWildcardsAndClosesTheShiftState) {
   EXPECT_EQ(exact.buffer.text(exact.length), sql.bytes("A漢"));
 }
 
+TEST(LikePrefix, FindsNoWildcardAmongWhatEscapeSequencesSwitch) {
+  for (const char* set : {"X-JIS-FULLWIDTH-KANA", "HZ-GB-2312", "ISO-2022-JP"}) {
+    Sql sql(set);
+    const std::string prefix = sql.encode("aア字");  // with the byte 25
+    const Prefix found(sql, "aア字%", nullptr);
+    EXPECT_EQ(found.kind, LXK_PATTERN_PREFIX_PERCENT) << set;
+    EXPECT_EQ(found.buffer.text(found.length), prefix) << set;
+  }
+}
+
 TEST(LikePrefix, RefusesBadEscapesWithTheStatusOfTheSet) {
   const struct {
     const char* set;

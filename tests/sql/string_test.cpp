@@ -107,9 +107,12 @@ TEST(Strings, NeverTakePartOfACharacter) {
   EXPECT_EQ(utf16.instr("\u0141\u4200\u4142", "\u4142"), 3);
 }
 
+constexpr const char* kEscapeSwitchedSets[] = {"X-JIS-FULLWIDTH-KANA", "X-JIS-HALFWIDTH-KANA",
+                                               "HZ-GB-2312",           "ISO-2022-KR",
+                                               "ISO-2022-CN",          "ISO-2022-JP"};
+
 TEST(Strings, KeepWhatEscapeSequencesSwitchWhole) {
-  for (const char* name : {"X-JIS-FULLWIDTH-KANA", "X-JIS-HALFWIDTH-KANA", "HZ-GB-2312",
-                           "ISO-2022-KR", "ISO-2022-CN", "ISO-2022-JP"}) {
+  for (const char* name : kEscapeSwitchedSets) {
     SCOPED_TRACE(name);
     Sql sql(name);
     sql.raw = true;
@@ -124,11 +127,44 @@ TEST(Strings, KeepWhatEscapeSequencesSwitchWhole) {
     // SUBSTR blanks the bytes of what it splits.
     const std::string split = sql.substr(text, 1, static_cast<sb4>(text.size() - 1));
     EXPECT_EQ(sql.decode(split.substr(0, split.find(' '))), "a文字B");
+    // Where LPAD and RPAD leave out a whole run, blanks fill its place.
+    const std::string padding = sql.encode("x字y");
+    for (size_t width = 1; width < 2 * text.size(); ++width) {
+      const std::string left = sql.pad(text, padding, width, LXK_PAD_LEFT);
+      const std::string right = sql.pad(text, padding, width, LXK_PAD_RIGHT);
+      EXPECT_EQ(left.size() + right.size(), 2 * width);
+      EXPECT_TRUE("a文字B山x字yx字yx字y"s.starts_with(replaced(sql.decode(right), " ", "")));
+      EXPECT_TRUE(width < text.size() || sql.decode(left).ends_with("a文字B山"));
+    }
     for (sql.capacity = 1; sql.capacity < text.size(); ++sql.capacity) {
       for (const std::string& cut : {sql.concat(text, "x"), sql.trim(text, "x", LXK_TRIM_LEADING),
                                      sql.substr(text, 1, 99)}) {
         EXPECT_TRUE(text.starts_with(cut) && "a文字B山"s.starts_with(sql.decode(cut))) << cut;
       }
+    }
+  }
+}
+
+TEST(Strings, MatchNoPartOfWhatEscapeSequencesSwitch) {
+  for (const char* name : kEscapeSwitchedSets) {
+    for (const char* sort : {"BINARY", "MULTILINGUAL_CI", "UCA1400_ROOT_CI"}) {
+      SCOPED_TRACE(name + " "s + sort);
+      Sql sql(name, sort);
+      sql.raw = true;
+      const std::string text = sql.encode("aア字B山");
+      for (char letter = '!'; letter < '~'; ++letter) {
+        const std::string sought(1, letter);
+        const size_t place = letter == 'a' ? 1 : letter == 'B' ? sql.encode("aア字B").size() : 0;
+        EXPECT_EQ(sql.instr(text, sought), place) << sought;
+        EXPECT_EQ(sql.instr(text, sought, -1), place) << sought;
+        EXPECT_EQ(sql.like(text, "%#" + sought + "%", "#", LXK_LIKE_CHECKED), place != 0) << sought;
+        EXPECT_EQ(sql.decode(sql.replace(text, sought, "+")), replaced("aア字B山", sought, "+"));
+      }
+      const std::string word = text.substr(1, sql.encode("ア字").size());
+      EXPECT_EQ(sql.instr(text, word), 2);
+      EXPECT_EQ(sql.decode(sql.replace(text, word, "+")), "a+B山");
+      EXPECT_TRUE(sql.like(text, "%" + word + "%") && sql.like(text, "a%" + word + "B%"));
+      EXPECT_FALSE(sql.like(text, "%" + word.substr(0, word.size() - 3) + "%"));
     }
   }
 }

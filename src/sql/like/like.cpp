@@ -44,7 +44,7 @@ struct Language {
         glo(*area),
         shortfalls(glo),
         charset(handle, glo),
-        collation(resolved) {}
+        collation(has_switched_runs(charset) ? 0 : resolved) {}
 
   const lxhnd& handle;
   lxglo& glo;
@@ -68,7 +68,8 @@ bool match_by(const Equality& equality, const Request& request, const PatternSyn
 }
 
 bool match_bytes(const Request& request, const PatternSyntax& syntax, MatcherOptions options = {}) {
-  const SameBytes equality(syntax.units(), syntax.units().unit() == Unit::kCodePoint);
+  const Unit unit = syntax.units().unit();
+  const SameBytes equality(syntax.units(), unit == Unit::kCodePoint || unit == Unit::kRun);
   return passes_escape_check(request, syntax) && match_by(equality, request, syntax, options);
 }
 
@@ -121,7 +122,7 @@ bool like_with_byte_escape(const Request& request, const Language& language, Uni
 
 bool like_multibyte(const Request& request, const Language& language) {
   if (request.is_empty()) return false;
-  const Units units(language.charset, Unit::kCharacter, language.glo);
+  const Units units(language.charset, whole_unit(language.charset), language.glo);
   const bool one_byte = units.width({request.escape}) == 1;
   const PatternSyntax syntax(units, wildcards_of(language.charset),
                              one_byte ? request.escape.first(1) : request.escape);

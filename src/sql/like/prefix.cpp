@@ -80,7 +80,7 @@ Prefix copy_prefix(const PrefixSyntax& syntax, const Units& units, Slice& patter
     }
     prefix.ended_by = element->kind;
     if (element->kind != Element::kRun) break;
-    writer.put(element->literal.bytes);
+    put_unit(writer, units, element->literal.bytes);
     ++prefix.extent.characters;
   }
   const size_t before_closing = writer.size();
@@ -128,7 +128,7 @@ ub8 lxkLikPatPref(const void* pattern, size_t pattern_length, const void* escape
   *prefix_characters = 0;
   *kind = 0;
   const Charset charset(*handle, *glo);
-  const Units units(charset, Unit::kCharacter, *glo);
+  const Units units(charset, whole_unit(charset), *glo);
   const ByteSpan escape_text = byte_span(escape, escape == nullptr ? 0 : escape_length);
   if (escape != nullptr && !is_one_character(units, escape_text)) {
     return refuse(status, LXK_STATUS_BAD_ESCAPE);
