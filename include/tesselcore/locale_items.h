@@ -211,7 +211,8 @@ size_t lxipfx(const struct lxmcur* in, struct lxmcur* name, const ub2* classes, 
 enum { LX_DATE_LOOKUP_TABLE_SIZE = 4292 };
 size_t lxlDateItemLookupTableSize(void);
 
-/* Builds a table in `table`; returns 0 unless `size` is exactly the size of one. */
+/* Builds a table in `table`; returns 0 unless `size` is exactly the size of one, and for a language
+ * that cannot be loaded (LX_STATUS_LOAD_FAILED). */
 boolean lxlCreateDateItemLookupTable(void* table, size_t size, const lxhnd* handle, lxglo* glo);
 
 /* lxhlinfo and lxlMatch, taking the names from `table` (which may be null) where it serves. */

@@ -54,7 +54,8 @@ boolean lxmatch(const lxdcs* charset, const lxdcs* switched, ub2* id);
  * a A b B c d D H I j m M p S U w W x X y Y and %, in the handle's language and character set. %D
  * is the day of the month padded with a blank. Any other directive writes "?" and leaves
  * LX_STATUS_INVALID_ARGUMENT. A handle of 16-bit units interprets no directive.
- * Returns the bytes before the NUL, or 0 if `size` is too small. */
+ * Returns the bytes before the NUL, or 0 with a status if `size` is too small or a name cannot be
+ * had. */
 size_t lxhsftime(void* out, size_t size, const void* pattern, const struct tm* time,
                  const lxhnd* handle, lxglo* glo);
 

@@ -1,5 +1,6 @@
 // Reading and changing the items of a handle.
 #include <gtest/gtest.h>
+#include <tesselcore/locale_text.h>
 #include <tesselcore/normalization.h>
 #include <tesselcore/text_cursor.h>
 #include <tesselcore/text_string.h>
@@ -129,6 +130,20 @@ TEST(Items, AreNotLostInSilenceWithoutMemory) {
   lxmcpen("É", 2, &in, handle, area.glo());
   EXPECT_EQ(lxilibl(&out, sizeof bytes, &in, 2, area.glo()), 0U);
   EXPECT_EQ(area.status(), LX_STATUS_OUT_OF_MEMORY);
+
+  // A handle that was built for another copy of the data names a language that this one lacks.
+  const Locale french("FRENCH.AL32UTF8");
+  const tm time = {};
+  EXPECT_EQ(lxhsftime(bytes, sizeof bytes, "%d %b", &time, french.handle(), area.glo()), 0U);
+  EXPECT_EQ(area.status(), LX_STATUS_LOAD_FAILED);
+  area.glo()->lxgloloc.lxlocerr = LX_STATUS_OK;
+  EXPECT_EQ(lxhlfind(french.handle(), "mai", 3, 14, 25, area.glo()), ub4{LX_ITEM_NONE});
+  EXPECT_EQ(area.status(), LX_STATUS_LOAD_FAILED);
+  const ExactBuffer table(LX_DATE_LOOKUP_TABLE_SIZE);
+  EXPECT_FALSE(
+      lxlCreateDateItemLookupTable(table.data(), table.size(), french.handle(), area.glo()));
+  lxmcpen("mai", 3, &in, french.handle(), french.glo());
+  EXPECT_EQ(lxlMatchWithLookupTable(&in, 3, 14, 25, 0, table.data(), french.glo()), 18U);
 }
 
 TEST(Items, Numbers) {

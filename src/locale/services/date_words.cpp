@@ -14,6 +14,7 @@
 #include "locale/format/sort.h"
 #include "locale/handle/item_text.h"
 #include "locale/handle/texts.h"
+#include "locale/shortfall.h"
 
 namespace tessel::locale {
 namespace {
@@ -220,6 +221,7 @@ ub4 lxhlfind(const lxhnd* handle, const void* text, size_t length, ub4 first, ub
   if (handle == nullptr || length == 0 || group_end == std::end(kGroupEnds) || last >= *group_end) {
     return LX_ITEM_NONE;
   }
+  const ShortfallWatch watch(*glo);
   lxmcur in;
   lxmcpen(text, length, &in, handle, glo);
   const ByteSpan whole = byte_span(text, length);
@@ -234,6 +236,7 @@ ub4 lxhlfind(const lxhnd* handle, const void* text, size_t length, ub4 first, ub
       similar = item;
     }
   }
+  watch.report();
   return similar;
 }
 
@@ -256,8 +259,11 @@ ub4 lxlMatchWithLookupTable(lxmcur* in, sb4 available, ub4 first, ub4 last, ub2 
     results(*glo).lxlocbrd = 0;
     return LX_ITEM_NONE;
   }
-  return Matcher(*in, bytes, table_for(*in->handle, table), *glo)
-      .match(first, last, mode != LX_MATCH_FIRST);
+  const ShortfallWatch watch(*glo);
+  const ub4 found = Matcher(*in, bytes, table_for(*in->handle, table), *glo)
+                        .match(first, last, mode != LX_MATCH_FIRST);
+  watch.report();
+  return found;
 }
 
 ub4 lxlMatch(lxmcur* in, sb4 available, ub4 first, ub4 last, ub2 mode, lxglo* glo) {
@@ -268,8 +274,8 @@ size_t lxlDateItemLookupTableSize() { return sizeof(LookupTable); }
 
 boolean lxlCreateDateItemLookupTable(void* buffer, size_t size, const lxhnd* handle, lxglo* glo) {
   if (buffer == nullptr || size != sizeof(LookupTable)) return false;
+  const ShortfallWatch watch(*glo);
   LookupTable& table = *static_cast<LookupTable*>(buffer);
-  table.ready = 1;
   table.charset_slot = handle->charset_slot;
   table.date_language_slot = handle->date_language_slot;
   table.calendar = handle->calendar;
@@ -277,7 +283,8 @@ boolean lxlCreateDateItemLookupTable(void* buffer, size_t size, const lxhnd* han
     if (!is_yes_or_no(item))
       table.words[LookupTable::index_of(item)] = convert_word(item, *handle, *glo);
   }
-  return true;
+  table.ready = watch.report() ? 0 : 1;
+  return table.ready;
 }
 
 ub1* lxlGetDateLookupItem(const lxhnd* handle, ub4 item, void* out, size_t size, const void* buffer,

@@ -13,6 +13,7 @@
 #include "locale/format/territory.h"
 #include "locale/handle/item_text.h"
 #include "locale/handle/texts.h"
+#include "locale/shortfall.h"
 
 namespace tessel::locale {
 namespace {
@@ -33,11 +34,12 @@ class TimeFormatter {
     const size_t room = room_;
     charset_ = charset_of(handle_, glo_);
     if (charset_ == nullptr) return false;
+    const ShortfallWatch watch(glo_);
     const bool done = format(text);
     set_status(glo_, done || malformed_pattern_ ? outcome_ : ub4{LX_STATUS_OUTPUT_TOO_SMALL});
     results(glo_).lxlocbrd = text.size() + 1;
     results(glo_).lxlocbwr = room - room_;
-    return done;
+    return !watch.report() && done;
   }
 
  private:
