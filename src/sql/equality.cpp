@@ -50,7 +50,8 @@ std::optional<size_t> SameBytes::match_end(Slice text, Slice run) const {
 std::optional<size_t> SameUnits::match_start(Slice text, Slice run) const {
   Slice rest = text;
   while (!run.empty()) {
-    const ByteSpan wanted = units_.take(run);
+    // A high surrogate looks cut once what followed it is gone.
+    const ByteSpan wanted = units_.has_shifts() ? units_.take(run) : units_.take_even_if_cut(run);
     const ByteSpan found = units_.take(rest);
     if (wanted.empty() || found.empty() || !equal({found}, {wanted})) return std::nullopt;
   }

@@ -74,6 +74,10 @@ TEST(Like, KnowsWhatOneCharacterIs) {
       {"AL32UTF8", 0, "5% off", "%5!% o%", "!", true},
       {"AL32UTF8", 0, "5!! off", "%5!! o%", "!", false},
       {"AL32UTF8", 0, "!a", "!%", "!x", true},
+      {"UTF8", LX_UNIT_COMPLETE,
+       "\xED\xA0\xBD"
+       "a",
+       "\xED\xA0\xBD_", "", true},
       {"ISO-8859-1", 0, "!a", "!%", "!x", true},
   };
   for (const auto& c : cases) {
