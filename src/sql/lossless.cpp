@@ -4,6 +4,7 @@
 #include <tesselcore/sql_conversion.h>
 #include <tesselcore/text_validation.h>
 
+#include "locale/format/escape_charset.h"
 #include "sql/conventions.h"
 #include "text/charset.h"
 #include "text/codec.h"
@@ -102,17 +103,19 @@ class Tester {
       locale::note_replacement(glo_);
     }
     const size_t width = character.size();
-    const bool has_value = value != kReplacementCharacter &&
-                           !(width == 1 && is_undefined_byte(undefined_row_, character[0]));
-    const bool sound = !validates_ || is_well_formed(character);
+    const bool has_value = value != kReplacementCharacter;
+    // A conversion passes it on all the same.
+    const bool undefined = width == 1 && is_undefined_byte(undefined_row_, character[0]);
+    const bool sound = !undefined && (!validates_ || is_well_formed(character));
     if (same_set_) {
       return {sound && (has_value || width > 1) ? Effect::kUnchanged : Effect::kLost, width};
     }
     return with_codec(target_.object(), [&](auto codec) -> Fate {
       uint8_t bytes[LX_MAX_CHARACTER_BYTES];
-      size_t length = sound && has_value && !is_surrogate(value) ? codec.encode(value, bytes) : 0;
+      const bool encodes = (sound || undefined) && has_value && !is_surrogate(value);
+      size_t length = encodes ? codec.encode(value, bytes) : 0;
       // A well-formed U+FFFD in UTF-8 is a character like any other.
-      const bool lost = length == 0 && !(validates_ && sound && is_utf8(source_));
+      const bool lost = undefined || (length == 0 && !(validates_ && sound && is_utf8(source_)));
       if (length == 0) length = codec.replace(value, replacement_for_width(width), bytes);
       if (lost) return {Effect::kLost, length};
       return {same_bytes(character, {bytes, length}) ? Effect::kUnchanged : Effect::kChanged,
@@ -156,7 +159,16 @@ ByteSpan blank_if(ub1 blank_padded, const void* blank, size_t length) {
 }
 
 bool holds_ascii_as_it_is(locale::CharsetView set) {
-  return set.has(locale::kCharsetAsciiCompatible) && !set.has(locale::kCharsetShiftSensitive);
+  return locale::is_switched_by_escapes(set) ||
+         (set.has(locale::kCharsetAsciiCompatible) && !set.has(locale::kCharsetShiftSensitive));
+}
+
+// The ASCII that escape sequences have no use for.
+size_t leading_plain_ascii(ByteSpan text) {
+  const auto is_plain = [](uint8_t byte) {
+    return (byte >= ' ' && byte < '~') || byte == '\t' || byte == '\n' || byte == '\r';
+  };
+  return std::find_if_not(text.begin(), text.end(), is_plain) - text.begin();
 }
 
 size_t leading_ascii(ByteSpan text) {
@@ -198,12 +210,17 @@ sb4 lxkCSConvTest(const lxcsobj* target, const void* text, const lxcsobj* source
   }
 
   ByteSpan rest = byte_span(text, length);
-  const size_t ascii =
-      holds_ascii_as_it_is(target) && holds_ascii_as_it_is(source) ? leading_ascii(rest) : 0;
+  const bool switched =
+      locale::is_switched_by_escapes(target) || locale::is_switched_by_escapes(source);
+  size_t ascii = 0;
+  if (holds_ascii_as_it_is(target) && holds_ascii_as_it_is(source)) {
+    ascii = switched ? leading_plain_ascii(rest) : leading_ascii(rest);
+  }
   results.lxlocbrd = ascii;
   results.lxloccwr = ascii;
   rest = rest.subspan(ascii);
   if (rest.empty()) return 0;
+  if (switched) return locale::fail(*glo, LXG_STATUS_NO_ROUTE);  // only a converter could tell
 
   const Charset charset(source, glo);
   const Character blank = charset.pad_character();
