@@ -29,7 +29,8 @@ size_t lxkUnistr(void* out, size_t capacity, const void* text, size_t length, ub
 /* ASCIISTR, its inverse: writes ASCII, in which the backslash and every character beyond ASCII are
  * one escape for each UTF-16 unit. `charset_id` is the set of the text: one of the same two, or 0
  * for the handle's. Returns the bytes written; an empty result is a zero byte, if there is room. A
- * cut result may end between the escapes of a surrogate pair. */
+ * cut result may end between the escapes of a surrogate pair. It also ends, with the area's status
+ * LXK_AREA_UNSUPPORTED_CHARSET, before what an escape sequence switches. */
 sb8 lxkAsciistr(void* out, size_t capacity, const void* text, size_t length, ub4 charset_id,
                 lxkstatus* status, const lxhnd* handle, lxglo* glo);
 
@@ -43,8 +44,9 @@ sb8 lxkAsciistr(void* out, size_t capacity, const void* text, size_t length, ub4
  *
  * It leaves in the area the bytes examined (lxlocbrd), the characters (lxloccwr; UTF-16 units for
  * the targets UTF8 and AL16UTF16), LX_WARNING_REPLACED if a UTF-8 text already holds U+FFFD, and
- * for a source with shift bytes the mode at its end. The status is 8 for a null set or the common
- * code, and 34 for a cut last character, which is left out. */
+ * for a source with shift bytes the mode at its end. The status is 8 for a null set, the common
+ * code, and more than plain ASCII in a set that escape sequences switch; and 34 for a cut last
+ * character, which is left out. */
 sb4 lxkCSConvTest(const lxcsobj* target, const void* text, const lxcsobj* source, size_t length,
                   ub1 blank_padded, lxglo* glo);
 

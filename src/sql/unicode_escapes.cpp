@@ -31,7 +31,7 @@ class Unescaper {
  public:
   Unescaper(const Charset& source, const lxdcs* target, MutableByteSpan out, lxglo& glo)
       : source_(source),
-        units_(source, source.is_unicode_in_bytes() ? Unit::kByte : Unit::kCharacter, glo),
+        units_(source, source.is_unicode_in_bytes() ? Unit::kByte : whole_unit(source), glo),
         target_(target),
         writer_(out.data(), out.size()),
         glo_(glo) {}
@@ -131,7 +131,11 @@ ub4 escape_text(ByteWriter& writer, const Charset& source, ByteSpan text) {
   const bool holds_ascii = source.object().has(locale::kCharsetAsciiBased);
   const bool has_values = text::has_codec(source.object());
   text::Reader reader(source.unitwise(), text);
-  for (ByteSpan character; !(character = reader.next()).empty();) {
+  const text::SwitchedRuns runs(source);  // only a converter could tell their characters
+  const auto meets_run = [&] {
+    return runs.occur() && !runs.at({source.encoding(), reader.rest()}).empty();
+  };
+  for (ByteSpan character; !meets_run() && !(character = reader.next()).empty();) {
     const bool is_ascii = holds_ascii && character.size() == 1 && character[0] < 0x80;
     if (!is_ascii && !has_values) return LXK_AREA_UNSUPPORTED_CHARSET;
     const uint32_t value = is_ascii ? character[0] : source.to_unicode(character);
@@ -141,6 +145,7 @@ ub4 escape_text(ByteWriter& writer, const Charset& source, ByteSpan text) {
       return LX_STATUS_OUTPUT_TOO_SMALL;
     }
   }
+  if (meets_run()) return LXK_AREA_UNSUPPORTED_CHARSET;
   return LX_STATUS_OK;
 }
 

@@ -54,6 +54,16 @@ TEST(Unistr, ExpandsEscapesFromEverySet) {
   EXPECT_EQ(unistr(japanese, "表0041", LX_CHARSET_UTF8), "表0041");  // its trail byte is 5C
 }
 
+TEST(Unistr, FindsNoBackslashAmongWhatEscapeSequencesSwitch) {
+  for (const char* set : {"X-JIS-FULLWIDTH-KANA", "ISO-2022-JP"}) {
+    Sql sql(set);
+    ASSERT_NE(sql.encode("俑").find('\\'), std::string::npos);
+    EXPECT_EQ(unistr(sql, "a俑\\0042", LX_CHARSET_UTF8), "a俑B") << set;
+    EXPECT_EQ(asciistr(sql, "a\\俑"), "a\\005C");
+    EXPECT_EQ(sql.status(), LXK_AREA_UNSUPPORTED_CHARSET);
+  }
+}
+
 TEST(Unistr, ReportsAShortOutputAndAnUnsupportedSet) {
   Sql sql("AL32UTF8");
   sql.capacity = 2;
@@ -154,6 +164,9 @@ TEST(ConversionTest, CountsAndJudgesUnusualTexts) {
       {"UTF8", "AL16UTF16", "a \xE6\xBC", 1, 4, 2, LX_STATUS_CUT_CHARACTER},
       {"UTF8", "AL16UTF16", "\xE6", 1, 0, 0, LX_STATUS_CUT_CHARACTER},
       {"IBM930", "AL32UTF8", "\x0E\x0F", 1, 0, 0, 0},
+      {"ISO-8859-1", "AL32UTF8", "\x85", 0, -2, 1, 0},
+      {"ISO-8859-1", "ISO-2022-JP", "abc", 0, 0, 3, 0},
+      {"X-JIS-FULLWIDTH-KANA", "AL32UTF8", "a\x1B$BJ8\x1B(B", 0, 0, 1, LXG_STATUS_NO_ROUTE},
   };
   const Locale locale;
   for (const auto& c : cases) {

@@ -47,12 +47,16 @@ class Digits {
   uint8_t lower_a_;
 };
 
-// The value of up to eight bytes or units, if by the set's tables all are hexadecimal digits.
+// The value of up to eight bytes or units, if by the set's tables all are hexadecimal digits. A set
+// that has no tables is based on ASCII.
 inline std::optional<uint32_t> read_hex_field(const Charset& charset, ByteSpan field) {
   const size_t width = charset.nul_width();
+  const bool has_tables = !charset.object().has(locale::kCharsetEscapeSwitched);
   uint32_t value = 0;
   for (size_t at = 0; at < field.size(); at += width) {
-    const int digit = ascii::hex_value(charset.to_unicode(field.subspan(at, width)));
+    const uint32_t character =
+        has_tables ? charset.to_unicode(field.subspan(at, width)) : uint32_t{field[at]};
+    const int digit = ascii::hex_value(character);
     if (digit < 0) return std::nullopt;
     value = value << 4 | static_cast<uint32_t>(digit);
   }
