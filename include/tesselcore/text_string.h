@@ -119,7 +119,8 @@ size_t lxoPadStr(lxmcur* out, lxmcur* in, size_t length, ub4 pad, size_t target,
 
 /* Finds the first occurrence of a pattern that starts on a character. Moves `text` there and
  * returns the distance, the bytes read reaching to the end of the match; or returns LX_NOT_FOUND.
- * Flags: LX_TEXT_RAW, LX_MATCH_IGNORE_CASE. */
+ * Flags: LX_TEXT_RAW, LX_MATCH_IGNORE_CASE. As a cursor does, it takes any unit that follows a high
+ * surrogate as part of one character; replacing takes a lone surrogate by itself. */
 size_t lxoSchPat(lxmcur* text, size_t length, const lxmcur* pattern, size_t pattern_length,
                  ub4 flags, struct lxglo* glo);
 
