@@ -157,7 +157,8 @@ sword lxgcvp_init(lxglo* glo);
  * (see LXG_PIECE_MORE). Call again, if need be with an empty piece, while the status is 6.
  *
  * Between the pieces `glo` may serve to convert whole texts, but not with lxgcnv() from a set with
- * shift bytes: that leaves there the mode in which its source ends.
+ * shift bytes: that leaves there the mode in which its source ends. Call lxgcvp_init() before the
+ * first piece of a text if `glo` has served for that.
  *
  * Returns (size_t)-1 with status 7 (a NULL set; 799 with a multibyte set), 500, or 6 (in
  * LXG_PIECE_LAST_FIXED, when the rest of a split character does not fit). The whole units of a
