@@ -2,7 +2,7 @@
 // texts are matched. A mismatch ends the work at once, and nothing is allocated.
 //
 // Unlike lxpLinMatch, this passes over whatever has no weight, on both sides and wherever it
-// stands, and goes by the weights of a sort in code too.
+// stands.
 #pragma once
 
 #include <optional>
@@ -13,7 +13,8 @@
 namespace tessel::sql {
 
 // If the text begins with the elements of the piece, its bytes up to the next element that has a
-// weight. A piece without any such element begins every text. Not for text with shift bytes.
+// weight. A piece without any such element begins every text. Not for text with shift bytes, nor
+// for a sort in code.
 std::optional<size_t> match_elements(const collation::Collator& collator, const Units& units,
                                      ByteSpan text, ByteSpan piece);
 

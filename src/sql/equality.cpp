@@ -134,6 +134,8 @@ bool Collator::equal(Slice a, Slice b) const {
 }
 
 std::optional<size_t> Collator::match_start_by_elements(Slice text, Slice run) const {
+  // Whatever a sort in code cannot weigh would begin every text.
+  if (rules_.kind() == collation::SortKind::kCoded) return match_start(text, run);
   if (text.empty()) return std::nullopt;
   const Slice rest = past_ignorables(text);
   const std::optional<size_t> length = match_elements(rules_, units_, rest.bytes, run.bytes);

@@ -121,7 +121,7 @@ class Collator {
   // Whether match_start() ends where it would from the text's second unit.
   bool passes_first_unit(Slice text, Slice run) const;
 
-  // match_start() as match_elements() does it.
+  // match_start() as match_elements() does it, where the sort allows that.
   std::optional<size_t> match_start_by_elements(Slice text, Slice run) const;
 
  private:

@@ -331,6 +331,8 @@ TEST(Linguistic, LongTextsAreMatchedElementByElement) {
       {"UCA1400_ROOT_AI", "mass", "\x01Maß\x01y", "\x01Maß\x01"},
       {"UCA1400_ROOT_AI", "ßé", "SSEx", "SSE"},
       {"UCA1400_ROOT_AI", "mas", "Maß", nullptr},
+      {"CODED_JAPANESE", "漢", "б", nullptr},
+      {"CODED_JAPANESE", "é", "e\u0301x", "e\u0301"},
       {"UCA1400_TSPANISH", "ac", "ach", nullptr},
       {"UCA1400_TSPANISH", "ach", "ache", "ach"},
   };
