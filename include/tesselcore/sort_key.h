@@ -9,7 +9,8 @@
  *   multilingual  primaries (2 bytes each); 00 00; secondaries; 00; tertiaries
  *   UCA           primaries; 00 00; secondaries (2 bytes each); 00 00; tertiaries; 00; quaternaries
  *
- * The last two end after the last level that counts. All of the output is used as working room.
+ * The last two end after the last level that counts. All of the output is used as working room,
+ * unless its size is LX_UNBOUNDED.
  * collation.h lists the cases in which keys and comparisons part. */
 #ifndef TESSELCORE_SORT_KEY_H
 #define TESSELCORE_SORT_KEY_H

@@ -143,9 +143,9 @@ WrittenKey multilingual_key(const Collator& collator, MutableByteSpan out, Units
                             ub4 folding) {
   using multilingual::Levels;
   const Source source(text);
-  if (text::is_unbounded(out.size()))
-    out = out.first(multilingual::ample_key_size(collator, source));
   const Levels levels = multilingual::levels_of(0, folding);
+  if (text::is_unbounded(out.size()))
+    return multilingual::write_unbounded_key(out.data(), levels, collator, source);
   const size_t bytes_per_unit = levels == Levels::kAll ? 4 : static_cast<size_t>(levels) + 1;
   if (out.size() <= bytes_per_unit * (text.size() + 1)) return {};
   WrittenKey key = multilingual::write_key(out, multilingual::usual_sections(out.size(), levels),

@@ -82,10 +82,21 @@ TEST(SortKey, IsTheSameInAnyRoomThatHoldsItAndElseSaysSo) {
           EXPECT_LT(room, 3 * whole.size()) << sort << " " << text;
         }
       }
-      char ample[512];
-      const size_t length = lxsStrCol(ample, LX_UNBOUNDED, text.data(), text.size(), 0,
+    }
+  }
+}
+
+TEST(SortKey, IsAllThatIsWrittenToAnOutputWithoutASize) {
+  for (const char* sort :
+       {"BINARY", "GERMAN", "CZECH_CI", "MULTILINGUAL", "MULTILINGUAL_FRENCH_CI", "MULTILINGUAL_AI",
+        "UCA1400_ROOT", "UCA1400_CFRENCH_S3", "UCA1400_ROOT_AI", "CODED_THAI", "CODED_JAPANESE"}) {
+    const Sorting sorting(sort);
+    for (const std::string text : {"", "-", "ก่a", "Chloë's Maße", "a-.-.-", "ậậ", "一丁,七"}) {
+      const std::string key = sorting.key(text);
+      const ExactBuffer out(key.size());
+      const size_t length = lxsStrCol(out.data(), LX_UNBOUNDED, text.data(), text.size(), 0,
                                       sorting.handle(), sorting.glo());
-      EXPECT_EQ(std::string(ample, length), whole) << sort << " " << text;
+      EXPECT_EQ(out.text(length), key) << sort << " " << text;
     }
   }
 }

@@ -38,10 +38,11 @@ constexpr bool is_tone_mark(uint8_t byte) { return byte >= 0xE7 && byte <= 0xEC;
 constexpr uint8_t kAbbreviationSign = 0xCF;
 constexpr uint8_t kAbbreviationWeight = 127;
 
-// `out` is 2 * length + 1 zeros.
+// Writes no further than the key.
 size_t write_key(uint8_t* out, ByteSpan text, bool ebcdic) {
   const auto byte_at = [&](size_t at) { return ebcdic ? kTisOfEbcdic[text[at]] : text[at]; };
-  uint8_t* const slots = out + text.size();
+  uint8_t* const slots = std::fill_n(out, text.size(), 0);
+  std::fill_n(slots, 2, 0);
   size_t primaries = 0;
   size_t slot = 0;
   for (size_t at = 0; at < text.size(); ++at) {
@@ -51,7 +52,10 @@ size_t write_key(uint8_t* out, ByteSpan text, bool ebcdic) {
       continue;
     }
     if (is_leading_vowel(byte) && at + 1 < text.size()) out[primaries++] = byte_at(++at);
-    if (!is_attached_vowel(byte)) slot = primaries;
+    if (!is_attached_vowel(byte)) {
+      std::fill(slots + slot + 2, slots + primaries + 2, 0);
+      slot = primaries;
+    }
     out[primaries++] = byte == kAbbreviationSign ? kAbbreviationWeight : byte;
   }
   return text.size() + slot + 2;
@@ -74,7 +78,7 @@ size_t lxsmdth(void* out, size_t size, const void* text, size_t length, const lx
   if (!convert(bytes, ebcdic ? LX_CHARSET_IBM_THAI : LX_CHARSET_TIS_620, 1, converted, *handle,
                *glo))
     return 0;
-  std::memset(out, 0, text::is_unbounded(size) ? 2 * length + 2 : size);
+  if (!text::is_unbounded(size)) std::memset(out, 0, size);
   text::note_bytes_read(*glo, bytes.size());
   return write_key(static_cast<uint8_t*>(out), bytes, ebcdic);
 }

@@ -10,6 +10,33 @@
 namespace tessel::collation::multilingual {
 namespace {
 
+// Fills the later sections of a key from a reading of their own.
+void fill_lesser_levels(Stream& text, bool accents_have_no_primary, MutableByteSpan secondaries,
+                        MutableByteSpan tertiaries) {
+  auto secondary = secondaries.begin();
+  auto tertiary = tertiaries.begin();
+  for (; text.head() != 0; text.pop()) {
+    if (secondary == secondaries.end() && tertiary == tertiaries.end()) break;
+    const ub4 value = text.head();
+    if (is_primary_only(value)) continue;
+    if (!is_punctuation(value) && secondary != secondaries.end())
+      *secondary++ = secondary_of(value);
+    if (!(is_accent(value) && accents_have_no_primary) && tertiary != tertiaries.end())
+      *tertiary++ = tertiary_of(value);
+  }
+}
+
+// The last letter comes first, but each letter still comes before its own accents.
+void reverse_letters(MutableByteSpan secondaries) {
+  std::ranges::reverse(secondaries);
+  auto group = secondaries.begin();
+  for (auto weight = group; weight != secondaries.end(); ++weight) {
+    if (*weight != kLetterSecondary) continue;
+    std::reverse(group, weight + 1);
+    group = weight + 1;
+  }
+}
+
 class KeyWriter {
  public:
   KeyWriter(MutableByteSpan out, Levels levels, lxuckeybuf& key)
@@ -66,30 +93,10 @@ class KeyWriter {
   // After close(): fills the later sections anew, if they have only been measured.
   bool has_only_measured() const { return moved_ > most_moved_; }
   void refill(Stream& text, bool accents_have_no_primary) {
-    auto secondary = secondaries_.begin();
-    auto tertiary = tertiaries_.begin();
-    for (; text.head() != 0; text.pop()) {
-      if (secondary == secondaries_.end() && tertiary == tertiaries_.end()) break;
-      const ub4 value = text.head();
-      if (is_primary_only(value)) continue;
-      if (!is_punctuation(value) && secondary != secondaries_.end())
-        *secondary++ = secondary_of(value);
-      if (!(is_accent(value) && accents_have_no_primary) && tertiary != tertiaries_.end())
-        *tertiary++ = tertiary_of(value);
-    }
+    fill_lesser_levels(text, accents_have_no_primary, secondaries_, tertiaries_);
   }
 
-  // The last letter comes first, but each letter still comes before its own accents.
-  void reverse_secondaries() {
-    const MutableByteSpan weights = secondaries_;
-    std::ranges::reverse(weights);
-    auto group = weights.begin();
-    for (auto weight = group; weight != weights.end(); ++weight) {
-      if (*weight != kLetterSecondary) continue;
-      std::reverse(group, weight + 1);
-      group = weight + 1;
-    }
-  }
+  void reverse_secondaries() { reverse_letters(secondaries_); }
 
  private:
   void move_up(uint8_t*& start, uint8_t*& next, size_t distance) {
@@ -168,13 +175,41 @@ WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels,
   return {length, stream.offset(), complete};
 }
 
-size_t ample_key_size(const Collator& collator, const Source& text) {
+WrittenKey write_unbounded_key(uint8_t* out, Levels levels, const Collator& collator,
+                               const Source& text) {
   const MultilingualView sort(collator.sort);
-  size_t values = 0;
-  for (Stream stream(sort, text, sort.composes(), collator.glo); stream.head() != 0; stream.pop()) {
-    ++values;
+  const bool composes = sort.composes();
+  uint8_t* next = out;
+  size_t secondaries = 0;
+  size_t tertiaries = 0;
+  Stream stream(sort, text, composes, collator.glo);
+  for (; stream.head() != 0; stream.pop()) {
+    const ub4 value = stream.head();
+    const bool has_tertiary = !(is_accent(value) && composes);
+    if (has_tertiary && !is_punctuation(value)) {
+      store_big<uint16_t>(next, primary_of(value));
+      next += 2;
+    }
+    if (is_primary_only(value)) continue;
+    secondaries += is_punctuation(value) ? 0 : 1;
+    tertiaries += has_tertiary ? 1 : 0;
   }
-  return 4 * (std::max(values, text.size() / 2) + 2);
+  if (levels == Levels::kPrimary) {
+    if (next == out) *next++ = 0;
+  } else {
+    const MutableByteSpan accents(std::fill_n(next, 2, 0), secondaries);
+    next = accents.data() + secondaries;
+    MutableByteSpan forms;
+    if (levels == Levels::kAll) {
+      *next++ = 0;
+      forms = {next, tertiaries};
+      next += tertiaries;
+    }
+    Stream again(sort, text, composes, collator.glo);
+    fill_lesser_levels(again, composes, accents, forms);
+    if (sort.has(locale::kMultilingualReverseSecondary)) reverse_letters(accents);
+  }
+  return {static_cast<size_t>(next - out), stream.offset(), true};
 }
 
 }  // namespace tessel::collation::multilingual
@@ -188,13 +223,14 @@ size_t lxucStCol(void* out, size_t size, const void* text, size_t length, ub4 le
   const locale::ShortfallWatch watch(*glo);
   const Collator collator(*handle, collation, *glo);
   const Source source = collator.source(text, length);
-  if (text::is_unbounded(size)) size = ample_key_size(collator, source);
   const Levels levels = levels_of(level);
   const Sections sections = usual_sections(size, levels);
   if (sections.secondary == sections.tertiary)
     return text::give_up(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
   const WrittenKey key =
-      write_key(mutable_byte_span(out, size), sections, levels, collator, source);
+      text::is_unbounded(size)
+          ? write_unbounded_key(static_cast<uint8_t*>(out), levels, collator, source)
+          : write_key(mutable_byte_span(out, size), sections, levels, collator, source);
   locale::set_status(*glo, key.complete ? LX_STATUS_OK : LX_STATUS_OUTPUT_TOO_SMALL);
   watch.report();
   text::note_bytes_read(*glo, key.covered);

@@ -56,7 +56,8 @@ Sections usual_sections(size_t size, Levels levels);
 WrittenKey write_key(MutableByteSpan out, Sections sections, Levels levels,
                      const Collator& collator, const Source& text);
 
-// For an output without a size: one that holds the key, however its sections are placed.
-size_t ample_key_size(const Collator& collator, const Source& text);
+// For an output without a size, of which no more than the key is written.
+WrittenKey write_unbounded_key(uint8_t* out, Levels levels, const Collator& collator,
+                               const Source& text);
 
 }  // namespace tessel::collation::multilingual

@@ -1,5 +1,7 @@
 // A key is written in one pass, each level into its own section of the output. The sections are
 // sized for the usual share of each level, and one that runs out borrows from the others.
+#include <array>
+
 #include "collation/uca/uca.h"
 #include "collation/uca/walker.h"
 #include "text/outcome.h"
@@ -12,10 +14,13 @@ constexpr size_t kWeightBytes[] = {2, 2, 1, 2};
 constexpr size_t kSeparatorBytes[] = {0, 2, 2, 1};
 constexpr size_t kLenders[][3] = {{1, 2, 3}, {2, 0, 3}, {1, 0, 3}, {2, 1, 0}};
 
+using LevelBytes = std::array<size_t, std::size(kWeightBytes)>;
+
 class KeyWriter {
  public:
   explicit KeyWriter(lxucakbuf& key) : key_(key) {}
 
+  // The usual share of each level.
   bool open(MutableByteSpan out, Level levels) {
     size_t separators = 0;
     size_t element_bytes = 0;
@@ -25,14 +30,22 @@ class KeyWriter {
     }
     if (out.size() < separators) return false;
     const size_t elements = (out.size() - separators) / element_bytes;
+    LevelBytes bytes;
+    std::ranges::transform(kWeightBytes, bytes.begin(),
+                           [&](size_t weight) { return elements * weight; });
+    place(out, levels, bytes);
+    return true;
+  }
+
+  // What is left of the output falls to the last level.
+  void place(MutableByteSpan out, Level levels, const LevelBytes& bytes) {
     key_.end = out.data() + out.size();
     uint8_t* place = out.data();
     for (size_t level = 0; level < levels; ++level) {
       key_.levels[level] = {place, std::fill_n(place, kSeparatorBytes[level], 0)};
-      place = key_.levels[level].next + elements * kWeightBytes[level];
+      place = key_.levels[level].next + bytes[level];
     }
     std::fill(key_.levels + levels, std::end(key_.levels), lxucasection{key_.end, key_.end});
-    return true;
   }
 
   bool put_element(ub4 element, Level levels) {
@@ -110,25 +123,34 @@ class KeyWriter {
   lxucakbuf& key_;
 };
 
-// For an output without a size: room for every element at every level.
-[[gnu::noinline]] size_t ample_size(const Rules& rules, const Source& text) {
-  size_t elements = 0;
-  for (TextWalker walker(rules.sort, rules.parameters, text, rules.glo); walker.fetch();
-       ++elements) {
-    drop_element(walker.state());
+// For an output without a size, of which no more than the key may be written.
+[[gnu::noinline]] void open_unbounded(KeyWriter& writer, uint8_t* out, Level levels,
+                                      const Rules& rules, const Source& text) {
+  LevelBytes bytes{};
+  TextWalker walker(rules.sort, rules.parameters, text, rules.glo);
+  for (; walker.fetch(); drop_element(walker.state())) {
+    for (size_t level = 0; level < levels; ++level) {
+      if (weight_of(walker.state(), static_cast<Level>(level + 1)) != 0)
+        bytes[level] += kWeightBytes[level];
+    }
   }
-  return 7 * elements + 5;
+  size_t size = 0;
+  for (size_t level = 0; level < levels; ++level) size += kSeparatorBytes[level] + bytes[level];
+  writer.place({out, std::max(size, size_t{1})}, levels, bytes);
 }
 
 }  // namespace
 
 [[gnu::flatten]] WrittenKey write_key(MutableByteSpan out, const Rules& rules, const Source& text) {
   if (text.size() == 0) return {0, 0, true};
-  if (text::is_unbounded(out.size())) out = out.first(ample_size(rules, text));
   const Level levels = level_of(rules.parameters);
   lxucakbuf key;
   KeyWriter writer(key);
-  if (!writer.open(out, levels)) return {0, 0, false};
+  if (text::is_unbounded(out.size())) {
+    open_unbounded(writer, out.data(), levels, rules, text);
+  } else if (!writer.open(out, levels)) {
+    return {0, 0, false};
+  }
 
   TextWalker walker(rules.sort, rules.parameters, text, rules.glo);
   bool fits = true;
