@@ -98,7 +98,9 @@ void ldxend(ldxctx* context);
 void ldxsen(ldxctx* context, lxhnd* handle);
 
 /* Compiles the default format again when the handle is marked as changed, and clears the mark.
- * Operations that use the default format do this themselves. */
+ * Operations that use the default format do this themselves. A handle has only one mark: the first
+ * to read it leaves other contexts on the handle, and its LdiDefFmts, with their old formats. Where
+ * several share a handle, set LX_HANDLE_FORMATS_CHANGED again for each after a change. */
 void ldxrdf(ldxctx* context, lxglo* global);
 
 /* Replaces the field that the low 8 bits of `field` name and stores the old value, a pointer, at
