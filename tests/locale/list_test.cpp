@@ -103,6 +103,13 @@ TEST(Area, CanFollowTheCallersVariable) {
   EXPECT_NE(lxhci2h(LX_CHARSET_AL32UTF8, &glo), nullptr);
   lxlfterm(&glo);
   EXPECT_EQ(list, nullptr) << "nothing leads to what was freed";
+
+  const DataFolder folder;
+  folder.add(LX_OBJECT_LANGUAGE, 1, "SHIFTS ALL SLOTS", folder.read("lx00001"));
+  list = lxlinit(nullptr, 0, &error);
+  const lxdcs* charset = lxhci2h(LX_CHARSET_AL32UTF8, &glo);
+  EXPECT_EQ(charset == nullptr ? 0 : lxhh2ci(charset, &glo), LX_CHARSET_AL32UTF8);
+  lxlfterm(&glo);
 }
 
 TEST(BuiltInData, ServesWhenThereIsNoBootFile) {

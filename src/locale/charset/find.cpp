@@ -48,13 +48,20 @@ using namespace tessel::locale;
 
 const lxdcs* lxhci2h(ub2 id, lxglo* glo) {
   lxloc& cache = results(*glo);
-  if (id != 0 && id == cache.lxlocid[0]) return charset_in_slot(cache.lxlocidx[0], *glo);
-  if (id != 0 && id == cache.lxlocid[1]) return charset_in_slot(cache.lxlocidx[1], *glo);
+  const BootView boot = boot_of(*glo);
+  for (size_t entry = 0; id != 0 && entry < std::size(cache.lxlocid); ++entry) {
+    const ub2 slot = cache.lxlocidx[entry];
+    // The area may have another list since, where the slot is another set's.
+    if (id == cache.lxlocid[entry] && is_slot_of_type(boot, slot, LX_OBJECT_CHARSET) &&
+        boot.entry(slot).id() == id) {
+      return charset_in_slot(slot, *glo);
+    }
+  }
   if (id == LX_CHARSET_UTF16) return lxdlucs.object();
   if (id == LX_CHARSET_AL16UTF16LE) return lxdlutf16le.object();
   if (id == LX_CHARSET_COMMON_CODES) return lxdlwkb.object();
 
-  const std::optional<ub2> slot = find_by_id(boot_of(*glo), LX_OBJECT_CHARSET, id);
+  const std::optional<ub2> slot = find_by_id(boot, LX_OBJECT_CHARSET, id);
   if (!slot) return nullptr;
   const size_t entry = cache.lxloctop % 2;
   cache.lxlocid[entry] = id;
