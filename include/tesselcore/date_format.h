@@ -218,10 +218,11 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  *
  * DDD counts from 1 January in every calendar; where a calendar's year has such a day twice, it is
  * the first unless the text has the month or the day. After blanks a minus is the sign of a signed
- * year, even if they only fill a name: "MAY  -2024" by MONTH-NYYYY is the year -2024. Not read are
- * the suffixes SP and TH, a year that is 0 or outside -4712 to 9999 in its calendar, names that
- * look alike because the set lacks their letters ("???"), and under FX the blanks that fill a name.
- */
+ * year, even if they only fill a name: "MAY  -2024" by MONTH-NYYYY is the year -2024. But it stands
+ * for the last character of a separator that is longer than the blanks: "MAY -2024" by "MON, NYYYY"
+ * is the year 2024. Not read are the suffixes SP and TH, a year that is 0 or outside -4712 to 9999
+ * in its calendar, names that look alike because the set lacks their letters ("???"), and under FX
+ * the blanks that fill a name. */
 
 void ldxstd(ldxctx* context, ldxdate* date, const ldxdate* reference, const char* text,
             size_t length, const ldxfmt* model);

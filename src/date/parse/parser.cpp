@@ -66,6 +66,8 @@ const ldxfmt* find_short_year(const ldxfmt* model) {
       const Item element = item.position() == widened ? Item(wider) : item;
       ItemValue read;
       error = reader.read_element(element, read);
+      // A year of two digits is in the reference date's century, not in the first.
+      if (error == kOk && item.position() == widened && read.characters <= 2) error = kNoMatch;
       // The wildcards of LIKE are not taken for a missing number.
       if (error == LDX_ERROR_NUMBER_EXPECTED && at_wildcard(input))
         error = LDX_ERROR_LITERAL_MISMATCH;
