@@ -209,17 +209,21 @@ TEST(Loading, GoesThroughTheCallersMembers) {
   EXPECT_EQ(area.status(), LX_STATUS_UNLOAD_FAILED);
 }
 
-TEST(Loading, ACallbackMayAskForTheObjectThatIsBeingLoaded) {
+TEST(Loading, ACallbackMayUseTheAreaAndAskForTheSameObject) {
   static lxglo* asker;
   static const lxdcs* given;
   lxlfn table = {};
   table.lxlfnalc = [](void* context, size_t bytes) {
-    if (lxglo* glo = std::exchange(asker, nullptr)) given = lxhci2h(LX_CHARSET_AL32UTF8, glo);
+    if (lxglo* glo = std::exchange(asker, nullptr)) {
+      given = lxhci2h(LX_CHARSET_AL32UTF8, glo);
+      EXPECT_EQ(lxhname2id(LX_ITEM_CHARSET, "KLINGON", glo), 0);
+    }
     return lxldalc(context, bytes);
   };
   PrivateArea area(lxldini(&table));
   asker = area.glo();
   EXPECT_EQ(lxhci2h(LX_CHARSET_AL32UTF8, area.glo()), given);
+  EXPECT_EQ(area.status(), LX_STATUS_OK);
 }
 
 TEST(Loading, ASlotBeyondTheListIsNotRead) {

@@ -197,7 +197,10 @@ boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo) {
   }
   point_at_table(table.lxlfnlcx, table);
   point_at_table(table.lxlfnucx, table);
+  // The callbacks may use the area, in the middle of the call that needs the object.
+  const lxloc before = results(*glo);
   const void* object = table.lxlfnlod(table.lxlfnlcx, name, list, slot);
+  results(*glo) = before;
   if (object == nullptr) return fall_short(*glo, LX_STATUS_LOAD_FAILED);
   if (peek_slot(list, slot) == nullptr) fill_slot(list, slot, object);
   return true;
