@@ -162,7 +162,7 @@ enum {
   LRM_IGNORE_UNKNOWN_KEYS = 0x4,
   LRM_LAST_WINS = 0x8,
   LRM_FIRST_WINS = 0x10,
-  LRM_ACCUMULATE = 0x20, /* a list's values always add up */
+  LRM_ACCUMULATE = 0x20, /* a list's values always add up, those that are derived again too */
   LRM_NO_POSITIONALS = 0x40,
   LRM_NO_HELP = 0x80,         /* else the keys "help", "usage" and "?" print the help */
   LRM_NO_VERSION = 0x100,     /* else the key "version" calls the version function */
@@ -170,7 +170,7 @@ enum {
   LRM_PLAIN_COMMAS = 0x400,
   LRM_POSITIONALS_IN_FILES = 0x800,
   LRM_KEEP_COMMENTS = 0x1000, /* in every source; one on a value's line is stored with it */
-  LRM_NO_REPEATS = 0x2000     /* from whatever source */
+  LRM_NO_REPEATS = 0x2000     /* from whatever source, so not after a default has been stored */
 };
 
 enum { LRM_TRANSLATION_STATUS_SIZE = 48 };

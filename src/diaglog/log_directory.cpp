@@ -19,6 +19,7 @@ namespace {
 using platform::FileStatus;
 
 constexpr char kCurrentName[] = "log.xml";
+constexpr char kLongestRotatedName[] = "log9999999999.xml";
 constexpr std::string_view kPrefix = "log";
 constexpr std::string_view kSuffix = ".xml";
 constexpr unsigned kDirectoryPermissions = 0770;
@@ -135,8 +136,10 @@ const char* sldmGetDefPath() {
 ub4 sldmOpen(sldmrepository* repository, const char* directory, const char* name) {
   if (repository == nullptr) return ZIR_NULL_POINTER;
   repository->descriptor = -1;
+  Path rotated;  // has to fit as well, or the log could not go on after its first segment
   if (!join(repository->directory, directory, name) ||
-      !join(repository->log_file, repository->directory, kCurrentName)) {
+      !join(repository->log_file, repository->directory, kCurrentName) ||
+      !join(rotated, repository->directory, kLongestRotatedName)) {
     return ZIR_PATH_TOO_LONG;
   }
   FileStatus status;

@@ -49,6 +49,9 @@ class Repository : public testing::Test {
 TEST_F(Repository, ChecksItsLimitsAndItsPath) {
   const Context context;
   const std::string long_name(1024, 'n');
+  // The name of a rotated file takes 18 of the 1024 bytes.
+  const std::string longest = std::string(1002 - folder_.path().size(), '/') + "new";
+  const std::string too_long = "/" + longest;
   const struct {
     const char* name;
     ub4 bus_stop_kib;
@@ -56,7 +59,8 @@ TEST_F(Repository, ChecksItsLimitsAndItsPath) {
   } cases[] = {{"a", 50, ZIR_BAD_LIMITS},
                {"no/parent", 0, ZIR_DIRECTORY_FAILED},
                {long_name.c_str(), 0, ZIR_PATH_TOO_LONG},
-               {"new", 0, ZIR_OK}};
+               {too_long.c_str(), 0, ZIR_PATH_TOO_LONG},
+               {longest.c_str(), 0, ZIR_OK}};
   sldmrepository* repository = nullptr;
   for (const auto& c : cases) {
     EXPECT_EQ(zirOpen(context, &repository, folder_.path().c_str(), c.name, 100, c.bus_stop_kib),
