@@ -1,8 +1,10 @@
 // Ending a thread by SIGTERM, in both modes of the signal layer.
 #include <sys/wait.h>
 #include <tesselcore/checked_locks.h>
+#include <unistd.h>
 
 #include <csetjmp>
+#include <fstream>
 #include <functional>
 #include <semaphore>
 
@@ -91,10 +93,22 @@ struct Lock {
 };
 
 thread_local sigjmp_buf landing;
+std::atomic<pid_t> taker;
 
 void* take_lock(void* lock) {
-  if (sigsetjmp(landing, /*savemask=*/1) == 0) static_cast<Lock*>(lock)->take();
+  if (sigsetjmp(landing, /*savemask=*/1) == 0) {
+    taker = gettid();
+    static_cast<Lock*>(lock)->take();
+  }
   return nullptr;
+}
+
+// Whether take_lock() has come to wait for its lock.
+bool taker_sleeps() {
+  std::ifstream status("/proc/self/task/" + std::to_string(taker) + "/stat");
+  std::string state;
+  status >> state >> state >> state;
+  return state == "S";
 }
 
 TEST_IN_FRESH_PROCESS(Kill, ALockGoesOnWithoutAThreadThatIsEndedInItsWaitOrJumpsOutOfIt) {
@@ -119,8 +133,9 @@ TEST_IN_FRESH_PROCESS(Kill, ALockGoesOnWithoutAThreadThatIsEndedInItsWaitOrJumps
     lock.take();
     for (const bool jumps : {true, false}) {
       ThreadId thread;
+      taker = 0;
       ASSERT_EQ(sltstcr(context, take_lock, &lock, &thread.id, nullptr), 0);
-      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      ASSERT_TRUE(eventually(taker_sleeps));
       EXPECT_EQ(jumps ? ssltstraise(context, &thread.id, SIGUSR1) : sltstkill(context, &thread.id),
                 0);
       EXPECT_EQ(sltstjn(context, &thread.id), 0);
@@ -130,6 +145,28 @@ TEST_IN_FRESH_PROCESS(Kill, ALockGoesOnWithoutAThreadThatIsEndedInItsWaitOrJumps
     lock.give();
     EXPECT_EQ(lock.destroy(), 0);
   }
+}
+
+// Ends a thread that has been woken and awaits the mutex.
+TEST_IN_FRESH_PROCESS(Kill, AConditionVariableForgetsAThreadThatIsEndedBeforeItHasTheMutexAgain) {
+  const Context context;
+  sltsmx mutex;
+  sltskc condition;
+  ASSERT_EQ(sltskminit(context, &mutex) + sltskcinit(context, &condition), 0);
+  Lock lock = {[&] {
+    sltskmacq(context, &mutex);
+    sltskcwait(context, &condition, &mutex);
+  }};
+  ThreadId thread;
+  ASSERT_EQ(sltstcr(context, take_lock, &lock, &thread.id, nullptr), 0);
+  ASSERT_TRUE(eventually([&] { return sltskgwcount(&condition, SLTSK_CONDITION) == 1; }));
+  sltskmacq(context, &mutex);
+  EXPECT_EQ(sltskcsignal(context, &condition), 0);
+  ASSERT_TRUE(eventually([&] { return sltskgwcount(&mutex, SLTSK_MUTEX) == 1 && taker_sleeps(); }));
+  EXPECT_EQ(sltstkill(context, &thread.id) + sltstjn(context, &thread.id), 0);
+  sltskmrel(context, &mutex);
+  EXPECT_EQ(sltskcdestroy(context, &condition), 0);
+  EXPECT_EQ(sltskmdes(context, &mutex), 0);
 }
 
 }  // namespace

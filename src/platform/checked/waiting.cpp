@@ -33,11 +33,10 @@ int wake(SltskCondition* condition, uint64_t most) {
   return -pthread_cond_broadcast(&condition->called);
 }
 
-void await_call(SltskCondition& condition, uint64_t ticket, ThreadNumber self) {
+void await_call(SltskCondition& condition, uint64_t ticket) {
   LockGuard lock(condition.guard);
   // A ticket that nobody holds would swallow a wake-up, so all are called.
   const auto withdraw = [&] {
-    condition.waiters.remove(self);
     condition.tickets_called = condition.tickets_drawn;
     pthread_cond_broadcast(&condition.called);
   };
@@ -92,12 +91,18 @@ int sltskcwait(sltsctx* context, sltskc* handle, sltsmx* mutex) {
     ticket = ++condition.tickets_drawn;
   }
   sltskmrel(context, mutex);
-  await_call(condition, ticket, self);
-  sltskmacq(context, mutex);
-
-  LockGuard lock(condition.guard);
-  condition.waiters.remove(self);
-  return 0;
+  const auto wait = [&] {
+    await_call(condition, ticket);
+    sltskmacq(context, mutex);
+    return 0;
+  };
+  const auto leave = [&] {
+    LockGuard lock(condition.guard);
+    condition.waiters.remove(self);
+  };
+  const int result = watch_for_jumps(wait, leave);
+  leave();
+  return result;
 }
 
 int sltskcsignal(sltsctx*, sltskc* condition) { return wake(*condition, 1); }
