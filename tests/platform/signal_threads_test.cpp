@@ -203,6 +203,19 @@ TEST_IN_FRESH_PROCESS(SignalThread, KeepsNoSignalHandlerWaitingHoweverLongAnAnsw
   EXPECT_EQ(sslssterm(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmThatMissedItsSignalIsRungByTheNextOneThatAHandlerSets) {
+  const SslssPlainHandler set_second = [](int, void*) { EXPECT_EQ(set_alarm(2, 99'000), 0); };
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  set_alarm(add_marker(SIGALRM, 'a'), 100);
+  sslssarm(0);
+  std::this_thread::sleep_for(std::chrono::milliseconds(3150));
+  add_marker(SIGALRM, 'b');
+  add_handler(SIGUSR1, set_second, 0);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(1), "a");
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, CannotBeEndedFromInsideAnAnswer) {
   const SslssNotify end = [](int, void*) {
     is_answering = true;

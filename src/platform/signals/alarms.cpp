@@ -24,21 +24,31 @@ std::optional<HandlerCall> take_overdue_alarm() {
   return timer->handler->call;
 }
 
+// Does without the signal thread, and so without its look for an alarm that is overdue. That one's
+// ring has been lost, and the timer stopped for all.
+ub4 set_in_place(ub4 id, ub4 delay, ThreadNumber owner) {
+  const LayerLock lock;
+  const ub4 failure = set_timer_under_lock(id, delay, owner).failure;
+  if (failure != 0 || delay == 0) return failure;
+  const auto* first = static_cast<const Timer*>(timer_chain().first());
+  const bool is_overdue = time_between(first->expiry, sslssgettime()) >= kOverdue;
+  return !is_overdue || arm_for_first_timer() ? 0 : ub4{SSLSS_TIMER_FAILED};
+}
+
 // Returns 0 or a payload code. A handler may not wait for the signal thread: it may have
 // interrupted the allocator, for which that thread may be waiting.
 ub4 set_through_signal_thread(ub4 id, ub4 delay, ThreadNumber owner, bool may_wait) {
   Pipe replies;
   if (request_pipe().is_inherited()) return SSLSS_TIMER_FAILED;
   // The signal thread cannot wait for itself; nor is it one for an alarm to ring in.
-  if (is_signal_thread()) return set_timer_under_lock(id, delay, kNoThread).failure;
+  if (is_signal_thread()) return set_in_place(id, delay, kNoThread);
   // The alarms must go on though no descriptor is free.
-  if (!may_wait || !replies.open()) return set_timer_under_lock(id, delay, owner).failure;
+  if (!may_wait || !replies.open()) return set_in_place(id, delay, owner);
   Request request = {
       .type = RequestType::kAlarm, .thread = owner, .handler_id = id, .delay = delay};
   if (ask_signal_thread(replies, request)) return request.failure;
   // Threaded mode may have ended meanwhile.
-  return is_threaded() ? ub4{SSLSS_TIMER_FAILED}
-                       : set_timer_under_lock(id, delay, kNoThread).failure;
+  return is_threaded() ? ub4{SSLSS_TIMER_FAILED} : set_in_place(id, delay, kNoThread);
 }
 
 int set_threaded_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interval) {
