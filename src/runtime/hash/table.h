@@ -188,7 +188,7 @@ class Table {
   // last time pay for the work. In a table that is nearly full, misses are long without them too.
   void limit_tombstones() {
     const uint32_t vacant = slots_.size - count_;
-    if (tombstones_ > vacant / 4 * 3 && vacant > slots_.size / 16) [[unlikely]] {
+    if (4 * tombstones_ > 3 * vacant && vacant > slots_.size / 16) [[unlikely]] {
       place_anew();
     }
   }
