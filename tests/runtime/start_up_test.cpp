@@ -90,6 +90,7 @@ TEST_IN_FRESH_PROCESS(StartUp, InRunMode2LanguageDataLeavesAThreadOnlyTheRuntime
 TEST(StartUp, RunsTenTerminationHandlersNewestFirst) {
   static std::string order;
   static char names[] = "0123456789X";
+  order.clear();
   const auto note = [](void* name) {
     lmmctx* memory = lpminit()->memory->context;  // still usable
     if (lmmcalloc(memory, lmmtophp(memory), 1, 1, 0) != nullptr) order += *static_cast<char*>(name);
