@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "base/owned_memory.h"
-#include "base/utf8.h"
+#include "base/utf16.h"
 #include "params/context.h"
 #include "text/charset.h"
 #include "text/reader.h"
@@ -82,10 +82,9 @@ class Alphabet {
     return code >= 0xA0 && code != kReplacementCharacter;
   }
 
-  // The set UTF8 writes a supplementary character as two of these, which have no class.
+  // UTF8 and UTFE write a supplementary character as two of these, which have no class.
   bool is_surrogate(ByteSpan character) const {
-    return charset_.id() == LX_CHARSET_UTF8 && character.size() == 3 &&
-           utf8::begins_surrogate(character.data());
+    return charset_.is_unicode_in_bytes() && tessel::is_surrogate(charset_.to_unicode(character));
   }
 
   text::Charset charset_;

@@ -130,9 +130,9 @@ TEST(Syntax, AMarkMayBeginTheFileOfAHandleThatWasSwitchedToUtf16) {
 TEST(Syntax, CharactersAndEscapesMayStraddleTheEdgeOfAChunk) {
   // In SHIFT-JIS the first character ends in the byte of a backslash.
   const std::pair<std::string_view, std::string> cases[] = {
-      {".US7ASCII", "ab"},  {".AL32UTF8", "é表😀"}, {".SHIFT-JIS", "表示"},
-      {".GB18030", "表😀"},  {".IBM930", "表示"},   {Parameters::kUtf16, "é表😀"},
-      {".AL16UTF16", "表😀"}};
+      {".US7ASCII", "ab"},   {".AL32UTF8", "é表😀"}, {".SHIFT-JIS", "表示"},
+      {".GB18030", "表😀"},   {".IBM930", "表示"},   {Parameters::kUtf16, "é表😀"},
+      {".AL16UTF16", "表😀"}, {".UTF8", "表😀"},      {".UTFE", "表😀"}};
   for (const auto& [mode, word] : cases) {
     const std::string text = "list=" + word + "\\=\\\n " + word + " 'x''" + word + "'";
     Parameters parameters(mode);
