@@ -286,7 +286,8 @@ sword lrmsps(lrmhandle* handle);
  * Values that were stored before a failure stay. */
 
 /* Read a text, a file, or arguments (without the program's name, and joined by blanks). Then they
- * complete the parameters, unless help or the version was asked for. */
+ * complete the parameters, unless help or the version was asked for, or a callback of lrmpas() or
+ * of a completion has called them. */
 sword lrmpst(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table,
              const void* text);
 sword lrmpfi(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table,

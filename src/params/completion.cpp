@@ -1,4 +1,5 @@
 // Defaults and derived values, for what the sources have left out.
+#include "params/read/calls.h"
 #include "params/store/store.h"
 #include "params/texts.h"
 
@@ -146,11 +147,13 @@ sword lrmsmv(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefini
   if (owner_of(handle) == nullptr || descriptor == nullptr || table == nullptr) {
     return LRM_ERROR_BAD_ARGUMENT;
   }
-  for (const lrmdefinition& definition : definitions_in(table)) {
-    if (const sword status = lrmpsvp(handle, descriptor, table, &definition, nullptr))
-      return status;
-  }
-  return 0;
+  return run_completing(*handle->context, [&]() -> sword {
+    for (const lrmdefinition& definition : definitions_in(table)) {
+      if (const sword status = lrmpsvp(handle, descriptor, table, &definition, nullptr))
+        return status;
+    }
+    return 0;
+  });
 }
 
 sword lrmpsvp(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefinition* table,

@@ -541,6 +541,32 @@ TEST(Completion, GivesDefaultsAndDerivedValues) {
   }
 }
 
+// It goes on with what such a source has set, and is not begun again.
+TEST(Completion, MayReadFurtherSources) {
+  static int completions;
+  completions = 0;
+  Parameters parameters;
+  parameters.definition("second").value_function = [](lrmhandle*, void**, ub4*, void* self,
+                                                      lrmallocate, void*) -> sword {
+    return ++completions == 1 ? static_cast<Parameters*>(self)->read_text("text=more") : 1;
+  };
+  parameters.definition("second").value_argument = &parameters;
+  EXPECT_EQ(parameters.read_text("int=1"), 0);
+  EXPECT_EQ(parameters.store(), "int=1|text=more|");
+
+  completions = 0;
+  const auto nothing = [](void*, char*, size_t, ub4*) -> sword { return 0; };
+  const lrmcallbacks callbacks = {
+      nothing,
+      [](void*, char*, size_t, ub4*, const char*, size_t, const char*, size_t, const char*, size_t,
+         sb4, ub4, ub4, const char*, size_t) -> sword { return 0; },
+      [](void* self, char*, size_t, ub4*) -> sword {
+        return ++completions == 1 ? static_cast<Parameters*>(self)->read_text("k=v") : 1;
+      }};
+  Parameters kept_by_caller(".US7ASCII", &callbacks);
+  EXPECT_EQ(kept_by_caller.read_text("k=v"), 0);
+}
+
 TEST(Completion, StopsAtACircleOrAFailedDefault) {
   Parameters circle;
   const sb4 needs[2][2] = {{1, -1}, {0, -1}};

@@ -35,4 +35,14 @@ sword run_call(lrmctx& context, Work work) {
   return status;
 }
 
+// The same for work that completes the parameters, or will: what it or a callback reads meanwhile
+// leaves that to it.
+template <typename Work>
+sword run_completing(lrmctx& context, Work work) {
+  return run_call(context, [&](lrmcall&) -> sword {
+    context.loading = 1;
+    return work();
+  });
+}
+
 }  // namespace tessel::params

@@ -70,7 +70,9 @@ sword complete(const Request& request) {
   lrmctx& context = request.context();
   if (context.callbacks == nullptr)
     return lrmsmv(request.handle, request.descriptor, request.table);
-  return call_back(context, context.callbacks->complete, is_unreported_failure);
+  return run_completing(context, [&] {
+    return call_back(context, context.callbacks->complete, is_unreported_failure);
+  });
 }
 
 // Runs parse_source(the call's record), and completes unless that is another's to do.
@@ -245,8 +247,7 @@ sword lrmpas(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefini
              const lrmsources* sources) {
   const Request request = {handle, descriptor, table};
   if (!request.is_complete() || sources == nullptr) return LRM_ERROR_BAD_ARGUMENT;
-  return run_call(request.context(), [&](lrmcall&) {
-    request.context().loading = 1;
+  return run_completing(request.context(), [&] {
     const sword status = read_sources(request, *sources);
     return status != 0 ? status : complete(request);
   });
