@@ -297,6 +297,7 @@ TEST_IN_FRESH_PROCESS(Alarms, StayBehindWhenTheProcessForks) {
   set_alarm(parents, 50);
   const pid_t child = fork();
   if (child == 0) {
+    trail.take();  // the parent's, if it rang before
     set_alarm(childs, 100);
     _exit(trail.take(1) == "c" ? 0 : 1);
   }

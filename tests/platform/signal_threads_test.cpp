@@ -111,8 +111,9 @@ TEST_IN_FRESH_PROCESS(SignalThread, AThreadsCleanupAlsoCancelsAnAlarmThatItHasNo
   const int others = add_marker(SIGALRM, 'o');
   const int threads = add_marker(SIGALRM, 't');
   std::thread([threads] {
-    set_alarm(threads, 50);
+    set_alarm(threads, 99'000);  // makes the thread known to the layer
     sslssBlockAsynchSignals();
+    set_alarm(threads, 10);
     sigset_t pending;
     EXPECT_TRUE(eventually(
         [&] { return sigpending(&pending) == 0 && sigismember(&pending, SIGALRM) != 0; }));
