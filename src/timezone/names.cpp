@@ -3,8 +3,11 @@
 #include <tesselcore/sort.h>
 
 #include <cstring>
+#include <span>
 
+#include "base/ascii.h"
 #include "base/common_prefix.h"
+#include "date/characters/alphabet.h"
 #include "timezone/image.h"
 
 namespace tessel::timezone {
@@ -100,9 +103,29 @@ ub4 ltzCheckZoneExists(const LdiDate* value, const ltzfile* first, const ltzfile
 }
 
 void ltzAscEbcConvert(const lxhnd* handle, lxglo* glo, char* text, size_t length) {
-  if (is_ebcdic(handle, glo)) slsta2e(text, text, length);
+  if (!is_ebcdic(handle, glo)) return;
+  const date::Alphabet alphabet(*handle, *glo);
+  for (char& c : std::span(text, length)) {
+    if (ascii::is_lower(c)) {
+      c = static_cast<char>(alphabet.native(c));
+    } else {
+      slsta2e(&c, &c, 1);
+    }
+  }
 }
 
 void ltzAscEbcConvertR(const lxhnd* handle, lxglo* glo, char* text, size_t length) {
-  if (is_ebcdic(handle, glo)) slste2a(text, text, length);
+  if (!is_ebcdic(handle, glo)) return;
+  const date::Alphabet alphabet(*handle, *glo);
+  for (char& c : std::span(text, length)) {
+    const char letter = alphabet.to_ascii(static_cast<uint8_t>(c));
+    char common = c;
+    slste2a(&common, &common, 1);
+    // In a letter's common place this set may have a katakana, which stays.
+    if (ascii::is_letter(letter)) {
+      c = letter;
+    } else if (!ascii::is_letter(common)) {
+      c = common;
+    }
+  }
 }

@@ -33,7 +33,7 @@ TEST(ExtractionTest, EachTypeOffersItsOwnFields) {
       {"LTZ 2024-11-03 14:30:00 +09:00", "2024 11 3 1 30 0 0 -4 0 EDT " NEW_YORK " -04:00"},
       {"LTZ 2024-11-03 01:90:00 " EST, "2024 11 3 1 30 0 0 -5 0 EST " NEW_YORK " -05:00"},
       {"LTZ 2024-03-10 02:30:00 " EST, "2024 3 10 3 30 0 0 -4 0 EDT " NEW_YORK " -04:00"}};
-  for (const char* set : {"US7ASCII", "IBM037", "AL16UTF16", "AL16UTF16LE"}) {
+  for (const char* set : {"US7ASCII", "IBM037", "IBM930", "AL16UTF16", "AL16UTF16LE"}) {
     const SetLocale locale(set);
     for (const auto& [value, expected] : cases) {
       std::string all;
@@ -76,7 +76,7 @@ TEST(ExtractionTest, TheDisplacementHasNoRegion) {
 }
 
 TEST(ZoneNameTest, TheTextIsTerminatedInTheHandlesSet) {
-  for (const char* set : {".US7ASCII", ".IBM037", ".AL16UTF16"}) {
+  for (const char* set : {".US7ASCII", ".IBM037", ".IBM930", ".AL16UTF16"}) {
     const Locale locale(set);
     const auto write = [&](const LdiTZInter* zone, const ExactBuffer& out) {
       return LdiInterToTN(locale.handle(), locale.glo(), zone, out.data(), out.size(),

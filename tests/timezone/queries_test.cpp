@@ -62,20 +62,23 @@ TEST_F(ZoneQueryTest, ANameNeedsRoomForItsNul) {
 }
 
 TEST_F(ZoneQueryTest, AnEbcdicHandleHasEbcdicTexts) {
-  const Locale ebcdic(".IBM037");
-  std::string name = ebcdic.encode("test/link");
-  ub2 id = 0;
-  ltzID(ebcdic.handle(), ebcdic.glo(), zones(), name.data(), &id);
-  EXPECT_EQ(name, "test/link");
-  char text[16];
-  ltzName(ebcdic.handle(), ebcdic.glo(), zones(), id, text, sizeof text);
-  EXPECT_EQ(ebcdic.decode(text), "Test/Link");
-  const LdiDate time = datetime_of("TS 2000-07-01");
-  ltzGet(ebcdic.handle(), ebcdic.glo(), zones(), id, &time, nullptr, text, nullptr);
-  EXPECT_EQ(ebcdic.decode(text), "CEST");
-  EXPECT_EQ(ltzGetLocalA(ebcdic.handle(), ebcdic.glo(), zones(), id, &time, text, nullptr, nullptr,
-                         nullptr),
-            0u);
+  // The second has its small letters elsewhere, and katakana in their common place.
+  for (const char* set : {".IBM037", ".IBM930"}) {
+    const Locale ebcdic(set);
+    std::string name = ebcdic.encode("test/link");
+    ub2 id = 0;
+    ltzID(ebcdic.handle(), ebcdic.glo(), zones(), name.data(), &id);
+    EXPECT_EQ(name, "test/link");
+    char text[16];
+    ltzName(ebcdic.handle(), ebcdic.glo(), zones(), id, text, sizeof text);
+    EXPECT_EQ(ebcdic.decode(text), "Test/Link");
+    const LdiDate time = datetime_of("TS 2000-07-01");
+    ltzGet(ebcdic.handle(), ebcdic.glo(), zones(), id, &time, nullptr, text, nullptr);
+    EXPECT_EQ(ebcdic.decode(text), "CEST");
+    EXPECT_EQ(ltzGetLocalA(ebcdic.handle(), ebcdic.glo(), zones(), id, &time, text, nullptr,
+                           nullptr, nullptr),
+              0u);
+  }
 }
 
 TEST_F(ZoneQueryTest, RefusalsComeInOrder) {
