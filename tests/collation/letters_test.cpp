@@ -107,5 +107,14 @@ TEST(BaseLetters, IgnoreCaseInEveryScript) {
   }
 }
 
+TEST(BaseLetters, AreInLowerCaseWhereTheSetLacksThem) {
+  for (const auto& [sort, set, capital, small] :
+       {std::tuple("BINARY_AI", "IBM866", "Ї", "ї"), {"NORWEGIAN_AI", "ISO-8859-2", "Ä", "ä"}}) {
+    const Sorting sorting(sort, set);
+    EXPECT_EQ(sorting.order(capital, small), 0) << set;
+    EXPECT_EQ(sorting.key(capital), sorting.key(small)) << set;
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test
