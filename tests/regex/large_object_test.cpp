@@ -66,6 +66,21 @@ TEST(LargeObject, IsFollowedBeyondItsWindowAndBack) {
   EXPECT_EQ(end_of("^x(a+)-\\1"), 0);
 }
 
+// The double-byte characters hold the bytes of "J" and "8", and some go on past the window's end.
+TEST(LargeObject, AWindowCutsNothingThatEscapeSequencesSwitch) {
+  const Locale locale(".ISO-2022-JP");
+  std::string word = "a";
+  for (int count = 0; count < 40; ++count) word += "文";
+  std::string words;
+  for (int count = 0; count < 1000; ++count) words += word;
+  LargeObject object(locale.encode(words), 1, 5000);
+  for (const char* text : {"J", "J8", "[J8]", "a[8]"}) {
+    EXPECT_FALSE(
+        lxkRegexpLikeLob(Pattern(locale, text).get(), &object.lob, locale.handle(), locale.glo()))
+        << text;
+  }
+}
+
 TEST(LargeObject, FailedCallbacksAreNotTakenForTheEnd) {
   const Locale locale;
   lxhnd* handle = locale.handle();

@@ -113,7 +113,7 @@ bool Matcher::starts_line(Place place) {
 
 // The place after the character at `place`, unless there is none or it is a final line feed.
 inline std::optional<Place> Matcher::next_start(Place place) {
-  const ByteSpan text = subject_.at(place.offset, kCharacterLookahead);
+  const ByteSpan text = unit_at(place.offset);
   Advance past{comparer_.width(text)};
   if (charset().is_shift_sensitive()) past = comparer_.match_any(text, place.shifted, true);
   if (!past || past.length == 0) return std::nullopt;
