@@ -198,6 +198,10 @@ ub4 order_of_names(const lxhnd& handle, lxglo& glo) {
 // many letters. A word without any, as in a set that lacks them, is made of question marks alone.
 bool is_word_by_sort(const void* text, const void* word, size_t length, const lxhnd& handle,
                      lxglo& glo) {
+  const auto is_same = [&](ub4 order) {
+    return lxCmpStr(text, word, length, length, kCompareFlags | order, &handle, &glo) == 0;
+  };
+  if (!is_same(order_of_names(handle, glo))) return false;
   const ub2* classes = charset_of(handle, glo)->lxdcssc;
   const auto count_letters = [&](const void* bytes) {
     return std::ranges::count_if(byte_span(bytes, length), [classes](uint8_t c) {
@@ -205,9 +209,7 @@ bool is_word_by_sort(const void* text, const void* word, size_t length, const lx
     });
   };
   const auto letters = count_letters(word);
-  const ub4 order = letters != 0 ? order_of_names(handle, glo) : LX_COMPARE_BINARY;
-  return lxCmpStr(text, word, length, length, kCompareFlags | order, &handle, &glo) == 0 &&
-         count_letters(text) == letters;
+  return count_letters(text) == letters && (letters != 0 || is_same(LX_COMPARE_BINARY));
 }
 
 }  // namespace tessel::locale

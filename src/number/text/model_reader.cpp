@@ -159,8 +159,13 @@ class Reader {
   }
 
   // A currency after the integer may begin like a separator or the decimal character: " kr", ",-".
-  // At the end of the text, only a sign can follow it.
   bool at_currency() const {
+    return has(format_, LNX_FORMAT_TRAILING_CURRENCY | LNX_FORMAT_DECIMAL_CURRENCY) &&
+           at_later_currency();
+  }
+
+  // At the end of the text, only a sign can follow it.
+  bool at_later_currency() const {
     const ByteSpan symbol = currency_ahead();
     if (symbol.empty() || symbol.size() > rest_.size() ||
         !same_bytes(symbol, rest_.first(symbol.size()))) {
@@ -171,8 +176,7 @@ class Reader {
       return after.empty() ||
              (after.size() == 1 && kSigns.find(code_.ascii(after[0])) != kSigns.npos);
     }
-    return has(format_, LNX_FORMAT_DECIMAL_CURRENCY) &&
-           (symbol.size() > 1 || is_last_separator(symbol[0], after));
+    return symbol.size() > 1 || is_last_separator(symbol[0], after);
   }
 
   // Whether a separator that is the currency too stands in the decimal position. It is printed

@@ -66,7 +66,7 @@ inline std::optional<uint32_t> read_hex_field(const Charset& charset, ByteSpan f
 // The decimal character (0) or the group separator (1): a byte or, in 16-bit text, a unit. A handle
 // that was given a built-in set still holds those of its earlier one, whose flags it keeps.
 inline uint16_t numeric_character(const lxhnd& handle, size_t index) {
-  constexpr ebcdic::Table kFromEbcdic = ebcdic::inverse_of(ebcdic::kCodePage1047);
+  static constexpr ebcdic::Table kFromEbcdic = ebcdic::inverse_of(ebcdic::kCodePage1047);
   if (locale::has_flag(handle, LX_HANDLE_16BIT_UNITS)) {
     return load_big<uint16_t>(&handle.numeric_characters[2 * index]);
   }
