@@ -243,6 +243,7 @@ TEST(FastParse, BothParsersReadWhatIsPrintedWhateverTheSort) {
       {"SLOVAK.ISO-8859-2", "BINARY_AI", "ŠT 4 APRÍLA 2024"},  // Wednesday is "st"
       {"BULGARIAN.WINDOWS-1251", "CODED_THAI", "ЧТ 4 АПРИЛ 2024"},
       {"AMERICAN.ISO-8859-9", "TURKISH", "THU 4 APRİL 2024"},
+      {"TURKISH.ISO-8859-9", "TURKISH_CI", "PER 4 NİSAN 2024"},
       {"AMERICAN.US7ASCII", "TURKISH_AI", "THU 4 APRIL 2024"}};  // the set has no dotted capital
   for (const auto& [locale, sort, text] : cases) {
     DateContext dates(locale);

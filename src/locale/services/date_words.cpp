@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "locale/collation_id.h"
 #include "locale/format/charset.h"
 #include "locale/format/sort.h"
 #include "locale/handle/item_text.h"
@@ -198,8 +199,13 @@ ub4 order_of_names(const lxhnd& handle, lxglo& glo) {
 // many letters. A word without any, as in a set that lacks them, is made of question marks alone.
 bool is_word_by_sort(const void* text, const void* word, size_t length, const lxhnd& handle,
                      lxglo& glo) {
+  // Case is ignored in any event, but TURKISH_CI would take no dotted capital I for a small one.
+  lxcollid collation = own_collation(handle);
+  if ((collation & LX_COLL_STRENGTH_MASK) == LX_COLL_CASE_INSENSITIVE)
+    collation = with_strength(collation, LX_COLL_TERTIARY);
   const auto is_same = [&](ub4 order) {
-    return lxCmpStr(text, word, length, length, kCompareFlags | order, &handle, &glo) == 0;
+    return lxpCmpStr(text, word, length, length, kCompareFlags | order, &handle, collation, &glo) ==
+           0;
   };
   if (!is_same(order_of_names(handle, glo))) return false;
   const ub2* classes = charset_of(handle, glo)->lxdcssc;
