@@ -58,7 +58,8 @@ enum {
   LPU_ERROR_FILE_OPEN = 200,
   LPU_ERROR_FILE_READ = 201,
 
-  LPU_ERROR_HTTP_BAD_RESPONSE = 300, /* also: a header above 1023 bytes; an unusable redirect */
+  LPU_ERROR_HTTP_BAD_RESPONSE = 300, /* also: a header above 1023 bytes, an unusable redirect, or a
+                                        body in chunks, which a request by HTTP/1.0 rules out */
   LPU_ERROR_HTTP_NO_ATTEMPT = 301,
   LPU_ERROR_HTTP_TOO_MANY_REDIRECTS = 302,
   LPU_ERROR_HTTP_INFORMATIONAL = 303,

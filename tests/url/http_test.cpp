@@ -149,6 +149,8 @@ TEST(HttpResponse, IsClassified) {
       {ok + "X: charset=" + std::string(101, 'x') + end, Download(LPU_ERROR_CHARSET_TOO_LONG)},
       {ok + "content-length: 4" + end, Download("body")},
       {ok + "content-length: 5" + end, Download(LPU_ERROR_RECEIVE)},
+      {ok + "Transfer-Encoding: chunked" + end, Download(LPU_ERROR_HTTP_BAD_RESPONSE)},
+      {ok + "Transfer-Encoding: Identity\r\nContent-Length: 5" + end, Download(LPU_ERROR_RECEIVE)},
       {ok, Download(LPU_ERROR_RECEIVE)},
       {"HTTP/1.0" + end, Download(LPU_ERROR_HTTP_BAD_RESPONSE)},
       {"HTTP/1.0 600" + end, Download(LPU_ERROR_HTTP_BAD_RESPONSE)},

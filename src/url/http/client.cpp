@@ -82,7 +82,10 @@ ub4 exchange(lpucon& connection, const Request& request, ResponseHeader& header,
 ub4 conclude(const ResponseHeader& header, char status_class, Response& response) {
   switch (status_class) {
     case '1': return LPU_ERROR_HTTP_INFORMATIONAL;
-    case '2': response.outstanding = header.promised_length(); return header.lpuhttphead(response);
+    case '2':
+      if (header.has_coded_body()) return LPU_ERROR_HTTP_BAD_RESPONSE;
+      response.outstanding = header.promised_length();
+      return header.lpuhttphead(response);
     case '4':
       return header.status().starts_with("404") ? LPU_ERROR_HTTP_NOT_FOUND : LPU_ERROR_HTTP_CLIENT;
     case '5': return LPU_ERROR_HTTP_SERVER;

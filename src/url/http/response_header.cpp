@@ -78,8 +78,13 @@ std::optional<std::string_view> ResponseHeader::field(std::string_view name) con
   return std::nullopt;
 }
 
+bool ResponseHeader::has_coded_body() const {
+  const std::string_view coding = field("Transfer-Encoding").value_or("");
+  return !coding.empty() && !ascii::equal_ignoring_case(coding, "identity");
+}
+
 uint64_t ResponseHeader::promised_length() const {
-  if (status_.starts_with("204") || field("Transfer-Encoding")) return 0;
+  if (status_.starts_with("204")) return 0;
   const std::string_view length = field("Content-Length").value_or("");
   return is_all_digits(length) ? leading_digits(length).value : 0;
 }

@@ -19,6 +19,9 @@ class ResponseHeader {
   // The value of the first field of that name, in any case of letters, less its outer blanks.
   std::optional<std::string_view> field(std::string_view name) const;
 
+  // Whether the body comes in chunks or otherwise coded, which HTTP/1.0 has no word for.
+  bool has_coded_body() const;
+
   // The bytes that must follow; 0 when the header does not say.
   uint64_t promised_length() const;
 
