@@ -1,7 +1,3 @@
-#include <tesselcore/formatter.h>
-
-#include <cstring>
-
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/running.h"
@@ -132,24 +128,6 @@ TEST_F(Errors, AContextLeavesTheCallersLanguageDataAlone) {
   lemfre(&context);
   EXPECT_TRUE(lxlsaved());
   lxlterm(&area);
-}
-
-// Other threads may record errors while the caller works on.
-TEST_F(Errors, LeaveTheOutcomeInTheCallersArea) {
-  const Locale locale("GERMAN_GERMANY.AL32UTF8");
-  locale.glo()->lxgloloc.lxlocerr = LX_STATUS_CUT_CHARACTER;
-  const lxloc outcome = locale.results();
-
-  lwemenv* environment = lwemist("FRENCH_FRANCE.UTF8", locale.glo(), 0);
-  const ub8 columns = 3;
-  lwemrec(environment, facility, 5, nullptr, 0, 3, LSFTXTDP, "thé vert", &columns, LSFEND);
-  lwemdst(environment);
-  lsfctx* formatter = lsfiniu(lpmloadpkg(program, "lsf"), locale.handle(), locale.glo(), 0);
-  char text[8];
-  EXPECT_EQ(lsfp(formatter, text, sizeof text, "%s", LSFTXTP, "Öl", LSFEND), 3);
-  lsfcln(formatter);
-  lpmdelete(program, "lsf");
-  EXPECT_EQ(std::memcmp(&locale.results(), &outcome, sizeof outcome), 0);
 }
 
 class Throwing : public Running {

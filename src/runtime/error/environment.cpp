@@ -25,9 +25,8 @@ bool take_shared_data(lwemenv& environment) {
 lwemenv* lwemist(const char* locale, lxglo* global_area, ub1 own_language) {
   Owned<lwemenv> environment = make_owned<lwemenv>();
   if (!environment || !environment->locale.assign(locale)) return nullptr;
-  if (global_area != nullptr) {
-    environment->data.bind_like(*global_area);
-  } else if (own_language != 0 && !environment->data.take_shared()) {
+  environment->data.borrow(global_area);
+  if (global_area == nullptr && own_language != 0 && !environment->data.take_shared()) {
     return nullptr;
   }
   environment->threads = sltsini();
@@ -75,9 +74,7 @@ void lwemslm(lwemenv* environment, lxlobl* objects, lxglo* global_area) {
   if (environment == nullptr) return;
   const OwnerLock lock(environment->mutex);
   if (environment->objects == nullptr) environment->objects = objects;
-  if (environment->data.area() == nullptr && global_area != nullptr) {
-    environment->data.bind_like(*global_area);
-  }
+  if (environment->data.area() == nullptr) environment->data.borrow(global_area);
 }
 
 lxlobl* lwemglm(lwemenv* environment) {

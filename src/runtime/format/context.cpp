@@ -71,7 +71,7 @@ lsfctx* lsfiniu(lpmfunctions* package, const lxhnd* language, lxglo* global_area
     return nullptr;
   }
   auto* context = new (block) lsfctx{&handle, facility, options};
-  if (global_area != nullptr) context->data.bind_like(*global_area);
+  context->data.borrow(global_area);
   if ((global_area != nullptr || context->data.take_shared()) && set_language(*context, language) &&
       build_language(".US7ASCII", context->ascii, context->data.area())) {
     return context;
