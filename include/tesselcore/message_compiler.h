@@ -22,7 +22,8 @@ TESSEL_BEGIN_DECLS
 
 /* The caller's source, which is read three times and must be the same each time. Opening, with the
  * mode "r", gives NULL for a failure. Reading stores the next line, terminated, in `size` bytes, or
- * returns 0 at the end. Closing returns 0 for success. */
+ * returns 0 at the end. Closing returns 0 for success. They must return: a jump would leave the
+ * message file open. */
 typedef void* (*lmsgopenf)(const char* name, const char* mode, int escape);
 typedef int (*lmsgreadf)(void* source, char* line, size_t size);
 typedef int (*lmsgclosef)(void* source);
