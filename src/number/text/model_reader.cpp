@@ -124,7 +124,7 @@ class Reader {
     size_t digits = copy_digits(hex);
     const bool foreign_commas = !period && at_foreign_comma();
     const uint8_t separator = period || foreign_commas ? code_(',') : handle_.numeric_characters[1];
-    while (!at_blank_sign() && !at_currency() && take_byte(separator)) {
+    while (!at_blank_sign() && take_mark(separator)) {
       // No model has more separators to match; a NUMBER text may not have more either.
       if (separator_count_ < LNX_FORMAT_MAX_GROUPS) {
         separators_[separator_count_++] = digits;
@@ -135,7 +135,7 @@ class Reader {
     }
     if (digits < format_.min_integer_digits || digits > format_.integer_digits) return false;
 
-    bool has_point = !at_currency() && take_byte(period ? code_('.') : decimal_character(&handle_));
+    bool has_point = take_mark(period ? code_('.') : decimal_character(&handle_));
     bool checks_groups = true;
     if (!has_point && !rest_.empty() && has(format_, LNX_FORMAT_DECIMAL_CURRENCY)) {
       has_point = take_currency(0);
@@ -158,14 +158,14 @@ class Reader {
            has(format_, LNX_FORMAT_FILL);
   }
 
-  // A currency after the integer may begin like a separator or the decimal character: " kr", ",-".
-  bool at_currency() const {
-    return has(format_, LNX_FORMAT_TRAILING_CURRENCY | LNX_FORMAT_DECIMAL_CURRENCY) &&
-           at_later_currency();
+  // Takes a separator or the decimal character. A currency after the integer may begin like one:
+  // " kr", ",-".
+  bool take_mark(uint8_t byte) {
+    return !rest_.empty() && rest_.front() == byte && !at_currency() && take_byte(byte);
   }
 
-  // At the end of the text, only a sign can follow it.
-  bool at_later_currency() const {
+  // At the end of the text, only a sign can follow the currency.
+  bool at_currency() const {
     const ByteSpan symbol = currency_ahead();
     if (symbol.empty() || symbol.size() > rest_.size() ||
         !same_bytes(symbol, rest_.first(symbol.size()))) {
@@ -176,7 +176,8 @@ class Reader {
       return after.empty() ||
              (after.size() == 1 && kSigns.find(code_.ascii(after[0])) != kSigns.npos);
     }
-    return symbol.size() > 1 || is_last_separator(symbol[0], after);
+    return has(format_, LNX_FORMAT_DECIMAL_CURRENCY) &&
+           (symbol.size() > 1 || is_last_separator(symbol[0], after));
   }
 
   // Whether a separator that is the currency too stands in the decimal position. It is printed
