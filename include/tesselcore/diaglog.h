@@ -104,7 +104,8 @@ TESSEL_BEGIN_DECLS
  * is called with `memory_context`, and gets nothing back before zirTerm(). `buffer_size` is that of
  * the write buffer in bytes. `options`, unless NULL, points at the address of a list.
  *
- * A handle, an area and a time-zone image must outlive the context. The host's name must resolve.
+ * A handle, an area and a time-zone image must outlive the context. The handle's calendar does not
+ * matter: time stamps are Gregorian. The host's name must resolve.
  * A failure ends the default context, as zirTerm() does. */
 ldmctx* zirInit(ub4* error, const char* charset, lxhnd* handle, lxglo* glo, const ldmmemcb* memory,
                 void* memory_context, ub4 buffer_size, const ldmoption* const* options);

@@ -20,8 +20,8 @@ class TimestampPrinter {
   ByteSpan print_units(ldmctx& context, const LdiDate& value);
   ByteSpan print_bytes(ldmctx& context, const LdiDate& value, MutableByteSpan room);
 
-  lxhnd* handle_;  // the context's, or ascii_handle_
-  lxhnd ascii_handle_;
+  lxhnd handle_;   // the context's, but always Gregorian; or one for ASCII
+  bool is_ascii_;  // and so is what the handle prints
   LdiFmt model_[256 / sizeof(LdiFmt)];
   alignas(lxuchar) uint8_t text_[256];
 };

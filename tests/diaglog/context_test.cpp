@@ -52,6 +52,22 @@ TEST(Context, EncodesInTheSetOfTheCallersHandle) {
   EXPECT_EQ(ebcdic.encode("B"), "\xC2");  // the area is still the caller's
 }
 
+TEST(Context, DatesItsMessagesAlikeWhateverTheCallersCalendar) {
+  Locale japanese;
+  japanese.set(LX_ITEM_CALENDAR, "Japanese Imperial");
+  ub4 error = 0;
+  ldmctx* context =
+      zirInit(&error, nullptr, japanese.handle(), japanese.glo(), nullptr, nullptr, 0, nullptr);
+  ldmmsg* messages[] = {zirCreateMsg(context), nullptr};
+  *zirGetTimestamp(messages[0]) = {2024, 2, 29, 13, 5, 9, 0, 1, 0, LDI_TIMESTAMP_TZ};
+  char xml[2000];
+  ub4 used = 0;
+  ASSERT_EQ(zirWriteBuffer(context, messages, xml, sizeof xml, &used), 0);
+  EXPECT_THAT(parse_log(std::string(xml, used))["TSTZ_ORIGINATING"],
+              testing::ElementsAre("2024-02-29T14:05:09.0000+01:00"));
+  zirTerm(context);
+}
+
 TEST_IN_FRESH_PROCESS(Context, NeedsAZoneFileOrAnImage) {
   ub4 size = 0;
   ASSERT_EQ(ldigtzd(&size), 0);
