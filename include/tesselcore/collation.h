@@ -95,7 +95,8 @@
 
 TESSEL_BEGIN_DECLS
 
-/* Compare two texts. An empty first text gives -1 against any other, an empty second one 2. */
+/* Compare two texts. An empty first text gives -1 against any other, an empty second one 2. They
+ * clear the status, but for an id that cannot be used. */
 sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
               const lxhnd* handle, lxglo* glo);
 sb4 lxsCmpStr2(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
@@ -104,7 +105,7 @@ sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t leng
                const lxhnd* handle, lxcollid collation, lxglo* glo);
 
 /* The same for the texts at two cursors of one handle, which stay put; lxoCmpNStr takes the second
- * as a plain text. They clear the status. */
+ * as a plain text. */
 sb4 lxoCmpStr(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,
               lxglo* glo);
 sb4 lxoCmpStr2(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2, ub4 flags,

@@ -8,6 +8,9 @@
  * A result that does not fit is cut after its last whole character (in UTF-16, its last whole unit)
  * and ends in single-byte mode; the area's status is then LX_STATUS_OUTPUT_TOO_SMALL.
  *
+ * Unless a function is said to clear the area's status, one that an earlier call left there may
+ * remain after a success. So clear it before a call if you are going to read it.
+ *
  * A collation id is a stored or a pseudo id (collation_value.h). A form without one passes
  * LX_COLL_USING_NLS_COMP: the handle's sort if its comparison is linguistic, and otherwise binary.
  * An id that cannot be used gives the result 0 and LXK_STATUS_BAD_COLLATION.

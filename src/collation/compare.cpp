@@ -77,8 +77,8 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
 [[gnu::noinline]] sb4 compare_by_letters(const void* text1, size_t length1, const void* text2,
                                          size_t length2, ub4 flags, const lxhnd& handle,
                                          lxcollid collation, lxglo& glo) {
-  if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
   locale::set_status(glo, LX_STATUS_OK);
+  if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
   const sb4 order =
       order_of_first_letters(byte_span(text1, length1), byte_span(text2, length2),
                              flags | flags_of_strength(collation), handle, collation, glo);
@@ -98,9 +98,9 @@ bool is_by_bytes(ub4 flags, const lxhnd& handle, lxcollid collation) {
 
 [[gnu::always_inline]] inline sb4 compare_by_bytes(ByteSpan text1, ByteSpan text2,
                                                    const lxhnd& handle, lxglo& glo) {
+  locale::set_status(glo, LX_STATUS_OK);
   if (text1.empty() || text2.empty()) [[unlikely]]
     return order_of_empty(text1.size(), text2.size());
-  locale::set_status(glo, LX_STATUS_OK);
   if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE)) return signed_parting(text1, text2);
   return text1.size() == text2.size() ? std::memcmp(text1.data(), text2.data(), text1.size())
                                       : compare_bytes(text1, text2);
@@ -186,6 +186,7 @@ sb4 lxoCmpStr2(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t length2,
 sb4 lxoCmpNStr2(lxmcur* cursor, size_t cursor_length, const void* text, size_t length, ub4 flags,
                 lxcollid id, lxglo* glo) {
   return under_id(*cursor->handle, id, *glo, [&](lxcollid collation) {
+    locale::set_status(*glo, LX_STATUS_OK);
     if (cursor_length == 0 && length == 0) return 0;
     lxmcur other;
     length -= lxmcpen(text, length, &other, cursor->handle, glo);

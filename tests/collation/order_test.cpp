@@ -11,6 +11,17 @@ namespace {
 
 using namespace std::string_literals;
 
+TEST(Order, LeavesNoEarlierStatus) {
+  for (const char* sort : {"BINARY", "BINARY_CI", "GERMAN", "UCA1400_ROOT"}) {
+    const Sorting sorting(sort);
+    for (const auto& [a, b] : {std::pair("a", "b"), {"", "a"}, {"a", ""}, {"", ""}}) {
+      sorting.glo()->lxgloloc.lxlocerr = LX_STATUS_LOAD_FAILED;
+      sorting.compare_bytes(a, b);
+      EXPECT_EQ(sorting.status(), LX_STATUS_OK) << sort << ": " << a << ", " << b;
+    }
+  }
+}
+
 TEST(Order, FollowsTheLanguage) {
   const std::pair<const char*, const char*> chains[] = {
       {"BINARY_AI", "außen < Auswirkung < strasse = Straße < Straßen"},
