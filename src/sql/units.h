@@ -93,7 +93,7 @@ class Units {
   Slice open(ByteSpan text) const { return past_shifts({text}); }
 
   // Of the first unit; 0 at the end and for one that is cut.
-  size_t width(Slice text) const {
+  size_t width(const Slice& text) const {
     if (text.empty()) return 0;
     const size_t width = text.shifted ? shift_bytes().width : announced_width(text.bytes);
     return width <= text.size() ? width : 0;
