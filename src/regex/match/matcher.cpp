@@ -33,7 +33,9 @@ Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lx
       shortfalls_(glo),
       comparer_(regex.flags, handle, collation, glo),
       plan_(regex, comparer_),
-      path_(regex) {}
+      path_(regex) {
+  if (comparer_.has_switched_runs()) subject_.keep_runs_whole(charset());
+}
 
 sb4 Matcher::find(size_t start, std::optional<bool> line_start) {
   if (regex_.program == nullptr) return LXREG_ERROR_UNUSABLE;
@@ -113,9 +115,11 @@ bool Matcher::starts_line(Place place) {
 
 // The place after the character at `place`, unless there is none or it is a final line feed.
 inline std::optional<Place> Matcher::next_start(Place place) {
-  const ByteSpan text = unit_at(place.offset);
-  Advance past{comparer_.width(text)};
-  if (charset().is_shift_sensitive()) past = comparer_.match_any(text, place.shifted, true);
+  const ByteSpan text = subject_.at(place.offset, kCharacterLookahead);
+  Advance past{comparer_.encoding().width(text)};
+  if (charset().is_shift_sensitive() || comparer_.has_switched_runs()) {
+    past = comparer_.match_any(text, place.shifted, true);
+  }
   if (!past || past.length == 0) return std::nullopt;
 
   const Place start{place.offset + past.length, past.shifted};

@@ -58,9 +58,6 @@ class Matcher {
   const Charset& charset() const { return comparer_.charset(); }
 
  private:
-  // How much of a large object a test of one character or collation element is shown.
-  static constexpr size_t kUnitLookahead = 64;
-
   // What a step has come to.
   enum class Turn : uint8_t {
     kOnward,   // the path goes on
@@ -100,7 +97,6 @@ class Matcher {
   size_t moment(const Point& point) const;
   size_t line_feed_at(Place place);
   bool divides_run(const Point& point);
-  ByteSpan unit_at(size_t position);
 
   const lxregex& regex_;
   Subject& subject_;
@@ -123,13 +119,5 @@ class Matcher {
   size_t counted_bytes_ = 0;
   ub8 counted_characters_ = 0;  // in those bytes
 };
-
-// The text from `position` on, with all of the character or collation element that begins there.
-inline ByteSpan Matcher::unit_at(size_t position) {
-  const ByteSpan text = subject_.at(position, kUnitLookahead);
-  if (subject_.lob() == nullptr || !comparer_.has_switched_runs()) return text;
-  // A switched run may be long, and seem to end where the window does.
-  return comparer_.width(text) < text.size() ? text : subject_.at(position, Subject::kLeastWindow);
-}
 
 }  // namespace tessel::regex

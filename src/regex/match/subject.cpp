@@ -18,10 +18,18 @@ void Subject::extend_to_first_failure() {
 }
 
 ByteSpan Subject::through_window(size_t position, size_t need) {
+  const ByteSpan text = held(position, need);
+  if (charset_ == nullptr || text.empty()) return text;
+  const text::SwitchedRuns runs(*charset_);
+  const bool may_be_cut = runs.at({charset_->encoding(), text}).size() == text.size();
+  return may_be_cut ? held(position, kLeastWindow) : text;
+}
+
+ByteSpan Subject::held(size_t position, size_t need) {
   if (failed_ || position >= length_) return {};
   need = std::clamp<size_t>(need, 1, std::min(length_ - position, kLeastWindow));
-  const bool held = position >= window_start_ && position + need <= window_end_;
-  if (!held && !refill(position, need)) {
+  const bool is_held = position >= window_start_ && position + need <= window_end_;
+  if (!is_held && !refill(position, need)) {
     failed_ = !open_ended_ || !window_;
     return {};
   }

@@ -9,6 +9,7 @@
 
 #include "base/bytes.h"
 #include "base/owned_memory.h"
+#include "text/switched_runs.h"
 
 namespace tessel::regex {
 
@@ -51,6 +52,9 @@ class Subject {
     return through_window(position, need);
   }
 
+  // From now on a window cuts nothing that escape sequences switch, unless that fills it.
+  void keep_runs_whole(const text::Charset& charset) { charset_ = &charset; }
+
   // A read failed, or there was no memory for the window.
   bool failed() const { return failed_; }
 
@@ -59,12 +63,14 @@ class Subject {
 
  private:
   ByteSpan through_window(size_t position, size_t need);
+  ByteSpan held(size_t position, size_t need);
   bool refill(size_t position, size_t need);
 
   const uint8_t* text_ = nullptr;
   size_t length_ = 0;
   const lxreglob* lob_ = nullptr;
   size_t characters_ = 0;
+  const text::Charset* charset_ = nullptr;  // only to keep runs whole
 
   Owned<uint8_t> window_;
   size_t capacity_ = 0;

@@ -10,8 +10,9 @@
 namespace tessel::regex {
 namespace {
 
-// How much of a large object a test of a literal is shown for each of its bytes: the most that
-// could fold to it.
+// How much of a large object a test is shown: a collation element, or for each byte of a literal
+// the most that could fold to it.
+constexpr size_t kUnitLookahead = 64;
 constexpr size_t kLookaheadPerByte = 4;
 
 // A place as the value of a cell.
@@ -54,7 +55,7 @@ inline size_t Matcher::line_feed_at(Place place) {
 bool Matcher::divides_run(const Point& point) {
   size_t boundary = walk_start_.offset;
   for (size_t width = 1; boundary < point.position && width != 0; boundary += width) {
-    width = comparer_.width(unit_at(boundary));
+    width = comparer_.width(subject_.at(boundary, 1));
   }
   return boundary != point.position;
 }
@@ -112,7 +113,7 @@ Matcher::Turn Matcher::run(const Step& loop, const Step& unit, size_t least, siz
   const Verdicts& exits = plan_.table(loop.exits);
   size_t taken = 0;
   while (taken < most) {
-    const ByteSpan text = unit_at(point.position);
+    const ByteSpan text = subject_.at(point.position, kUnitLookahead);
     // The table of exits does not hold at the start offset, where ^ may match.
     const bool at_search_start = point.position == search_start_;
     const size_t limit = at_search_start ? 0 : std::min(text.size(), most - taken);
@@ -319,7 +320,8 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
     case Action::kAny:
     case Action::kList:
       if (step.is_run) return run(step, step, 0, SIZE_MAX, point);
-      return follow(step, point, match_unit(step, unit_at(point.position), point.shifted));
+      return follow(step, point,
+                    match_unit(step, subject_.at(point.position, kUnitLookahead), point.shifted));
     case Action::kStartAnchor: return pass_start_anchor(step, point);
     case Action::kEndAnchor: return pass_end_anchor(step, point);
     case Action::kBackReference: return pass_back_reference(step, point);
