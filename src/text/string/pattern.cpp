@@ -24,16 +24,20 @@ class CharacterSymbols {
         ignore_case_(ignore_case),
         halves_stand_alone_(halves_stand_alone) {}
 
-  Symbol next() {
-    const ByteSpan character =
-        halves_stand_alone_ ? peek_mappable(*charset_, reader_) : reader_.peek();
+  [[gnu::flatten]] Symbol next() {
+    const ByteSpan character = halves_stand_alone_ ? next_mappable() : reader_.next();
     if (character.empty()) return kNoSymbol;
-    reader_.advance(character);
     return ignore_case_ ? charset_->caseless_key(character) : exact_key(character);
   }
   size_t offset() const { return reader_.offset(); }
 
  private:
+  [[gnu::noinline]] ByteSpan next_mappable() {
+    const ByteSpan character = peek_mappable(*charset_, reader_);
+    reader_.advance(character);
+    return character;
+  }
+
   const Charset* charset_;
   AnyReader reader_;
   bool ignore_case_;
