@@ -128,10 +128,15 @@ class KeyWriter {
                                       const Rules& rules, const Source& text) {
   LevelBytes bytes{};
   TextWalker walker(rules.sort, rules.parameters, text, rules.glo);
-  for (; walker.fetch(); drop_element(walker.state())) {
-    for (size_t level = 0; level < levels; ++level) {
-      if (weight_of(walker.state(), static_cast<Level>(level + 1)) != 0)
-        bytes[level] += kWeightBytes[level];
+  for (; walker.fetch(); walker.state().element_count = 0) {
+    const lxucastate& state = walker.state();
+    for (const ub4 element : std::span(state.elements, state.element_count)) {
+      bytes[0] += primary_of(element) != 0 ? kWeightBytes[0] : 0;
+      bytes[1] += secondary_of(element) != 0 ? kWeightBytes[1] : 0;
+      bytes[2] += tertiary_of(element) != 0 ? kWeightBytes[2] : 0;
+    }
+    for (const uint16_t weight : std::span(state.quaternaries, state.quaternary_count)) {
+      bytes[3] += weight != 0 ? kWeightBytes[3] : 0;
     }
   }
   size_t size = 0;
