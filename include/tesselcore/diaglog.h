@@ -19,10 +19,11 @@
  * set) becomes U+FFFD in the Unicode sets and "?" in the others. A write that fails
  * leaves nothing in the file; a file that a killed writer left inside a message is rotated away.
  *
- * A context, with its repositories and messages, belongs to one thread
- * at a time; contexts of several threads (call lpminit() first) or processes may share a directory.
- * A program that uses the default context must serialise all its calls. Call zirFlush() before a
- * fork: what is buffered then is written by each process that goes on with the context. */
+ * A context, with its repositories and messages, belongs to one thread at a time; contexts of
+ * several threads (call lpminit() first) or processes may share a directory. A program that uses
+ * the default context must serialise all its calls. In run mode SLTS_RUN_PER_THREAD a context ends
+ * in the thread that made it, and each thread has a default context of its own. Call zirFlush()
+ * before a fork: what is buffered then is written by each process that goes on with the context. */
 #ifndef TESSELCORE_DIAGLOG_H
 #define TESSELCORE_DIAGLOG_H
 

@@ -10,12 +10,18 @@
 #include "diaglog/internal_errors.h"
 #include "diaglog/write_buffer.h"
 #include "locale/format/escape_charset.h"
+#include "locale/list/lock.h"
 
 namespace tessel::diaglog {
 namespace {
 
-constinit ldmctx* the_default_context = nullptr;
-constinit sldmrepository* the_default_repository = nullptr;
+struct DefaultLog {
+  ldmctx* context;
+  sldmrepository* repository;  // null when it could not be opened
+};
+
+// A context can end only in a thread that has its language data.
+DefaultLog& default_log() { return locale::state_of_run_mode<DefaultLog>(); }
 
 // The arguments of zirInit().
 struct Settings {
@@ -128,13 +134,12 @@ ub4 release(ldmctx& context) {
 }
 
 // Ends `context`, which may be null, and the default context if that has a repository. While there
-// is no default context its variables are only read, so threads may end contexts of their own.
+// is no default context its record is only read, so threads may end contexts of their own.
 ub4 terminate(ldmctx* context) {
-  const bool is_default = context != nullptr && context == the_default_context;
+  const bool is_default = context != nullptr && context == default_log().context;
   ub4 result = ZIR_OK;
-  if (is_default || the_default_repository != nullptr) {
-    the_default_repository = nullptr;
-    result = release(*std::exchange(the_default_context, nullptr));
+  if (is_default || default_log().repository != nullptr) {
+    result = release(*std::exchange(default_log(), {}).context);
   }
   if (context == nullptr || is_default) return result;
   const ub4 own_result = release(*context);
@@ -159,7 +164,7 @@ ub4 create(const Settings& settings, ldmctx*& context) {
 
 }  // namespace
 
-sldmrepository* default_repository() { return the_default_repository; }
+sldmrepository* default_repository() { return default_log().repository; }
 
 }  // namespace tessel::diaglog
 
@@ -184,12 +189,13 @@ ub4 zirTerm(ldmctx* context) {
 }
 
 ldmctx* zirCreateDefCtx() {
-  if (the_default_context != nullptr) return the_default_context;
+  auto& [context, repository] = default_log();
+  if (context != nullptr) return context;
   ub4 error = ZIR_OK;
-  the_default_context = zirInit(&error, nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr);
-  if (the_default_context == nullptr) return nullptr;
-  error = zirOpen(the_default_context, &the_default_repository, nullptr, nullptr, 0, 0);
-  return error == ZIR_OK ? the_default_context : nullptr;
+  context = zirInit(&error, nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr);
+  if (context == nullptr) return nullptr;
+  error = zirOpen(context, &repository, nullptr, nullptr, 0, 0);
+  return error == ZIR_OK ? context : nullptr;
 }
 
 ub4 zirGetLastError(ldmctx* context) {

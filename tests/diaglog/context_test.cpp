@@ -1,4 +1,7 @@
+#include <tesselcore/threads.h>
 #include <tesselcore/timezone_file.h>
+
+#include <thread>
 
 #include "diaglog/fixtures.h"
 #include "support/conversion.h"
@@ -172,6 +175,20 @@ TEST_IN_FRESH_PROCESS(DefaultContext, StaysWellFormedWithAMessageOfAnotherSet) {
   const std::string own_log = context.xml_of(messages[0]);
   EXPECT_THAT(parse_log(convert_text(LX_CHARSET_UTF16, LX_CHARSET_AL32UTF8, own_log))["MSG_TEXT"],
               ElementsAre("text"));
+}
+
+TEST_IN_FRESH_PROCESS(DefaultContext, BelongsToItsThreadInRunMode2) {
+  slts_runmode = SLTS_RUN_PER_THREAD;
+  const TemporaryFolder home;
+  use_home(home);
+  ldmctx* ours = zirCreateDefCtx();
+  std::thread([ours] {
+    EXPECT_EQ(Context().log(nullptr, "one"), 0);
+    EXPECT_NE(zirCreateDefCtx(), ours);
+    EXPECT_EQ(zirTerm(zirCreateDefCtx()), 0);
+  }).join();
+  EXPECT_EQ(Context().log(nullptr, "two"), 0);
+  EXPECT_THAT(logged_texts(home.path("logs")), ElementsAre("one", "two"));
 }
 
 TEST_IN_FRESH_PROCESS(DefaultContext, MayLackARepository) {
