@@ -98,9 +98,8 @@ void ldxend(ldxctx* context);
 void ldxsen(ldxctx* context, lxhnd* handle);
 
 /* Compiles the default format again when the handle is marked as changed, and clears the mark.
- * Operations that use the default format do this themselves. A handle has only one mark: the first
- * to read it leaves other contexts on the handle, and its LdiDefFmts, with their old formats. Where
- * several share a handle, set LX_HANDLE_FORMATS_CHANGED again for each after a change. */
+ * Operations that use the default format do this themselves. Only the first context on a handle
+ * learns of a change; for each further one, set LX_HANDLE_FORMATS_CHANGED again. */
 void ldxrdf(ldxctx* context, lxglo* global);
 
 /* Replaces the field that the low 8 bits of `field` name and stores the old value, a pointer, at

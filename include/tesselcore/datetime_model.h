@@ -215,8 +215,9 @@ ub4 LdiParseForInputU(const lxhnd* handle, const lxuchar* text, ub4 length, LdiF
 ub4 LdiInitDef(const lxhnd* handle, lxglo* glo, LdiDefFmts* defaults);
 ub4 LdiInitDefU(const lxhnd* handle, LdiDefFmts* defaults);
 
-/* Compiles them again if the handle has LX_HANDLE_FORMATS_CHANGED, which it then clears, also for a
- * DATE context on the same handle: see ldxrdf(). A missing date format gives 1890. */
+/* Compiles them again if the handle has LX_HANDLE_FORMATS_CHANGED, which it then clears. A DATE
+ * context on the handle learns of the change all the same, but further LdiDefFmts do not: see
+ * ldxrdf(). A missing date format gives 1890. */
 ub4 Ldirdf(lxhnd* handle, lxglo* glo, LdiDefFmts* defaults);
 
 /* ---- Looking at a model -------------------------------------------------------------------- */

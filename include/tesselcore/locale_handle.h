@@ -37,7 +37,7 @@ TESSEL_BEGIN_DECLS
 #define LX_HANDLE_UCA_SORT 0x40000000u
 /* State: */
 #define LX_HANDLE_UNICODE_CONTEXT 0x4u
-#define LX_HANDLE_FORMATS_CHANGED 0x20u /* cleared by whoever recompiles the date format */
+#define LX_HANDLE_FORMATS_CHANGED 0x20u /* cleared by whoever first compiles them again */
 /* Locks (lxhlck): the item keeps its value when the language or the territory changes. */
 #define LX_HANDLE_LOCK_DATE_LANGUAGE 0x800u
 #define LX_HANDLE_LOCK_SORT 0x1000u
@@ -130,7 +130,8 @@ typedef struct lxhnd {
   ub1 time_tz_format[68];
   ub1 timestamp_tz_format[100];
 
-  ub1 reserved[10];
+  ub1 reserved[9];
+  ub1 late_format_reader; /* the library's own: 0, or who has yet to read changed formats */
 } lxhnd;
 
 TESSEL_STATIC_ASSERT(sizeof(lxhnd) == 568);

@@ -14,7 +14,7 @@ namespace tessel::date {
 namespace {
 
 bool formats_changed(const lxhnd* handle) {
-  return handle != nullptr && locale::has_flag(*handle, LX_HANDLE_FORMATS_CHANGED);
+  return handle != nullptr && locale::has_changed_formats(*handle, locale::FormatReader::kDate);
 }
 
 enum class IfEmpty { kAccept, kFail };
@@ -40,17 +40,18 @@ Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, u
 Error recompile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty) {
   ub4 size;
   if (const Error error = compile_default_format(context, global, if_empty, size)) return error;
-  context.handle->flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  locale::note_read_formats(*context.handle, locale::FormatReader::kDate);
   return kOk;
 }
 
-// Locks, the area and the count of references are not settings.
+// Locks, the area, the count of references and who has read the formats are not settings.
 bool have_same_settings(const lxhnd& a, const lxhnd& b) {
   lxhnd copy;
   std::memcpy(&copy, &b, sizeof copy);
   copy.flags = (b.flags & ~LX_HANDLE_LOCK_ALL) | (a.flags & LX_HANDLE_LOCK_ALL);
   copy.glo = a.glo;
   copy.references = a.references;
+  copy.late_format_reader = a.late_format_reader;
   return std::memcmp(&a, &copy, sizeof copy) == 0;
 }
 

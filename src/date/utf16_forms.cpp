@@ -20,7 +20,7 @@ Error switch_to_twin(ldxctx& copy, lxhnd& storage) {
   if (!text::rebuild_in_charset(*copy.handle, LX_ITEM_LANGUAGE, "utf8", storage, *copy.global)) {
     return LDX_ERROR_CONVERSION;
   }
-  storage.flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  locale::note_read_formats(storage, locale::FormatReader::kDate);
   copy.handle = &storage;
   return kOk;
 }
@@ -137,9 +137,9 @@ void ldxcbegu(ldxctx* context, lxhnd* handle, ldxerrcb on_error, void* callback_
   ldxcbeg(context, nullptr, on_error, callback_data, default_format, language_data, global);
   context->handle = handle;
   if (handle == nullptr) return ldxerr(context, LDX_ERROR_INTERNAL);
-  if (!locale::has_flag(*handle, LX_HANDLE_FORMATS_CHANGED)) return;
+  if (!locale::has_changed_formats(*handle, locale::FormatReader::kDate)) return;
   compile_default_format(*context);
-  handle->flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  locale::note_read_formats(*handle, locale::FormatReader::kDate);
 }
 
 ub4 ldxstiu(ldxctx* context, const lxuchar* text, ub1 length, ldxfmt* model, ub1 size) {

@@ -66,6 +66,25 @@ inline bool has_flag(const lxhnd& handle, ub4 flag) { return (handle.flags & fla
 
 inline void set_bits(ub4& word, ub4 bits, bool on) { word = on ? word | bits : word & ~bits; }
 
+// Those who keep the default formats compiled. The first to read a change clears the mark, and
+// leaves the other one of its own.
+enum class FormatReader : ub1 { kDate = 1, kDateTime = 2 };
+
+inline bool has_changed_formats(const lxhnd& handle, FormatReader reader) {
+  return has_flag(handle, LX_HANDLE_FORMATS_CHANGED) ||
+         handle.late_format_reader == static_cast<ub1>(reader);
+}
+
+inline void note_read_formats(lxhnd& handle, FormatReader reader) {
+  const auto other = reader == FormatReader::kDate ? FormatReader::kDateTime : FormatReader::kDate;
+  if (has_flag(handle, LX_HANDLE_FORMATS_CHANGED)) {
+    handle.late_format_reader = static_cast<ub1>(other);
+  } else if (handle.late_format_reader == static_cast<ub1>(reader)) {
+    handle.late_format_reader = 0;
+  }
+  handle.flags &= ~LX_HANDLE_FORMATS_CHANGED;
+}
+
 // Whether texts are AL16UTF16, which the operations on bytes serve through a twin of the handle.
 inline bool is_utf16(const lxhnd& handle) { return has_flag(handle, LX_HANDLE_AL16UTF16); }
 inline bool is_utf16(const lxhnd* handle) { return handle != nullptr && is_utf16(*handle); }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <tesselcore/calendar.h>
+#include <tesselcore/datetime_model.h>
 
 #include "support/dates.h"
 #include "support/host_allocator.h"
@@ -68,6 +69,28 @@ TEST(Context, RaisesWhenMemoryRunsOut) {
     ldxx_parse_context_term(&names);
     return error == 0;
   });
+}
+
+TEST(Context, SharesAChangeOfFormatsWithTheDefaultsOfDateTimes) {
+  DateContext dates;
+  LdiDefFmts defaults;
+  ASSERT_EQ(LdiInitDef(dates.handle(), dates.glo(), &defaults), 0U);
+  const auto needs_reference = [&] {
+    ub4 depends = 0;
+    EXPECT_EQ(
+        LdiDefaultCheck(dates.handle(), dates.glo(), nullptr, LDI_DATE, 0, &defaults, &depends),
+        0U);
+    return depends;
+  };
+  for (const bool date_first : {true, false}) {
+    for (const auto& [format, text, needed] :
+         {std::tuple("MI", "00", 1U), {"YYYY/MM", "2024/03", 0U}}) {
+      dates.set(LX_ITEM_DATE_FORMAT, format);
+      if (date_first) print_by_default(*dates.context());
+      EXPECT_EQ(needs_reference(), needed);
+      EXPECT_EQ(print_by_default(*dates.context()), text);
+    }
+  }
 }
 
 TEST(Context, FollowsTheHandlesDateFormat) {

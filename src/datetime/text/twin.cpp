@@ -26,7 +26,9 @@ Status narrow_text(const lxhnd& handle, lxglo& glo, ByteSpan& text, TextArea& ar
 
 lxhnd* make_twin(const lxhnd& handle, lxglo& glo, lxhnd& storage) {
   lxhnd* twin = LdiLidConv(&handle, &storage, &glo);
-  if (twin != nullptr) twin->flags |= handle.flags & LX_HANDLE_FORMATS_CHANGED;
+  if (twin != nullptr && locale::has_changed_formats(handle, locale::FormatReader::kDateTime)) {
+    twin->flags |= LX_HANDLE_FORMATS_CHANGED;
+  }
   return twin;
 }
 
@@ -49,12 +51,12 @@ lxhnd* LdiLid2Utf(const lxhnd* handle, lxhnd* storage, lxglo* glo) {
 lxhnd* LdiLidConv(const lxhnd* handle, lxhnd* storage, lxglo* glo) {
   lxhnd* twin = text::rebuild_in_charset(*handle, LX_ITEM_DATE_LANGUAGE,
                                          is_utf16(*handle) ? "utf8" : "al16utf16", *storage, *glo);
-  if (twin != nullptr) twin->flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  if (twin != nullptr) locale::note_read_formats(*twin, locale::FormatReader::kDateTime);
   return twin;
 }
 
 ub4 LdiDefFmtConv(ub1 type, const lxhnd* handle, lxhnd* twin, lxglo* glo) {
-  if (type == 0 || !locale::has_flag(*handle, LX_HANDLE_FORMATS_CHANGED)) return 0;
+  if (type == 0 || !locale::has_changed_formats(*handle, locale::FormatReader::kDateTime)) return 0;
   Status status = 0;
   for (const ub4 item : {LX_ITEM_TIMESTAMP_TZ_FORMAT, LX_ITEM_TIME_TZ_FORMAT,
                          LX_ITEM_TIMESTAMP_FORMAT, LX_ITEM_TIME_FORMAT, LX_ITEM_DATE_FORMAT}) {

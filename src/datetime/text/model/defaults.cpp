@@ -57,9 +57,9 @@ constexpr unsigned parts_given_by(int code) {
 }  // namespace
 
 Status refresh_defaults(const lxhnd& handle, lxhnd& chosen, lxglo& glo, LdiDefFmts& defaults) {
-  if (!locale::has_flag(chosen, LX_HANDLE_FORMATS_CHANGED)) return 0;
+  if (!locale::has_changed_formats(chosen, locale::FormatReader::kDateTime)) return 0;
   const Status status = compile_defaults(handle, chosen, glo, defaults, LDX_ERROR_CONVERSION);
-  if (status == 0) chosen.flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  if (status == 0) locale::note_read_formats(chosen, locale::FormatReader::kDateTime);
   return status;
 }
 
