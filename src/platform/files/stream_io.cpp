@@ -4,6 +4,7 @@
 #include <tesselcore/scan.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 
 #include "platform/files/failure.h"
@@ -44,7 +45,7 @@ sb8 tessel::platform::read_at(SlfStream* stream, MutableByteSpan buffer, sb8& po
   if (FILE* file = file_of(stream)) {
     const ssize_t count = read_some_at(fileno(file), buffer, position);
     if (count >= 0) return count != 0 ? count : sb8{SLF_END_OF_FILE};
-    if (position != 0) return -1;
+    if (position != 0 || errno != ESPIPE) return -1;
   }
   return SlfFread(stream, buffer.data(), buffer.size(), nullptr);
 }
