@@ -38,8 +38,9 @@ enum { LEM_SEVERITY_FATAL = 1, LEM_SEVERITY_INTERNAL = 2, LEM_SEVERITY_ERROR = 3
 /* ---- The environment and its language ---- */
 
 /* Makes an environment whose texts are in the language of `locale`, or of NLS_LANG for NULL.
- * Without a `global_area`, which must outlive it, it takes the shared language data: at once with
- * `own_language`, otherwise when it first needs it. NULL when memory runs out. */
+ * Without a `global_area` it takes the shared language data: at once with `own_language`, otherwise
+ * when it first needs it. The area must outlive it, and each thread that records errors writes to
+ * it. NULL when memory runs out. */
 lwemenv* lwemist(const char* locale, lxglo* global_area, ub1 own_language);
 
 /* Frees it with the records of all threads. Returns 0 or -1. */

@@ -88,8 +88,9 @@ enum {
 };
 
 /* Makes a context on the loaded package "lsf", or returns NULL. It keeps a copy of `language`, or
- * for NULL takes that of NLS_LANG. Its `global_area` must outlive it; for NULL it takes the shared
- * language data. The shorter forms have no global area, and lsfini() no options. */
+ * for NULL takes that of NLS_LANG. Each call writes to its `global_area`, which must outlive it;
+ * for NULL it takes the shared language data. The shorter forms have no global area, and lsfini()
+ * no options. */
 lsfctx* lsfiniu(lpmfunctions* package, const lxhnd* language, lxglo* global_area, ub4 options);
 lsfctx* lsfxtsi(lpmfunctions* package, const lxhnd* language, boolean shared,
                 boolean record_errors);

@@ -84,7 +84,8 @@ size_t lmmhpsz(void);
 sword lmmhpinit(lmmctx* context, lmmhp** heap, lmmhp* parent, ub4 flags, size_t unused,
                 const char* file, ub4 line, const lmmmodel* model);
 
-/* Frees a heap and every block in it. Returns 0, or non-zero for a failure. */
+/* Frees a heap and every block in it, among them heaps under it, which must be freed first if they
+ * are to leave no lock behind. Returns 0, or non-zero for a failure. */
 sword lmmhpfree(lmmctx* context, lmmhp* heap, ub4 flags);
 
 /* Allocate a block: plain, zeroed, or aligned to the system's page. NULL for a size of 0 or above
