@@ -17,10 +17,9 @@ TESSEL_BEGIN_DECLS
  * German "ss" for sharp s. LX_TEXT_NUL_ENDED adds a NUL when it fits. Status 6 when the output is
  * too small, 26 when the base-letter or folding data is missing. All four counts are set.
  *
- * A character that becomes several is written whole or not at all. One whose folding the set lacks
- * stays as it is, and one whose base letter it lacks loses only its case. Initial capitals take
- * each call's start for that of a word. In UTF-16, a pair that `length` parts keeps its case: both
- * halves are copied as they are.
+ * A character that becomes several is written whole or not at all, and one whose folding or base
+ * letter the set lacks stays as it is. Initial capitals take each call's start for that of a word.
+ * In UTF-16, a pair that `length` parts keeps its case: both halves are copied as they are.
  *
  * With LX_CASE_PLAIN a single-byte text goes to lxsCnvSimple and a raw UTF-8 text to
  * lxsCnvCaseUTF8, on their terms; lxpsCnvCase0 never takes these short cuts. */

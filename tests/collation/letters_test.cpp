@@ -107,13 +107,12 @@ TEST(BaseLetters, IgnoreCaseInEveryScript) {
   }
 }
 
-TEST(BaseLetters, AreInLowerCaseWhereTheSetLacksThem) {
-  for (const auto& [sort, set, capital, small] :
-       {std::tuple("BINARY_AI", "IBM866", "Ї", "ї"), {"NORWEGIAN_AI", "ISO-8859-2", "Ä", "ä"}}) {
-    const Sorting sorting(sort, set);
-    EXPECT_EQ(sorting.order(capital, small), 0) << set;
-    EXPECT_EQ(sorting.key(capital), sorting.key(small)) << set;
-  }
+// Keys are stored, so they must not change.
+TEST(BaseLetters, StayAsTheyAreInKeysWhereTheSetLacksThem) {
+  const Sorting cyrillic("BINARY_AI", "IBM866");
+  EXPECT_EQ(cyrillic.key("Її"), bytes_of_hex("F4 F5 00"));
+  const Sorting latin("NORWEGIAN_AI", "ISO-8859-2");
+  EXPECT_NE(latin.key("Ä"), latin.key("ä"));
 }
 
 }  // namespace

@@ -60,8 +60,6 @@ class FoldingView {
                                                      ? kBaseLettersPageArea
                                                      : kCaseFoldingPageArea)) {}
 
-  bool gives_base_letters() const { return fixed_->id == kBaseLettersId; }
-
   uint32_t entry(uint16_t unit) const {
     const uint32_t page = first_level_[unit >> 8U];
     return page == 0 ? 0 : pages_[page / 4 + (unit & 0xFFU)];

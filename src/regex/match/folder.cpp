@@ -7,7 +7,6 @@
 #include "locale/format/sort.h"
 #include "locale/loader/shortage.h"
 #include "locale/shortfall.h"
-#include "text/case/letters.h"
 #include "text/reader.h"
 
 namespace tessel::regex {
@@ -51,9 +50,7 @@ ByteSpan Folder::look_up(ByteSpan character, Buffer& buffer) const {
   for (size_t index = 0; index < folded.size(); ++index) {
     // A replacement character in place of a letter that the set lacks would match the wrong things.
     const Character letter = charset_.from_unicode(folded[index]);
-    if (!letter.empty() && out.append(letter)) continue;
-    if (!folding_->gives_base_letters()) return character;
-    return {buffer, text::copy_character(buffer, text::without_base_letter(charset_, character))};
+    if (letter.empty() || !out.append(letter)) return character;
   }
   return out.written();
 }

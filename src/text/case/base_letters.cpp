@@ -31,11 +31,7 @@ Character base_letter(const lxsortobj& sort, const Charset& charset, ByteSpan ch
   if (base == value) return Character(character);
   if (base == 0) return {};
   const Character letter = charset.from_unicode(base);
-  if (!letter.empty()) return letter;
-  // Without "ı", a Turkish "I" is still no "i".
-  const Character small = without_base_letter(charset, character);
-  const bool shares_base = lxligbl(&sort, static_cast<ub2>(charset.to_unicode(small))) == base;
-  return shares_base ? small : Character(character);
+  return letter.empty() ? Character(character) : letter;
 }
 
 }  // namespace tessel::text

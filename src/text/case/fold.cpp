@@ -21,17 +21,10 @@ bool fold(locale::FoldingView folding, const Charset& charset, AnyReader& reader
       continue;
     }
     const locale::Folded folded = folding.fold(charset.to_unicode(character));
-    bool fitted;
-    if (folded.unchanged()) {
-      fitted = tally.put(writer, character);
-    } else if (has_letters(charset, folded)) {
-      fitted = tally.put_letters(charset, writer, folded);
-    } else if (folding.gives_base_letters()) {
-      fitted = tally.put(writer, without_base_letter(charset, character));
-    } else {
-      fitted = tally.put(writer, character);
+    const bool changes = !folded.unchanged() && has_letters(charset, folded);
+    if (!(changes ? tally.put_letters(charset, writer, folded) : tally.put(writer, character))) {
+      return false;
     }
-    if (!fitted) return false;
     tally.read(character);
     reader.advance(character);
   }

@@ -23,11 +23,6 @@ bool has_letters(const Charset& charset, const Letters& letters) {
   return true;
 }
 
-// What stands for a character whose base letter the set lacks: it has lost its case, at least.
-inline Character without_base_letter(const Charset& charset, ByteSpan character) {
-  return charset.change_case(LetterCase::kLower, character);
-}
-
 // By a sort's table of base letters. Empty for a character to which that gives the letter 0.
 Character base_letter(const lxsortobj& sort, const Charset& charset, ByteSpan character);
 
