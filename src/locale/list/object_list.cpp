@@ -197,10 +197,12 @@ boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo) {
   }
   point_at_table(table.lxlfnlcx, table);
   point_at_table(table.lxlfnucx, table);
-  // The callbacks may use the area, in the middle of the call that needs the object.
-  const lxloc before = results(*glo);
+  // The callbacks may use the area, in the middle of the call that needs the object. If they don't,
+  // it is not written, since threads may share it.
+  lxloc& left = results(*glo);
+  const lxloc before = left;
   const void* object = table.lxlfnlod(table.lxlfnlcx, name, list, slot);
-  results(*glo) = before;
+  if (std::memcmp(&left, &before, sizeof before) != 0) left = before;
   if (object == nullptr) return fall_short(*glo, LX_STATUS_LOAD_FAILED);
   if (peek_slot(list, slot) == nullptr) fill_slot(list, slot, object);
   return true;
