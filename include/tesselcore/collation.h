@@ -42,8 +42,7 @@
  *   "istanbul". TURKISH_AI has the Turkish letters.
  * - Binary and monolingual sorts fold within the set. A letter whose folded form it lacks (the
  *   Greek letter of "µ", the separate dot of "İ", the Turkish "ı") does not order as in Unicode.
- *   One whose base letter it lacks keeps its case under _AI ("Ї" in IBM866), as stored keys have
- * it.
+ *   One whose base letter it lacks keeps its case under _AI ("Ї" in IBM866): stored keys have it.
  * - Under MULTILINGUAL_FRENCH a key gives an accent that follows no letter to the first letter.
  * - Under a multilingual sort the comparisons of collation_wide.h let punctuation break ties at
  *   every strength; keys do so only at the full one. They take a sort in code for binary, and
