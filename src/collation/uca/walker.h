@@ -84,7 +84,7 @@ class Walker {
   }
 
   // Passes the next weight of a level that is not 0, and returns it; 0 at the end of the text.
-  uint16_t next_weight(Level level) {
+  [[gnu::always_inline]] uint16_t next_weight(Level level) {
     while (fetch()) {
       const uint16_t weight = weight_of(state_, level);
       drop_element(state_);
