@@ -109,8 +109,8 @@ ub4 sltmini(SlosPayload* payload, ltmctx* context, sltmbinding** binding) {
     return LTM_ERROR_OUT_OF_MEMORY;
   }
   last_bound_context = context;
-  made->handler_id =
-      sslssreghdlr(payload, SIGALRM, reinterpret_cast<SslssHandler>(on_alarm), context, 0);
+  made->handler_id = sslssreghdlr(payload, SIGALRM, reinterpret_cast<SslssHandler>(on_alarm),
+                                  context, platform::kSharedAlarm);
   if (made->handler_id >= 0) {
     const platform::LayerLock lock;
     live_bindings.push_back(*made);

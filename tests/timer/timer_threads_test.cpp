@@ -1,11 +1,14 @@
 // The alarm runs timers in one thread while another works on them.
 #include <gtest/gtest.h>
+#include <tesselcore/signals.h>
 #include <tesselcore/timers.h>
 
 #include <atomic>
 #include <chrono>
 #include <thread>
 #include <vector>
+
+#include "support/fresh_process.h"
 
 namespace tessel::test {
 namespace {
@@ -58,6 +61,39 @@ TEST(TimersAndThreads, EndOnlyWhenTheAlarmHasLeftThemEverywhere) {
     EXPECT_EQ(ltmdei(&context), 0);
     has_ended = true;
   }).join();
+}
+
+TEST_IN_FRESH_PROCESS(TimersAndThreads, GoOnWhenAThreadThatStartedOneHasCleanedUp) {
+  static ltmctx context;
+  static std::atomic<size_t> calls;
+  static ltmtimer* timers[2];
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const auto count = [](ltmctx*, void*, ltmtimer*, ub4, ub4) { ++calls; };
+  for (ltmtimer*& timer : timers) ltmntm(&context, count, nullptr, 0, &timer);
+  const SltsStart start_before_its_alarm = [](void*) -> void* {
+    ltmstm(&context, timers[1], 5);
+    sslssThreadCleanup();
+    return nullptr;
+  };
+  const SltsStart start_and_hear_no_alarm = [](void*) -> void* {
+    sslssBlockAsynchSignals();
+    ltmstm(&context, timers[1], 1);
+    std::this_thread::sleep_for(100ms);
+    sslssThreadCleanup();
+    return nullptr;
+  };
+  for (const SltsStart start : {start_before_its_alarm, start_and_hear_no_alarm}) {
+    calls = 0;
+    ltmstm(&context, timers[0], 20);
+    sltstid id;
+    sltstidinit(nullptr, &id);
+    ASSERT_EQ(sltstcr(nullptr, start, nullptr, &id, nullptr), 0);
+    sltstjn(nullptr, &id);
+    sltstiddestroy(nullptr, &id);
+    EXPECT_TRUE(reaches(calls, 2));
+  }
+  ltmdei(&context);
+  sslssterm();
 }
 
 }  // namespace

@@ -93,7 +93,7 @@ void retire_own_handlers() {
     return handler.owner == self && (handler.id & kProcessWide) == 0;
   };
   LayerLock lock;
-  cancel_timers_of(self);
+  leave_timers_of(self);
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
     if (sslssIsSynchSignal(signal)) continue;
     Slot& slot = process_slot(signal);
@@ -118,6 +118,7 @@ int add_handler(SlosPayload* payload, int signal, SslssHandler function, void* a
   Handler* handler = make_handler(signal, in_process_table);
   if (handler == nullptr) return -1;
   handler->call = call;
+  handler->has_shared_alarm = (flags & kSharedAlarm) != 0;
   Slot& slot = in_process_table ? process_slot(signal) : thread_table()->slots[signal];
   const int id = link_handler(payload, signal, slot, *handler, flags);
   if (id < 0) {

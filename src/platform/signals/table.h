@@ -24,6 +24,9 @@ inline constexpr int kHighestSignal = NSIG - 1;
 // thread receives the signal. The same bit marks its id.
 inline constexpr ub4 kProcessWide = 0x40000000;
 
+// Another: an alarm of the handler serves more than the thread that set it, and outlives that.
+inline constexpr ub4 kSharedAlarm = 0x20000000;
+
 enum class HandlerState : ub1 { kActive, kDisabled, kHeld };
 
 // What it takes to call a handler.
@@ -51,6 +54,7 @@ struct Handler : Link {
   ub4 id = 0;
   ThreadNumber owner = kNoThread;
   bool in_process_table = false;
+  bool has_shared_alarm = false;
   Timer* timer = nullptr;   // SIGALRM only
   bool is_ringing = false;  // the signal thread has rung its timer, whose owner has not yet heard
   std::atomic<HandlerState> state = HandlerState::kActive;

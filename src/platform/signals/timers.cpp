@@ -94,14 +94,18 @@ void restart_silenced_timer() {
   if (has_stopped && !timers.empty()) arm_for_first_timer();
 }
 
-void cancel_timers_of(ThreadNumber owner) {
-  Progress progress;
+void leave_timers_of(ThreadNumber owner) {
+  const auto leave = [=](const Handler& handler) {
+    const bool is_needed = handler.has_shared_alarm && handler.owner != owner;
+    Progress progress;
+    set_timer(handler.id, is_needed ? 1 : 0, kNoThread, progress);
+  };
   while (Timer* timer = timers.find<Timer>([=](Timer& other) { return other.owner == owner; })) {
-    set_timer(timer->handler->id, 0, owner, progress);
+    leave(*timer->handler);
   }
   // Nor may one that has rung, but not been heard, ring elsewhere once the thread has ended.
   process_slot(SIGALRM).handlers.find<Handler>([=](Handler& handler) {
-    if (handler.timer->owner == owner) handler.is_ringing = false;
+    if (handler.is_ringing && handler.timer->owner == owner) leave(handler);
     return false;
   });
 }
