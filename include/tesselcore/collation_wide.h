@@ -1,6 +1,7 @@
 /* Comparison and sort keys of UTF-16 texts and of wide characters. Lengths count units and wide
  * characters. Only the sign of a comparison is an order. Under a multilingual sort, punctuation
- * here breaks ties at every level. */
+ * here breaks ties at every level. Under TURKISH_AI the UTF-16 forms take "I" for an "i", and those
+ * for bytes take it for an "ı": do not mix their keys. */
 #ifndef TESSELCORE_COLLATION_WIDE_H
 #define TESSELCORE_COLLATION_WIDE_H
 
