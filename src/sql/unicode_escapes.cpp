@@ -2,6 +2,8 @@
 #include <tesselcore/convert.h>
 #include <tesselcore/sql_conversion.h>
 
+#include <array>
+
 #include "base/byte_writer.h"
 #include "sql/conventions.h"
 #include "sql/units.h"
@@ -44,7 +46,8 @@ class Unescaper {
       text = text.subspan(run.size() + source_.nul_width());
       const std::optional<uint16_t> unit = take_escaped_unit(text);
       if (!unit) return LXK_STATUS_BAD_UNISTR;
-      if (!put_unit(*unit)) return LXK_STATUS_CUT;
+      const bool fits = target_holds_units() ? put_unit(*unit) : put_character(*unit, text);
+      if (!fits) return LXK_STATUS_CUT;
     }
   }
 
@@ -85,10 +88,13 @@ class Unescaper {
   }
 
   bool put_run(ByteSpan run) {
-    if (units_.open(run).empty()) return true;
+    return units_.open(run).empty() || put_converted(run, source_.object().object());
+  }
+
+  bool put_converted(ByteSpan run, const lxdcs* set) {
     if (writer_.room() == 0) return false;
-    writer_.advance(lxgcnv(writer_.position(), target_, writer_.room(), run.data(),
-                           source_.object().object(), run.size(), &glo_));
+    writer_.advance(
+        lxgcnv(writer_.position(), target_, writer_.room(), run.data(), set, run.size(), &glo_));
     characters_ += locale::results(glo_).lxloccwr;
     replaced_ |= locale::replaced(glo_);
     if (locale::status(glo_) == LX_STATUS_OUTPUT_TOO_SMALL) return false;
@@ -96,13 +102,39 @@ class Unescaper {
     return true;
   }
 
+  // Whether the target can hold each half of a surrogate pair by itself.
+  bool target_holds_units() const {
+    switch (target_->lxdcsid) {
+      case LX_CHARSET_UTF8:
+      case LX_CHARSET_AL16UTF16:
+      case LX_CHARSET_UTF16:
+      case LX_CHARSET_AL16UTF16LE: return true;
+      default: return false;
+    }
+  }
+
+  // Takes from `text` the escape of a low surrogate that completes `unit`.
+  bool put_character(uint16_t unit, ByteSpan& text) {
+    std::array<uint8_t, 4> units;
+    size_t size = text::BigUtf16Codec::store_unit(unit, units.data());
+    const size_t width = source_.nul_width();
+    if (is_high_surrogate(unit) && is_backslash(text::prefix(text, width))) {
+      ByteSpan rest = text.subspan(width);
+      const std::optional<uint16_t> low = take_escaped_unit(rest);
+      if (low && is_low_surrogate(*low)) {
+        size += text::BigUtf16Codec::store_unit(*low, &units[size]);
+        text = rest;
+      }
+    }
+    return put_converted(ByteSpan(units).first(size), lxhci2h(LX_CHARSET_AL16UTF16, &glo_));
+  }
+
   bool put_unit(uint16_t unit) {
     const text::Character character = text::Character::written_by([&](uint8_t* out) {
       switch (target_->lxdcsid) {
         case LX_CHARSET_AL16UTF16: return text::BigUtf16Codec::store_unit(unit, out);
-        case LX_CHARSET_UTF16:
-        case LX_CHARSET_AL16UTF16LE: return text::LittleUtf16Codec::store_unit(unit, out);
-        default: return text::Cesu8Codec::store_unit(unit, out);
+        case LX_CHARSET_UTF8: return text::Cesu8Codec::store_unit(unit, out);
+        default: return text::LittleUtf16Codec::store_unit(unit, out);
       }
     });
     if (!writer_.put(character)) return false;

@@ -54,6 +54,20 @@ TEST(Unistr, ExpandsEscapesFromEverySet) {
   EXPECT_EQ(unistr(japanese, "表0041", LX_CHARSET_UTF8), "表0041");  // its trail byte is 5C
 }
 
+TEST(Unistr, WritesEscapesInTheSetOfTheNationalHandle) {
+  in_every_set([](Sql& sql) {
+    EXPECT_EQ(unistr(sql, "A\\00A7\\\\z", 0), sql.encode("A§\\z"));
+    EXPECT_EQ(sql.results().lxloccwr, 4);
+  });
+  for (const char* set : {"AL32UTF8", "UTFE", "GB18030", "BIG5-HKSCS"}) {
+    Sql sql(set);
+    EXPECT_EQ(unistr(sql, "\\D840\\DD0Cz", 0), sql.encode("𠄌z")) << set;
+  }
+  Sql ascii("US7ASCII");
+  EXPECT_EQ(unistr(ascii, "a\\00E9", 0), ascii.encode("aé"));
+  EXPECT_EQ(ascii.results().lxlocwarn, LX_WARNING_REPLACED);
+}
+
 TEST(Unistr, FindsNoBackslashAmongWhatEscapeSequencesSwitch) {
   for (const char* set : {"X-JIS-FULLWIDTH-KANA", "ISO-2022-JP"}) {
     Sql sql(set);
