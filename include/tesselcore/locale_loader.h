@@ -127,8 +127,9 @@ size_t lxlbsz(const void* boot);
 
 /* Whole lists */
 
-/* Loads an object into `slot` through the list's table; 0 with LX_STATUS_LOAD_FAILED on failure.
- * It takes no lock: threads call lxdgetobj. */
+/* Loads an object into `slot` through the list's table, or a calendar file into a static list
+ * through the default one; 0 with LX_STATUS_LOAD_FAILED on failure. It takes no lock: threads call
+ * lxdgetobj. */
 boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo);
 
 /* Frees every object, the list and the boot object. Returns 0, or LX_STATUS_UNLOAD_FAILED. */

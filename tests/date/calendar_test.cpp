@@ -10,6 +10,7 @@
 #include "support/dates.h"
 #include "support/install_root.h"
 #include "support/numbers.h"
+#include "support/private_data.h"
 #include "support/temporary_folder.h"
 
 namespace tessel::test {
@@ -258,6 +259,24 @@ TEST_F(CalendarFiles, AdjustHijrahMonths) {
     EXPECT_EQ(gregorian_text(dates, local), gregorian);
     const ldxdate date = date_of(gregorian);
     EXPECT_EQ(lxeldm(dates.handle(), &date, dates.glo()), month_length) << local;
+  }
+}
+
+TEST_F(CalendarFiles, OfAStaticListOutliveTheLoaderOfTheArea) {
+  write("eh", CalendarFileHead{kCalendarFileMagic, 0, 1},
+        CalendarAdjustment{ldxctj(nullptr, 2023, 8, 17), 0, 1});
+  for (lxlobl* list : {lxdoblx(), lxdfoblx()}) {
+    CountingLoader loader;
+    lxglo glo;
+    lxinitc(&glo, list, loader.table(), 0);
+    lxhnd handle;
+    ASSERT_NE(lxhLaToId("", 0, &handle, LX_LOCALE_LENIENT, &glo), nullptr);
+    ASSERT_TRUE(lxhlmod(&handle, "English Hijrah", 14, LX_ITEM_CALENDAR, 0, 0, &glo));
+    ldxdate date = date_of("2023-08-17");
+    sb4 era;
+    ASSERT_TRUE(lxeg2u(&handle, &date, &date, &era, &glo));
+    EXPECT_EQ(date_text(date), "1445-02-01");
+    EXPECT_EQ(loader.live_blocks(), 0U);
   }
 }
 

@@ -190,7 +190,8 @@ void* lxdgetobj(ub2 slot, ub4 type, lxglo* glo) {
 
 boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo) {
   lxlobl* list = object_list(*glo);
-  lxlfn& table = loader_of(*glo);
+  // A static list outlives the areas on it and their tables, and keeps what it is given.
+  lxlfn& table = is_static_list(list) ? lxldcbk : loader_of(*glo);
   char name[LX_FILE_NAME_SIZE];
   if (table.lxlfnlod == nullptr || !name_object(name, boot_of(list), slot, type)) {
     return fall_short(*glo, LX_STATUS_LOAD_FAILED);
