@@ -59,9 +59,9 @@ Error switch_handle(ldxctx& context, lxhnd* handle) {
   const lxhnd* previous = context.handle;
   context.handle = handle;
   if (handle == nullptr) return kOk;
-  if (previous != nullptr && !formats_changed(handle) && have_same_settings(*previous, *handle)) {
-    return kOk;
-  }
+  const bool is_current =
+      previous != nullptr && !formats_changed(previous) && !formats_changed(handle);
+  if (is_current && have_same_settings(*previous, *handle)) return kOk;
   return recompile_default_format(context, *context.global, IfEmpty::kAccept);
 }
 

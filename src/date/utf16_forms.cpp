@@ -20,7 +20,7 @@ Error switch_to_twin(ldxctx& copy, lxhnd& storage) {
   if (!text::rebuild_in_charset(*copy.handle, LX_ITEM_LANGUAGE, "utf8", storage, *copy.global)) {
     return LDX_ERROR_CONVERSION;
   }
-  locale::note_read_formats(storage, locale::FormatReader::kDate);
+  locale::forget_changed_formats(storage);
   copy.handle = &storage;
   return kOk;
 }

@@ -85,6 +85,12 @@ inline void note_read_formats(lxhnd& handle, FormatReader reader) {
   handle.flags &= ~LX_HANDLE_FORMATS_CHANGED;
 }
 
+// For a handle whose formats say nothing new to anyone, such as a fresh twin.
+inline void forget_changed_formats(lxhnd& handle) {
+  handle.flags &= ~LX_HANDLE_FORMATS_CHANGED;
+  handle.late_format_reader = 0;
+}
+
 // Whether texts are AL16UTF16, which the operations on bytes serve through a twin of the handle.
 inline bool is_utf16(const lxhnd& handle) { return has_flag(handle, LX_HANDLE_AL16UTF16); }
 inline bool is_utf16(const lxhnd* handle) { return handle != nullptr && is_utf16(*handle); }

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 #include <tesselcore/calendar.h>
-#include <tesselcore/datetime_model.h>
+#include <tesselcore/datetime_text.h>
 
 #include "support/dates.h"
 #include "support/host_allocator.h"
@@ -91,6 +91,33 @@ TEST(Context, SharesAChangeOfFormatsWithTheDefaultsOfDateTimes) {
       EXPECT_EQ(print_by_default(*dates.context()), text);
     }
   }
+}
+
+TEST(Context, LearnsOfAChangeThatDateTimesReadFirstWhenItSwitchesHandles) {
+  lxhnd equal;
+  LdiDefFmts defaults;
+  DateContext dates;
+  DateContext other;
+  dates.set(LX_ITEM_DATE_FORMAT, "YYYY/MM");
+  equal = *dates.handle();
+  ldxsen(other.context(), &equal);
+  ASSERT_EQ(Ldirdf(&equal, dates.glo(), &defaults), 0U);
+  ASSERT_EQ(Ldirdf(dates.handle(), dates.glo(), &defaults), 0U);
+  ldxsen(dates.context(), &equal);
+  EXPECT_EQ(print_by_default(*dates.context()), "2024/03");
+}
+
+TEST(Context, KeepsACachedFormatWithATwinOfDateTimes) {
+  DateContext dates("AMERICAN_AMERICA.AL16UTF16");
+  DateContext source;
+  source.set(LX_ITEM_DATE_FORMAT, "YYYY/MM");
+  ldxrdf(source.context(), source.glo());
+  lxhnd twin;
+  ASSERT_NE(LdiLidConv(dates.handle(), &twin, dates.glo()), nullptr);
+  ldxctx context;
+  ldxcbeg(&context, &twin, lxecerr, dates.recovery(), source.context()->default_format, nullptr,
+          dates.glo());
+  EXPECT_EQ(print_by_default(context), "2024/03");
 }
 
 TEST(Context, FollowsTheHandlesDateFormat) {

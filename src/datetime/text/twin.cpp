@@ -51,7 +51,7 @@ lxhnd* LdiLid2Utf(const lxhnd* handle, lxhnd* storage, lxglo* glo) {
 lxhnd* LdiLidConv(const lxhnd* handle, lxhnd* storage, lxglo* glo) {
   lxhnd* twin = text::rebuild_in_charset(*handle, LX_ITEM_DATE_LANGUAGE,
                                          is_utf16(*handle) ? "utf8" : "al16utf16", *storage, *glo);
-  if (twin != nullptr) locale::note_read_formats(*twin, locale::FormatReader::kDateTime);
+  if (twin != nullptr) locale::forget_changed_formats(*twin);
   return twin;
 }
 

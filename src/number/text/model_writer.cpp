@@ -182,7 +182,7 @@ class Layout {
 size_t write_date(View day_number, ByteSpan model, MutableByteSpan out, lxhnd handle, lxglo& glo) {
   std::jmp_buf on_error;
   if (setjmp(on_error) != 0) return 0;
-  locale::note_read_formats(handle, locale::FormatReader::kDate);
+  locale::forget_changed_formats(handle);
   constexpr ldxfmt kNoDefault[LDX_DEFAULT_FORMAT_SIZE] = {};
   ldxctx context;
   ldxcbeg(&context, &handle, lnxnfterf, &on_error, kNoDefault, locale::object_list(glo), &glo);
