@@ -106,6 +106,23 @@ TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmIsDeliveredOnceAndACancelledOneNev
   sslssterm();
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmEndsTheWaitForIt) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int held = add_marker(SIGALRM, 'h');
+  set_alarm(add_marker(SIGALRM, 'l'), 3000);  // ends any wait
+  for (int round = 0; round < 5; ++round) {
+    std::string heard;
+    sslssmodhdlr(&report, SIGALRM, held, SSLSS_HOLD);
+    set_alarm(held, 10);
+    while (heard.empty()) {
+      EXPECT_EQ(sslssmodhdlr(&report, SIGALRM, held, SSLSS_WAIT), 0);
+      heard = trail.take();
+    }
+    EXPECT_EQ(heard, "h");
+  }
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AThreadsCleanupAlsoCancelsAnAlarmThatItHasNotHeard) {
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
   const int others = add_marker(SIGALRM, 'o');

@@ -78,13 +78,13 @@ void ring_anywhere() {
 }
 
 // Rings each alarm that expired by `moment`, and returns whether there was any. Unless
-// `whatever_state`, a handler that is held or disabled is not disturbed.
+// `whatever_state`, a handler that is disabled is not disturbed; one that is held may be awaited.
 bool wake_owners(Progress& progress, ub4 moment, bool whatever_state) {
   bool any_expired = false;
   while (Timer* timer = take_timer_due_by(moment, progress)) {
     any_expired = true;
     progress.phase = Phase::kServing;
-    if (whatever_state || timer->handler->accepts_delivery()) ring(*timer);
+    if (whatever_state || timer->handler->state != HandlerState::kDisabled) ring(*timer);
   }
   progress.phase = Phase::kServing;
   ring_anywhere();
