@@ -93,8 +93,11 @@ class Unescaper {
 
   bool put_converted(ByteSpan run, const lxdcs* set) {
     if (writer_.room() == 0) return false;
-    writer_.advance(
-        lxgcnv(writer_.position(), target_, writer_.room(), run.data(), set, run.size(), &glo_));
+    const size_t size =
+        lxgcnv(writer_.position(), target_, writer_.room(), run.data(), set, run.size(), &glo_);
+    // What follows, or the next text, would be read in the set that this run switched to.
+    if (locale::status(glo_) == LX_STATUS_NO_ROOM_TO_RETURN) return false;
+    writer_.advance(size);
     characters_ += locale::results(glo_).lxloccwr;
     replaced_ |= locale::replaced(glo_);
     if (locale::status(glo_) == LX_STATUS_OUTPUT_TOO_SMALL) return false;

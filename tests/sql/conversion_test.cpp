@@ -86,6 +86,10 @@ TEST(Unistr, ReportsAShortOutputAndAnUnsupportedSet) {
     EXPECT_EQ(sql.word, LXK_STATUS_CUT);
     EXPECT_EQ(sql.status(), LX_STATUS_OUTPUT_TOO_SMALL);
   }
+  Sql switched("ISO-2022-JP");
+  switched.capacity = 8;
+  EXPECT_EQ(unistr(switched, "a\\6F22b", 0), "a");  // no room for the return to ASCII
+  EXPECT_EQ(switched.word, LXK_STATUS_CUT);
   EXPECT_EQ(unistr(sql, "a", LX_CHARSET_AL32UTF8), "");
   EXPECT_EQ(sql.word, LXK_STATUS_BAD_CHARSET);
   EXPECT_EQ(sql.status(), LXK_AREA_UNSUPPORTED_CHARSET);
