@@ -106,6 +106,20 @@ TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmIsDeliveredOnceAndACancelledOneNev
   sslssterm();
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AlarmsThatRingTogetherAreNotTheFormerHandlers) {
+  std::signal(SIGALRM, [](int) { trail.add('F'); });
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int ids[] = {add_marker(SIGALRM, 'a'), add_marker(SIGALRM, 'b'), add_marker(SIGALRM, 'c')};
+  for (int round = 0; round < 20; ++round) {
+    for (const int id : ids) set_alarm(id, 20);
+    const std::string heard = trail.take(3);
+    EXPECT_EQ(heard.find('F'), std::string::npos) << heard;
+  }
+  raise(SIGALRM);
+  EXPECT_EQ(trail.take(1), "F");
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmEndsTheWaitForIt) {
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
   const int held = add_marker(SIGALRM, 'h');

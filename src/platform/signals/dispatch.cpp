@@ -153,7 +153,7 @@ void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired,
     any_expired |= id != 0;
     return id;
   });
-  if (!any_expired) {
+  if (!any_expired && !is_ring(delivery.info)) {
     restart_timer();  // first, as that handler may jump away
     delivery.give_to_former_handler();
   }
@@ -196,7 +196,8 @@ using namespace tessel::platform;
 
 void sslssThreadtehdlr(int signal, void* info, void* context) {
   sslsetprec(SSLSS_PRECISION_DOUBLE);
-  const bool is_for_thread = info != nullptr && static_cast<siginfo_t*>(info)->si_code == SI_TKILL;
+  const bool is_for_thread =
+      is_ring(info) || (info != nullptr && static_cast<siginfo_t*>(info)->si_code == SI_TKILL);
   dispatch_alarms({signal, info, context}, take_own_ringing_alarm, [is_for_thread] {
     if (!is_for_thread) restart_silenced_timer();
   });

@@ -64,7 +64,8 @@ void restore_dispatcher(const SignalThread& thread) {
 // Sends SIGALRM to the alarm's owner. If that has ended, the alarm is left to ring_anywhere().
 void ring(Timer& timer) {
   timer.handler->is_ringing = true;
-  if (timer.owner == kNoThread || signal_thread(timer.owner, SIGALRM) == 0) return;
+  const sigval value = {.sival_int = kRing};
+  if (timer.owner == kNoThread || signal_thread(timer.owner, SIGALRM, value) == 0) return;
   timer.owner = kNoThread;
 }
 

@@ -1,6 +1,7 @@
 #include "platform/signals/timers.h"
 
 #include <sys/time.h>
+#include <unistd.h>
 
 #include <algorithm>
 
@@ -33,6 +34,12 @@ void queue(Timer& timer, Progress& progress) {
 }
 
 }  // namespace
+
+bool is_ring(const void* info) {
+  const auto* signal = static_cast<const siginfo_t*>(info);
+  return signal != nullptr && signal->si_code == SI_QUEUE && signal->si_pid == getpid() &&
+         signal->si_value.sival_int == kRing;
+}
 
 std::optional<ub4> centiseconds_in(const SslssInterval* interval) {
   if (interval == nullptr || interval->seconds < 0 || interval->microseconds < 0) {

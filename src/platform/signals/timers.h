@@ -11,6 +11,11 @@ namespace tessel::platform {
 // An alarm that is this late has missed its signal, and is rung by whoever sets the next.
 inline constexpr sb4 kOverdue = 300;
 
+// The value of the SIGALRM that tells a thread of its alarms. One may tell of several, and leave
+// the next with nothing to tell; that is then not the former handler's either.
+inline constexpr int kRing = 0x52494E47;
+bool is_ring(const void* info);
+
 inline sb4 time_between(ub4 earlier, ub4 later) { return static_cast<sb4>(later - earlier); }
 
 // 0 only for an interval of zero; nothing for one that is negative or beyond the clock's reach.

@@ -259,6 +259,11 @@ int signal_thread(ThreadNumber number, int signal) {
   return with_live_thread(number, [&](Entry& entry) { return pthread_kill(entry.native, signal); });
 }
 
+int signal_thread(ThreadNumber number, int signal, sigval value) {
+  return with_live_thread(
+      number, [&](Entry& entry) { return pthread_sigqueue(entry.native, signal, value); });
+}
+
 int condemn_thread(ThreadNumber number, LastWords last_words) {
   return with_live_thread(number, [&](Entry& entry) {
     if (entry.last_words != nullptr) return EALREADY;

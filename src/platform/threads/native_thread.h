@@ -7,6 +7,8 @@
 
 #include <tesselcore/threads.h>
 
+#include <csignal>
+
 namespace tessel::platform {
 
 using ThreadNumber = uint32_t;
@@ -28,6 +30,8 @@ struct ThreadOptions {
 int start_thread(SltsStart start, void* argument, ThreadOptions options, ThreadNumber& number);
 int join_thread(ThreadNumber number);
 int signal_thread(ThreadNumber number, int signal);
+// The same, with a value for the signal's information.
+int signal_thread(ThreadNumber number, int signal, sigval value);
 
 // Sends SIGTERM to a thread and notes that it is to end. However it then ends, it calls
 // `last_words`. EALREADY, and no signal, if it has been told before.
