@@ -118,18 +118,23 @@ class Unescaper {
 
   // Takes from `text` the escape of a low surrogate that completes `unit`.
   bool put_character(uint16_t unit, ByteSpan& text) {
+    // Without data files there is only the built-in set, in the machine's order.
+    const lxdcs* standard = lxhci2h(LX_CHARSET_AL16UTF16, &glo_);
+    const auto store =
+        standard != nullptr ? text::BigUtf16Codec::store_unit : text::LittleUtf16Codec::store_unit;
     std::array<uint8_t, 4> units;
-    size_t size = text::BigUtf16Codec::store_unit(unit, units.data());
+    size_t size = store(unit, units.data());
     const size_t width = source_.nul_width();
     if (is_high_surrogate(unit) && is_backslash(text::prefix(text, width))) {
       ByteSpan rest = text.subspan(width);
       const std::optional<uint16_t> low = take_escaped_unit(rest);
       if (low && is_low_surrogate(*low)) {
-        size += text::BigUtf16Codec::store_unit(*low, &units[size]);
+        size += store(*low, &units[size]);
         text = rest;
       }
     }
-    return put_converted(ByteSpan(units).first(size), lxhci2h(LX_CHARSET_AL16UTF16, &glo_));
+    return put_converted(ByteSpan(units).first(size),
+                         standard != nullptr ? standard : lxhci2h(LX_CHARSET_UTF16, &glo_));
   }
 
   bool put_unit(uint16_t unit) {

@@ -1,5 +1,6 @@
 // UNISTR, ASCIISTR and the test for a lossless conversion.
 #include <tesselcore/convert.h>
+#include <tesselcore/locale_loader.h>
 
 #include "functions.h"
 
@@ -66,6 +67,17 @@ TEST(Unistr, WritesEscapesInTheSetOfTheNationalHandle) {
   Sql ascii("US7ASCII");
   EXPECT_EQ(unistr(ascii, "a\\00E9", 0), ascii.encode("aé"));
   EXPECT_EQ(ascii.results().lxlocwarn, LX_WARNING_REPLACED);
+}
+
+TEST(Unistr, WorksWithoutDataFiles) {
+  lxglo glo = {};
+  lxinitc(&glo, lxdoblx(), nullptr, 0);
+  lxhnd handle;
+  ASSERT_NE(lxhLaToId("", 0, &handle, LX_LOCALE_LENIENT, &glo), nullptr);
+  char out[4];
+  lxkstatus status;
+  EXPECT_EQ(lxkUnistr(out, sizeof out, "\\0041\\\\b", 8, 0, &status, &handle, &handle, &glo), 3U);
+  EXPECT_EQ(std::string(out, 3), "A\\b");
 }
 
 TEST(Unistr, FindsNoBackslashAmongWhatEscapeSequencesSwitch) {
