@@ -82,7 +82,14 @@ TEST_IN_FRESH_PROCESS(TimersAndThreads, GoOnWhenAThreadThatStartedOneHasCleanedU
     sslssThreadCleanup();
     return nullptr;
   };
-  for (const SltsStart start : {start_before_its_alarm, start_and_hear_no_alarm}) {
+  const SltsStart start_and_wait_for_another_to_hear = [](void*) -> void* {
+    sslssBlockAsynchSignals();
+    ltmstm(&context, timers[1], 1);
+    EXPECT_TRUE(reaches(calls, 2));
+    return nullptr;
+  };
+  for (const SltsStart start :
+       {start_before_its_alarm, start_and_hear_no_alarm, start_and_wait_for_another_to_hear}) {
     calls = 0;
     ltmstm(&context, timers[0], 20);
     sltstid id;

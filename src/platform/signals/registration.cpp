@@ -93,7 +93,7 @@ void retire_own_handlers() {
     return handler.owner == self && (handler.id & kProcessWide) == 0;
   };
   LayerLock lock;
-  leave_timers_of(self);
+  cancel_timers_of(self);
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
     if (sslssIsSynchSignal(signal)) continue;
     Slot& slot = process_slot(signal);

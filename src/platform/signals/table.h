@@ -24,7 +24,8 @@ inline constexpr int kHighestSignal = NSIG - 1;
 // thread receives the signal. The same bit marks its id.
 inline constexpr ub4 kProcessWide = 0x40000000;
 
-// Another: an alarm of the handler serves more than the thread that set it, and outlives that.
+// Another: the handler's alarm serves more than the thread that set it, which may keep the signal
+// out, or end. So it rings in any.
 inline constexpr ub4 kSharedAlarm = 0x20000000;
 
 enum class HandlerState : ub1 { kActive, kDisabled, kHeld };

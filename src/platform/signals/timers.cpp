@@ -68,7 +68,7 @@ TimerResult set_timer(ub4 id, ub4 delay, ThreadNumber owner, Progress& progress)
     progress.phase = Phase::kServing;
     result.expiry = sslssgettime() + delay;
     timer.expiry = result.expiry;
-    timer.owner = owner;
+    timer.owner = handler->has_shared_alarm ? kNoThread : owner;
     queue(timer, progress);
   }
   // Otherwise the timer is left running: setting it afresh could put a ring off for ever.
@@ -101,18 +101,14 @@ void restart_silenced_timer() {
   if (has_stopped && !timers.empty()) arm_for_first_timer();
 }
 
-void leave_timers_of(ThreadNumber owner) {
-  const auto leave = [=](const Handler& handler) {
-    const bool is_needed = handler.has_shared_alarm && handler.owner != owner;
-    Progress progress;
-    set_timer(handler.id, is_needed ? 1 : 0, kNoThread, progress);
-  };
+void cancel_timers_of(ThreadNumber owner) {
+  Progress progress;
   while (Timer* timer = timers.find<Timer>([=](Timer& other) { return other.owner == owner; })) {
-    leave(*timer->handler);
+    set_timer(timer->handler->id, 0, owner, progress);
   }
   // Nor may one that has rung, but not been heard, ring elsewhere once the thread has ended.
   process_slot(SIGALRM).handlers.find<Handler>([=](Handler& handler) {
-    if (handler.is_ringing && handler.timer->owner == owner) leave(handler);
+    if (handler.timer->owner == owner) handler.is_ringing = false;
     return false;
   });
 }

@@ -39,9 +39,7 @@ bool arm_for_first_timer();
 // stood for the timer's too, which then has to ring again.
 void restart_silenced_timer();
 
-// For a thread that is about to end: cancels its alarms, but has a shared one of another thread's
-// handler ring for any.
-void leave_timers_of(ThreadNumber owner);
+void cancel_timers_of(ThreadNumber owner);
 
 // For the end of threaded mode, in which an alarm rings for one thread: has those that are still
 // ringing ring again, for any.
