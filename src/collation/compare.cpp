@@ -74,11 +74,17 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
                             collator.source(text2, length2, flags), flags);
 }
 
+// Apart, as a status that is set before the lengths are looked at slows every comparison.
+sb4 compare_with_empty(size_t length1, size_t length2, lxglo& glo) {
+  locale::set_status(glo, LX_STATUS_OK);
+  return order_of_empty(length1, length2);
+}
+
 [[gnu::noinline]] sb4 compare_by_letters(const void* text1, size_t length1, const void* text2,
                                          size_t length2, ub4 flags, const lxhnd& handle,
                                          lxcollid collation, lxglo& glo) {
+  if (length1 == 0 || length2 == 0) return compare_with_empty(length1, length2, glo);
   locale::set_status(glo, LX_STATUS_OK);
-  if (length1 == 0 || length2 == 0) return order_of_empty(length1, length2);
   const sb4 order =
       order_of_first_letters(byte_span(text1, length1), byte_span(text2, length2),
                              flags | flags_of_strength(collation), handle, collation, glo);
@@ -98,9 +104,9 @@ bool is_by_bytes(ub4 flags, const lxhnd& handle, lxcollid collation) {
 
 [[gnu::always_inline]] inline sb4 compare_by_bytes(ByteSpan text1, ByteSpan text2,
                                                    const lxhnd& handle, lxglo& glo) {
-  locale::set_status(glo, LX_STATUS_OK);
   if (text1.empty() || text2.empty()) [[unlikely]]
-    return order_of_empty(text1.size(), text2.size());
+    return compare_with_empty(text1.size(), text2.size(), glo);
+  locale::set_status(glo, LX_STATUS_OK);
   if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE)) return signed_parting(text1, text2);
   return text1.size() == text2.size() ? std::memcmp(text1.data(), text2.data(), text1.size())
                                       : compare_bytes(text1, text2);
