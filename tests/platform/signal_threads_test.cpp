@@ -168,6 +168,24 @@ TEST_IN_FRESH_PROCESS(SignalThread, LetsTheHostSetAnAlarmFromInsideItsAnswer) {
   EXPECT_EQ(sslssterm(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, KeepsSignalsOutThoughTheHostAddsAHandlerFromInsideItsAnswer) {
+  const SslssNotify answer = [](int, void*) {
+    sigset_t blocked;
+    pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
+    const bool keeps_alarms_out = sigismember(&blocked, SIGALRM) == 1;
+    const int id = add_marker(SIGALRM, 'a');
+    sslssunreghdlr(&report, SIGALRM, id);
+    trail.add(keeps_alarms_out ? 'y' : 'n');
+    return int{SSLSS_ANSWER_CARRY_ON};
+  };
+  ASSERT_EQ(sslssinit(1, answer, 1000), 0);
+  add_marker(SIGUSR1, 'u');
+  raise_from_kernel(SIGUSR1);
+  raise_from_kernel(SIGUSR1);
+  EXPECT_EQ(trail.take(2), "yy");
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AlarmsOutliveTheirThreadTheModeAndAFullDescriptorTable) {
   set_alarm(add_marker(SIGALRM, 'u'), 50);
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);

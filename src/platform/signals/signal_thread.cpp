@@ -137,6 +137,7 @@ void serve_until_stopped(SignalThread& thread) {
   if (sigsetjmp(top, /*savemask=*/1) != 0) recover_from_fault(thread);
   thread.landing = &top;
   while (thread.has_request || thread.request.type != RequestType::kStop) {
+    sslssBlockAsynchSignals();  // the host may have registered a handler from inside its answer
     thread.progress.phase = Phase::kIdle;
     restore_dispatcher(thread);
     if (!thread.has_request) {
