@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/syscall.h>
 #include <tesselcore/os_calls.h>
 #include <unistd.h>
 
@@ -25,7 +26,7 @@ constinit std::atomic<int> senders = 0;
 constinit std::atomic<bool> missed_signals[NSIG] = {};
 
 bool try_to_send(int descriptor, const Request& request) {
-  return write(descriptor, &request, sizeof request) == sizeof request;
+  return syscall(SYS_write, descriptor, &request, sizeof request) == sizeof request;
 }
 
 bool report_signal(int descriptor, const Request& request) {
