@@ -332,6 +332,42 @@ TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoAlarmPendingThatWouldEndTheProcess) 
   EXPECT_FALSE(has_rung());
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmCancelledBeforeItWasHeardDoesNotEndTheProcess) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int id = add_marker(SIGALRM, 'a');
+  sslssBlockAsynchSignals();
+  set_alarm(id, 10);
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  set_alarm(id, 0);
+  sslssterm();
+  sslssunreghdlr(&report, SIGALRM, id);  // lets SIGALRM in
+  EXPECT_EQ(trail.take(), "");
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmIsNotLostToAThreadThatIsBeingCancelled) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int id = add_marker(SIGALRM, 'a');
+  sslssBlockAsynchSignals();
+  set_alarm(id, 20);
+  pthread_t thread;
+  const auto hear_alarm_and_end = [](void*) -> void* {
+    pthread_cancel(pthread_self());
+    sigset_t none;
+    sigemptyset(&none);
+    pthread_sigmask(SIG_SETMASK, &none, nullptr);
+    for (const ub4 start = sslssgettime(); sslssgettime() - start < 10;) continue;
+    pthread_testcancel();
+    return nullptr;
+  };
+  pthread_create(&thread, nullptr, hear_alarm_and_end, nullptr);
+  pthread_join(thread, nullptr);
+  sigset_t none;
+  sigemptyset(&none);
+  pthread_sigmask(SIG_SETMASK, &none, nullptr);
+  EXPECT_EQ(trail.take(1), "a");
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, StopsTheTimerAfterTheLastAlarmThoughAnotherSignalRestartedIt) {
   const auto timer_runs = [] {
     itimerval timer;

@@ -268,6 +268,23 @@ TEST_F(Timers, AJumpDoesNotStopTheAlarmsOfAnotherManager) {
   ltmdei(&other);
 }
 
+TEST_F(Timers, TheLongestDelayKeepsNoOverdueAlarmOfAnotherManagerWaiting) {
+  start('x', UINT32_MAX);
+  ltmctx other = {this, nullptr};
+  ltmtimer* slow = nullptr;
+  ltmntm(&other, note, reinterpret_cast<void*>(uintptr_t('a')), 0, &slow);
+  then_ = [&] {
+    if (count_ > 1) return;
+    std::this_thread::sleep_for(50ms);
+    ltmstm(&other, slow, UINT32_MAX);
+  };
+  ltmstm(&other, slow, 1);
+  start('b', 3);
+  wait_for(2);
+  EXPECT_EQ(ran(), "ab");
+  ltmdei(&other);
+}
+
 TEST_F(Timers, AreStartedThoughALongOverdueOneOfAnotherManagerJumpsOut) {
   static sigjmp_buf landing;
   fixed_ticks = uint64_t{1} << 33;

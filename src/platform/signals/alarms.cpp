@@ -18,7 +18,7 @@ TimerResult set_timer_under_lock(ub4 id, ub4 delay, ThreadNumber owner) {
 std::optional<HandlerCall> take_overdue_alarm() {
   Progress progress;
   LayerLock lock;
-  const Timer* timer = take_timer_due_by(sslssgettime() - kOverdue, progress);
+  const Timer* timer = take_timer_due_by(read_layer_clock() - kOverdue, progress);
   if (timer == nullptr) return std::nullopt;
   arm_for_first_timer();
   return timer->handler->call;
@@ -31,7 +31,7 @@ ub4 set_in_place(ub4 id, ub4 delay, ThreadNumber owner) {
   const ub4 failure = set_timer_under_lock(id, delay, owner).failure;
   if (failure != 0 || delay == 0) return failure;
   const auto* first = static_cast<const Timer*>(timer_chain().first());
-  const bool is_overdue = time_between(first->expiry, sslssgettime()) >= kOverdue;
+  const bool is_overdue = read_layer_clock() - first->expiry >= kOverdue;
   return !is_overdue || arm_for_first_timer() ? 0 : ub4{SSLSS_TIMER_FAILED};
 }
 

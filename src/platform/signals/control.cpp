@@ -18,7 +18,7 @@ struct Change {
 // alarms behind it.
 void drop_ignored_alarms() {
   Progress progress;
-  while (take_timer_due_by(sslssgettime(), progress) != nullptr) arm_for_first_timer();
+  while (take_timer_due_by(read_layer_clock(), progress) != nullptr) arm_for_first_timer();
 }
 
 bool set_state(int signal, const Slot& slot, Handler& handler, HandlerState state) {

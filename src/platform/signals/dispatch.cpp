@@ -145,7 +145,7 @@ void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired,
                      RestartTimer restart_timer) {
   Shield shield(SIGALRM);
   const Slot& slot = process_slot(SIGALRM);
-  const ub4 now = sslssgettime();
+  const Moment now = read_layer_clock();
   bool any_expired = false;
   const ub4 run_last = deliver_all_but_last(delivery, &slot, [&] {
     shield.renew();
@@ -163,7 +163,7 @@ void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired,
 }
 
 void dispatch_process_alarms(const Delivery& delivery) {
-  const auto take_expired = [](ub4 now) -> ub4 {
+  const auto take_expired = [](Moment now) -> ub4 {
     Progress progress;
     const LayerLock lock;
     const Timer* timer = take_timer_due_by(now, progress);
@@ -176,7 +176,7 @@ void dispatch_process_alarms(const Delivery& delivery) {
 }
 
 // The alarms of a thread that is past hearing them ring in any.
-ub4 take_own_ringing_alarm(ub4) {
+ub4 take_own_ringing_alarm(Moment) {
   const ThreadNumber self = known_thread();
   const LayerLock lock;
   const Handler* found = process_slot(SIGALRM).handlers.find<Handler>([self](Handler& handler) {

@@ -70,13 +70,12 @@ int unlink_handler(SlosPayload* payload, int signal, ub4 id) {
   LayerLock lock;
   Slot* slot = slot_with(signal, id);
   if (slot == nullptr) return refuse(payload, SSLSS_NO_SUCH_HANDLER);
-  const bool had_alarm = signal == SIGALRM && !timer_chain().empty();
   retire_handler(*slot, *slot->find(id));
   const bool is_in_use = (id & kProcessWide) != 0
                              ? count_handlers(signal) != 0
                              : is_threaded() || !process_slot(signal).handlers.empty();
   if (is_in_use || !is_taken_over(signal)) return 0;
-  if (had_alarm) discard_pending_alarm();
+  if (signal == SIGALRM) discard_unheard_signal();
   return give_back_signal(signal) ? 0 : refuse(payload, SSLSS_SYSTEM_REFUSED, signal);
 }
 

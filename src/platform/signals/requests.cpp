@@ -16,7 +16,7 @@
 namespace tessel::platform {
 namespace {
 
-constexpr sb4 kLongestWait = 120 * 100;  // hundredths of a second
+constexpr Moment kLongestWait = 120 * 100;  // hundredths of a second
 
 constinit Pipe signal_threads_pipe;
 constinit std::atomic<int> senders = 0;
@@ -25,6 +25,8 @@ constinit std::atomic<int> senders = 0;
 // interrupted may hold what the signal thread is waiting for, such as the allocator's lock.
 constinit std::atomic<bool> missed_signals[NSIG] = {};
 
+// Not by write(), in which a thread that has been cancelled would end: in a signal's handler, and
+// so with the signal.
 bool try_to_send(int descriptor, const Request& request) {
   return syscall(SYS_write, descriptor, &request, sizeof request) == sizeof request;
 }
@@ -39,10 +41,10 @@ bool report_signal(int descriptor, const Request& request) {
 }
 
 bool await_reply(const Pipe& pipe, Request& request) {
-  const ub4 deadline = sslssgettime() + kLongestWait;
-  for (sb4 left = kLongestWait; left > 0; left = time_between(sslssgettime(), deadline)) {
+  const Moment deadline = read_layer_clock() + kLongestWait;
+  for (Moment left = kLongestWait; left > 0; left = deadline - read_layer_clock()) {
     Request reply;
-    const Pipe::Arrival arrival = pipe.receive(reply, left * 10);
+    const Pipe::Arrival arrival = pipe.receive(reply, static_cast<int>(left * 10));
     if (arrival == Pipe::Arrival::kBroken) return false;
     if (arrival == Pipe::Arrival::kRecord && reply.sequence == request.sequence) {
       request = reply;

@@ -80,7 +80,7 @@ void ring_anywhere() {
 
 // Rings each alarm that expired by `moment`, and returns whether there was any. Unless
 // `whatever_state`, a handler that is disabled is not disturbed; one that is held may be awaited.
-bool wake_owners(Progress& progress, ub4 moment, bool whatever_state) {
+bool wake_owners(Progress& progress, Moment moment, bool whatever_state) {
   bool any_expired = false;
   while (Timer* timer = take_timer_due_by(moment, progress)) {
     any_expired = true;
@@ -95,7 +95,7 @@ bool wake_owners(Progress& progress, ub4 moment, bool whatever_state) {
 void serve_timer_signal(Progress& progress) {
   sslsetprec(SSLSS_PRECISION_DOUBLE);
   sslssrecursivemx_acquire(&layer_mutex());
-  const bool any_expired = wake_owners(progress, sslssgettime(), false);
+  const bool any_expired = wake_owners(progress, read_layer_clock(), false);
   // After the last alarm it may be running still, from restart_silenced_timer().
   if (any_expired || !timer_chain().empty()) arm_for_first_timer();
   sslssrecursivemx_release(&layer_mutex());
@@ -111,7 +111,7 @@ void serve_timer_signal(Progress& progress) {
 void serve_alarm_request(const Request& request, Progress& progress) {
   sslssrecursivemx_acquire(&layer_mutex());
   TimerResult result = set_timer(request.handler_id, request.delay, request.thread, progress);
-  if (request.delay != 0 && wake_owners(progress, sslssgettime() - kOverdue, true) &&
+  if (request.delay != 0 && wake_owners(progress, read_layer_clock() - kOverdue, true) &&
       !arm_for_first_timer()) {
     result.failure = SSLSS_TIMER_FAILED;
   }
@@ -177,7 +177,7 @@ void give_back_unused_signals() {
   const LayerLock lock;
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
     if (!is_taken_over(signal) || count_handlers(signal) != 0) continue;
-    if (signal == SIGALRM) discard_pending_alarm();
+    if (signal == SIGALRM) discard_unheard_signal();
     give_back_signal(signal);
   }
 }

@@ -117,8 +117,6 @@ bool reinstall_dispatcher(int signal) {
   return sslsigreghndlr(signal, dispatcher(), takeovers[signal].install_flags) != SIG_ERR;
 }
 
-void discard_pending_alarm() { sslsigreghndlr(SIGALRM, SIG_IGN, 0); }
-
 bool is_taken_over(int signal) { return takeovers[signal].in_force; }
 
 bool has_former_handler(int signal) {

@@ -35,9 +35,6 @@ bool reinstall_dispatcher(int signal);
 // Undoes give_back_signal(). Needs the lock too.
 void retake_signal(int signal);
 
-// For before SIGALRM is given back: an alarm that rang where it is blocked would end the process.
-void discard_pending_alarm();
-
 // From take_over_signal() to give_back_signal().
 bool is_taken_over(int signal);
 bool has_former_handler(int signal);

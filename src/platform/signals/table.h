@@ -43,9 +43,11 @@ struct HandlerCall {
 
 struct Handler;
 
+using Moment = sb8;  // hundredths of a second on the layer's clock
+
 struct Timer : Link {
   Handler* handler = nullptr;
-  ub4 expiry = 0;                  // on the layer's clock
+  Moment expiry = 0;
   ThreadNumber owner = kNoThread;  // where it rings in threaded mode; kNoThread: anywhere
 };
 

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/system/clock.h"
 
@@ -16,6 +17,7 @@ constexpr sb8 kTicksPerSecond = 100;
 
 constinit Chain timers;
 constinit std::atomic<sb8> first_reading = 0;  // nanoseconds
+constinit bool may_be_pending = false;         // a SIGALRM for them
 
 Timer* first_timer() { return static_cast<Timer*>(timers.first()); }
 
@@ -27,9 +29,8 @@ void relink(Progress& progress, Change change) {
 }
 
 void queue(Timer& timer, Progress& progress) {
-  Timer* later = timers.find<Timer>(progress, Phase::kWalkingTimers, [&](Timer& other) {
-    return time_between(timer.expiry, other.expiry) > 0;
-  });
+  Timer* later = timers.find<Timer>(progress, Phase::kWalkingTimers,
+                                    [&](Timer& other) { return other.expiry > timer.expiry; });
   relink(progress, [&] { timers.insert_before(later, timer); });
 }
 
@@ -39,6 +40,15 @@ bool is_ring(const void* info) {
   const auto* signal = static_cast<const siginfo_t*>(info);
   return signal != nullptr && signal->si_code == SI_QUEUE && signal->si_pid == getpid() &&
          signal->si_value.sival_int == kRing;
+}
+
+Moment read_layer_clock() {
+  timespec time;
+  if (!read_steady_clock(time)) return 0;
+  const sb8 now = time.tv_sec * kTicksPerSecond * kNanosecondsPerTick + time.tv_nsec;
+  sb8 first = 0;
+  if (first_reading.compare_exchange_strong(first, now)) return 0;
+  return (now - first) / kNanosecondsPerTick;
 }
 
 std::optional<ub4> centiseconds_in(const SslssInterval* interval) {
@@ -66,8 +76,9 @@ TimerResult set_timer(ub4 id, ub4 delay, ThreadNumber owner, Progress& progress)
   TimerResult result = {};
   if (delay != 0) {
     progress.phase = Phase::kServing;
-    result.expiry = sslssgettime() + delay;
-    timer.expiry = result.expiry;
+    may_be_pending = true;
+    timer.expiry = read_layer_clock() + delay;
+    result.expiry = static_cast<ub4>(timer.expiry);
     timer.owner = handler->has_shared_alarm ? kNoThread : owner;
     queue(timer, progress);
   }
@@ -77,10 +88,10 @@ TimerResult set_timer(ub4 id, ub4 delay, ThreadNumber owner, Progress& progress)
   return result;
 }
 
-Timer* take_timer_due_by(ub4 moment, Progress& progress) {
+Timer* take_timer_due_by(Moment moment, Progress& progress) {
   bool is_due = false;
   Timer* first = timers.find<Timer>(progress, Phase::kWalkingTimers, [&](Timer& timer) {
-    is_due = time_between(timer.expiry, moment) >= 0;
+    is_due = timer.expiry <= moment;
     return true;
   });
   if (!is_due) return nullptr;
@@ -90,8 +101,13 @@ Timer* take_timer_due_by(ub4 moment, Progress& progress) {
 
 bool arm_for_first_timer() {
   const Timer* first = first_timer();
-  const sb4 wait = first == nullptr ? 0 : std::max(time_between(sslssgettime(), first->expiry), 1);
-  return sslssarm(wait) == 0;
+  const Moment wait =
+      first == nullptr ? 0 : std::max<Moment>(first->expiry - read_layer_clock(), 1);
+  return sslssarm(static_cast<ub4>(wait)) == 0;
+}
+
+void discard_unheard_signal() {
+  if (std::exchange(may_be_pending, false)) sslsigreghndlr(SIGALRM, SIG_IGN, 0);
 }
 
 void restart_silenced_timer() {
@@ -136,14 +152,7 @@ Chain& timer_chain() { return timers; }
 
 using namespace tessel::platform;
 
-ub4 sslssgettime() {
-  timespec time;
-  if (!read_steady_clock(time)) return 0;
-  const sb8 now = time.tv_sec * kTicksPerSecond * kNanosecondsPerTick + time.tv_nsec;
-  sb8 first = 0;
-  if (first_reading.compare_exchange_strong(first, now)) return 0;
-  return static_cast<ub4>((now - first) / kNanosecondsPerTick);
-}
+ub4 sslssgettime() { return static_cast<ub4>(read_layer_clock()); }
 
 int sslssarm(ub4 centiseconds) {
   const itimerval timer = {.it_value = {centiseconds / kTicksPerSecond,

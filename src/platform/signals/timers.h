@@ -1,7 +1,6 @@
 // The process's alarms, soonest first, on its one interval timer.
 //
-// All of this is done under the layer's lock. Times are hundredths of a second on a clock that
-// wraps, so they compare by their difference.
+// All of this is done under the layer's lock. Times are hundredths of a second.
 #pragma once
 
 #include "platform/signals/table.h"
@@ -9,14 +8,15 @@
 namespace tessel::platform {
 
 // An alarm that is this late has missed its signal, and is rung by whoever sets the next.
-inline constexpr sb4 kOverdue = 300;
+inline constexpr Moment kOverdue = 300;
 
 // The value of the SIGALRM that tells a thread of its alarms. One may tell of several, and leave
 // the next with nothing to tell; that is then not the former handler's either.
 inline constexpr int kRing = 0x52494E47;
 bool is_ring(const void* info);
 
-inline sb4 time_between(ub4 earlier, ub4 later) { return static_cast<sb4>(later - earlier); }
+// What sslssgettime() tells, but this does not wrap: the longest alarm stays later than all others.
+Moment read_layer_clock();
 
 // 0 only for an interval of zero; nothing for one that is negative or beyond the clock's reach.
 std::optional<ub4> centiseconds_in(const SslssInterval* interval);
@@ -30,10 +30,14 @@ struct TimerResult {
 TimerResult set_timer(ub4 id, ub4 delay, ThreadNumber owner, Progress& progress);
 
 // Takes out the first alarm if it expired at `moment` or before.
-Timer* take_timer_due_by(ub4 moment, Progress& progress);
+Timer* take_timer_due_by(Moment moment, Progress& progress);
 
 // Sets the interval timer for the first alarm, or stops it when there is none.
 bool arm_for_first_timer();
+
+// For before SIGALRM is given back: an alarm that rang where it is blocked would end the process.
+// It may have been cancelled since, or heard by other means.
+void discard_unheard_signal();
 
 // The system keeps one SIGALRM pending for the process. One that came from a process may so have
 // stood for the timer's too, which then has to ring again.
