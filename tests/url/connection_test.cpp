@@ -1,16 +1,35 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
+#include <cerrno>
 #include <csetjmp>
 #include <cstring>
 #include <fstream>
+#include <utility>
 
 #include "support/host_allocator.h"
 #include "support/interruptions.h"
 #include "support/locale.h"
 #include "support/retrieval.h"
 #include "support/temporary_folder.h"
+
+namespace {
+
+bool next_read_fails = false;
+
+}  // namespace
+
+// The library reads files with this program's own pread().
+ssize_t pread(int descriptor, void* buffer, size_t size, off_t position) {
+  if (!std::exchange(next_read_fails, false)) {
+    return syscall(SYS_pread64, descriptor, buffer, size, position);
+  }
+  errno = EIO;
+  return -1;
+}
 
 namespace tessel::test {
 namespace {
@@ -91,6 +110,14 @@ TEST(Connection, ReadsFilesAndCanBeOpenedAgain) {
   EXPECT_EQ(retrieval.get(folder.path()), Download(LPU_ERROR_FILE_READ));
   EXPECT_EQ(retrieval.get(folder.path("missing")), Download(LPU_ERROR_FILE_OPEN));
   EXPECT_EQ(lpuerrorc(retrieval.connection()), LPU_ERROR_FILE_OPEN);
+}
+
+TEST(Connection, ReadsNothingTwiceAfterAFailure) {
+  const TemporaryFolder folder;
+  Retrieval retrieval;
+  const std::string url = "file://" + folder.write("f", std::string(100, 'x'));
+  next_read_fails = true;
+  EXPECT_EQ(retrieval.get(url, "buffer_size", 64), Download(LPU_ERROR_FILE_READ));
 }
 
 TEST(Connection, MayFollowALinkInWhatItHasRead) {
