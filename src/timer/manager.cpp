@@ -29,7 +29,9 @@ ltmpool& pool_or_first(const ltmctx* context, ltmpool* pool = nullptr) {
 }
 
 // One thread may start a timer and another run it, so expiries are on the clock that all share.
-ub4 read_clock(ub4& now) { return platform::read_centiseconds(now) ? 0 : ub4{LTM_ERROR_NO_CLOCK}; }
+ub4 read_clock(int64_t& now) {
+  return platform::read_centiseconds(now) ? 0 : ub4{LTM_ERROR_NO_CLOCK};
+}
 
 // The alarm may run a signal-driven pool in any thread, at any moment. The signal layer's lock
 // keeps that apart from `work`: no handler interrupts its holder. In return, `work` may not take
@@ -45,12 +47,12 @@ auto with_lists(const ltmpool& pool, Work work) {
 // it may have set the alarm first.
 ub4 follow_head(ltmpool& pool) {
   for (;;) {
-    ub4 now;
+    int64_t now;
     if (const ub4 status = read_clock(now)) return status;
     const ub4 changes = pool.alarm_changes;
     const ub4 delay = with_lists(pool, [&]() -> ub4 {
       const ltmtimer* head = pool.armed.first();
-      return head == nullptr ? 0 : std::max(head->ticks_from(now), 1);
+      return head == nullptr ? 0 : std::clamp<int64_t>(head->expiry - now, 1, kLargest);
     });
     SlosPayload report;
     if (const ub4 status = sltmarm(&report, nullptr, pool.binding, delay)) return status;
@@ -98,9 +100,9 @@ auto group_of(ltmpool& pool, ub4 group) {
 // Returns `status_if_none` for an empty selection.
 template <typename Selection>
 ub4 start(ltmpool& pool, Selection for_each, ub4 requested_delay, ub4 status_if_none) {
-  ub4 now;
+  int64_t now;
   if (const ub4 status = read_clock(now)) return status;
-  const ub4 delay = std::clamp<ub4>(requested_delay, 1, kLargest);
+  const int64_t expiry = now + std::clamp<ub4>(requested_delay, 1, kLargest);
   bool found = false;
   const ub4 status = change_lists(pool, [&] {
     for_each([&](ltmtimer& timer) {
@@ -108,8 +110,8 @@ ub4 start(ltmpool& pool, Selection for_each, ub4 requested_delay, ub4 status_if_
       found = true;
     });
     const ltmtimer* former_head = pool.armed.first();
-    ltmtimer* place = pool.place_for(now, delay);
-    for_each([&](ltmtimer& timer) { pool.arm(timer, now + delay, place); });
+    ltmtimer* place = pool.place_for(expiry);
+    for_each([&](ltmtimer& timer) { pool.arm(timer, expiry, place); });
     return pool.armed.first() != former_head || pool.alarm_process != platform::own_process_id();
   });
   return found ? status : status_if_none;
@@ -131,9 +133,9 @@ ub4 cancel_and_free(ltmpool& pool, Selection for_each) {
   return 0;
 }
 
-ub4 time_left_of(const ltmtimer* timer, ub4 now) {
+ub4 time_left_of(const ltmtimer* timer, int64_t now) {
   const bool is_armed = timer != nullptr && timer->state == State::kArmed;
-  return is_armed ? std::max(timer->ticks_from(now), 0) : 0;
+  return is_armed ? std::max<int64_t>(timer->expiry - now, 0) : 0;
 }
 
 // Calls the timers of a pool that are due. While it is busy with them the alarm's handler does
@@ -156,7 +158,7 @@ class Run {
  private:
   ub4 call_due_timers(ub4* count) {
     for (;;) {
-      ub4 now;
+      int64_t now;
       if (const ub4 status = read_clock(now)) {
         with_lists(pool_, [&] { stop(); });
         return status;
@@ -174,12 +176,12 @@ class Run {
   }
 
   // Takes the head off the list if it is due.
-  ltmtimer* take_due(ub4 now) {
+  ltmtimer* take_due(int64_t now) {
     leaves_pool_to_others_ = leaves_pool_to_others_ && pool_.busy_runs.any();
     ltmtimer* head = leaves_pool_to_others_ ? nullptr : pool_.armed.first();
     if (head == nullptr) return stop();
-    if (head->ticks_from(now) > 0) {
-      next_delay_ = head->ticks_from(now);
+    if (head->expiry > now) {
+      next_delay_ = head->expiry - now;
       return stop();
     }
     pool_.disarm(*head);
@@ -308,7 +310,7 @@ ub4 ltmftg(ltmctx* context, ltmpool* pool, ub4 group) {
 ub4 ltmnxp(ltmctx* context, ltmpool* pool, ub4* time_left, ltmtimer** timer) {
   if (const ub4 status = check(context, time_left != nullptr && timer != nullptr)) return status;
   const ltmpool& chosen = pool_or_first(context, pool);
-  ub4 now;
+  int64_t now;
   if (const ub4 status = read_clock(now)) return status;
   with_lists(chosen, [&] {
     *timer = chosen.armed.first();
@@ -319,7 +321,7 @@ ub4 ltmnxp(ltmctx* context, ltmpool* pool, ub4* time_left, ltmtimer** timer) {
 
 ub4 ltmtxp(ltmctx* context, const ltmtimer* timer, ub4* time_left) {
   if (const ub4 status = check(context, timer != nullptr && time_left != nullptr)) return status;
-  ub4 now;
+  int64_t now;
   if (const ub4 status = read_clock(now)) return status;
   *time_left = with_lists(timer->pool(), [&] { return time_left_of(timer, now); });
   return 0;

@@ -49,14 +49,14 @@ void ltmpool::free(ltmtimer& timer) {
   ++free_timers;
 }
 
-ltmtimer* ltmpool::place_for(uint32_t now, uint32_t delay) const {
+ltmtimer* ltmpool::place_for(int64_t expiry) const {
   for (ltmtimer& timer : armed) {
-    if (timer.ticks_from(now) >= static_cast<int32_t>(delay)) return &timer;
+    if (timer.expiry >= expiry) return &timer;
   }
   return nullptr;
 }
 
-void ltmpool::arm(ltmtimer& timer, uint32_t expiry, ltmtimer* place) {
+void ltmpool::arm(ltmtimer& timer, int64_t expiry, ltmtimer* place) {
   timer.expiry = expiry;
   timer.state = State::kArmed;
   armed.insert_before(place, timer);

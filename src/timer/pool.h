@@ -44,7 +44,7 @@ class Ongoing {
 }  // namespace tessel::timer
 
 struct ltmtimer {
-  uint32_t expiry;  // on a clock that all threads share
+  int64_t expiry;  // on a clock that all threads share, and that does not wrap
   uint32_t group;
   tessel::timer::State state;
   tessel::timer::Block* block;
@@ -53,9 +53,6 @@ struct ltmtimer {
   void* argument;
 
   ltmpool& pool() const { return *block->pool; }
-
-  // Negative when overdue. Unlike expiries, these keep their order when the clock wraps.
-  int32_t ticks_from(uint32_t now) const { return static_cast<int32_t>(expiry - now); }
 };
 
 struct ltmpool {
@@ -81,9 +78,9 @@ struct ltmpool {
   tessel::timer::Block* make_block();
   void add(tessel::timer::Block& block);
 
-  // The timer before which those that expire after `delay` belong; null for the end.
-  ltmtimer* place_for(uint32_t now, uint32_t delay) const;
-  void arm(ltmtimer& timer, uint32_t expiry, ltmtimer* place);
+  // The timer before which those that expire then belong; null for the end.
+  ltmtimer* place_for(int64_t expiry) const;
+  void arm(ltmtimer& timer, int64_t expiry, ltmtimer* place);
   // Returns whether it was armed.
   bool disarm(ltmtimer& timer);
 };

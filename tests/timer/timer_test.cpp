@@ -118,6 +118,18 @@ TEST_F(PolledTimers, RunInOrderAlsoAcrossTheWrapOfTheClock) {
   EXPECT_EQ(ran(), "abcd");
 }
 
+TEST_F(PolledTimers, TheLongestDelayIsNoneTheLessSoWhenAnotherStartReadTheClockBefore) {
+  on_reading = [this, is_first = true]() mutable {
+    if (!std::exchange(is_first, false)) return;
+    ++*fixed_ticks;
+    start('z', UINT32_MAX);
+    --*fixed_ticks;
+  };
+  start('a', 5);
+  EXPECT_EQ(run_after(5), INT32_MAX - 4);
+  EXPECT_EQ(ran(), "a");
+}
+
 TEST_F(PolledTimers, GroupsStartCancelAndGoTogether) {
   ub4 group = 0;
   ASSERT_EQ(ltmngid(&context_, &group), 0);

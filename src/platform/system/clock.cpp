@@ -41,14 +41,15 @@ timespec interval_of(ub4 microseconds) {
 
 }  // namespace
 
-bool tessel::platform::read_centiseconds(ub4& now) {
+bool tessel::platform::read_centiseconds(int64_t& now) {
   timespec time;
   if (!read_steady_clock(time)) return false;
-  now = static_cast<ub4>(time.tv_sec * 100 + time.tv_nsec / 10'000'000);
+  now = time.tv_sec * 100 + time.tv_nsec / 10'000'000;
   return true;
 }
 
-ub4 tessel::platform::on_thread_clock(ub4 reading) {
+ub4 tessel::platform::on_thread_clock(int64_t moment) {
+  const auto reading = static_cast<ub4>(moment);  // it wraps
   uint64_t key = first_reading_key;
   if (key == kNoKey) key = make_first_reading_key();
   if (key == kNoKey) return reading;
@@ -59,7 +60,7 @@ ub4 tessel::platform::on_thread_clock(ub4 reading) {
 }
 
 ub4 sltrgcs(SlosPayload* payload) {
-  ub4 now;
+  int64_t now;
   if (!read_centiseconds(now)) {
     fill_payload(payload, {SLTR_CODE_NO_CLOCK, errno});
     return 0;

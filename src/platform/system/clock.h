@@ -17,10 +17,10 @@ inline bool read_clock(timeval& now) { return gettimeofday(&now, nullptr) == 0; 
 
 // For delays, which must not change when someone sets the time of day.
 inline bool read_steady_clock(timespec& now) { return clock_gettime(CLOCK_MONOTONIC, &now) == 0; }
-// Hundredths of a second on that clock, which all threads share; they wrap. False leaves errno.
-bool read_centiseconds(uint32_t& now);
+// Hundredths of a second on that clock, which all threads share. False leaves errno.
+bool read_centiseconds(int64_t& now);
 // Such a reading as sltrgcs() gives it in the calling thread. Signal handlers may ask.
-uint32_t on_thread_clock(uint32_t reading);
+uint32_t on_thread_clock(int64_t reading);
 
 // Both take seconds since 1970, and fail when the year does not fit.
 inline bool to_local_time(std::time_t seconds, std::tm& fields) {
