@@ -344,6 +344,17 @@ TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmCancelledBeforeItWasHeardDoesNotEndTh
   EXPECT_EQ(trail.take(), "");
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmDisabledBeforehandStopsNoOther) {
+  const int disabled = add_marker(SIGALRM, 'd');
+  set_alarm(disabled, 10);
+  sslssmodhdlr(&report, SIGALRM, disabled, SSLSS_DISABLE);
+  std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  set_alarm(add_marker(SIGALRM, 'a'), 10);
+  EXPECT_EQ(trail.take(1), "a");
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmIsNotLostToAThreadThatIsBeingCancelled) {
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
   const int id = add_marker(SIGALRM, 'a');

@@ -6,6 +6,7 @@
 #include <cerrno>
 
 #include "base/owned_memory.h"
+#include "platform/signals/control.h"
 #include "platform/signals/operations.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
@@ -189,6 +190,8 @@ void retake_signals_in_use() {
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
     if (count_handlers(signal) != 0 && !is_taken_over(signal)) retake_signal(signal);
   }
+  // Ignored while all its handlers were disabled. Enabling one does not undo that any more.
+  if (is_taken_over(SIGALRM) && sslsigprobe(SIGALRM) == SIG_IGN) switch_on(SIGALRM);
 }
 
 bool launch(SslssNotify notify, ub4 poll_milliseconds) {
