@@ -315,6 +315,32 @@ TEST_F(Timers, AreStartedThoughALongOverdueOneOfAnotherManagerJumpsOut) {
   ltmdei(&other);
 }
 
+TEST_F(Timers, OverdueOnesOfManyManagersDoNotRunInsideOneAnother) {
+  fixed_ticks = uint64_t{1} << 33;
+  struct Overdue {
+    ltmctx context;
+    ltmtimer* timer;
+  } managers[5] = {};
+  int depth = 0;
+  int greatest_depth = 0;
+  then_ = [&] {
+    greatest_depth = std::max(greatest_depth, ++depth);
+    ltmstm(&managers[count_ - 1].context, managers[count_ - 1].timer, 100);
+    --depth;
+  };
+  for (Overdue& manager : managers) {
+    manager.context.user = this;
+    ltmntm(&manager.context, note, reinterpret_cast<void*>(uintptr_t('m')), 0, &manager.timer);
+    ltmstm(&manager.context, manager.timer, 100);
+  }
+  *fixed_ticks += 500;
+  start('z', 1000);
+  wait_for(std::size(managers));
+  EXPECT_EQ(ran(), "mmmmm");
+  EXPECT_EQ(greatest_depth, 1);
+  for (Overdue& manager : managers) ltmdei(&manager.context);
+}
+
 TEST_F(Timers, GoOnWhereverAnotherHandlerJumpsOutOfACall) {
   static sigjmp_buf landing;
   static int readings_left;

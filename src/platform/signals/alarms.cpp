@@ -24,15 +24,13 @@ std::optional<HandlerCall> take_overdue_alarm() {
   return timer->handler->call;
 }
 
-// Does without the signal thread, and so without its look for an alarm that is overdue. That one's
-// ring has been lost, and the timer stopped for all.
+// Calls no handler, so an alarm that is overdue has to ring again. Its ring has been lost, and the
+// timer stopped for all.
 ub4 set_in_place(ub4 id, ub4 delay, ThreadNumber owner) {
   const LayerLock lock;
   const ub4 failure = set_timer_under_lock(id, delay, owner).failure;
   if (failure != 0 || delay == 0) return failure;
-  const auto* first = static_cast<const Timer*>(timer_chain().first());
-  const bool is_overdue = read_layer_clock() - first->expiry >= kOverdue;
-  return !is_overdue || arm_for_first_timer() ? 0 : ub4{SSLSS_TIMER_FAILED};
+  return ring_for_overdue_alarm() ? 0 : ub4{SSLSS_TIMER_FAILED};
 }
 
 // Returns 0 or a payload code. A handler may not wait for the signal thread: it may have
@@ -74,14 +72,17 @@ int set_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interval) {
   if (!delay) return refuse(payload, SSLSS_TIMER_FAILED);
 
   const sigset_t alarm = only_signal(SIGALRM);
-  pthread_sigmask(SIG_BLOCK, &alarm, nullptr);
-  const TimerResult result = set_timer_under_lock(id, *delay, kNoThread);
-  // Only now, as their handlers may jump away.
-  while (const auto overdue = *delay == 0 ? std::nullopt : take_overdue_alarm()) {
+  sigset_t callers_mask;
+  pthread_sigmask(SIG_BLOCK, &alarm, &callers_mask);
+  const ub4 failure = set_in_place(id, *delay, kNoThread);
+  // Only now, as their handlers may jump away. Those in turn come here with SIGALRM blocked, like a
+  // handler of the signal; to call the next from there would use up the stack.
+  const bool may_call = *delay != 0 && sigismember(&callers_mask, SIGALRM) == 0;
+  while (const auto overdue = may_call ? take_overdue_alarm() : std::nullopt) {
     (*overdue)(SIGALRM, nullptr, nullptr);
   }
   unblock_signal(SIGALRM);
-  return result.failure == 0 ? 0 : refuse(payload, result.failure);
+  return failure == 0 ? 0 : refuse(payload, failure);
 }
 
 }  // namespace tessel::platform

@@ -106,6 +106,18 @@ bool arm_for_first_timer() {
   return sslssarm(static_cast<ub4>(wait)) == 0;
 }
 
+bool ring_for_overdue_alarm() {
+  constexpr ub4 kSoon = 10;
+  const Timer* first = first_timer();
+  if (first == nullptr || read_layer_clock() - first->expiry < kOverdue) return true;
+  // Setting it afresh each time could put the ring off for ever.
+  itimerval timer;
+  const bool rings_soon = getitimer(ITIMER_REAL, &timer) == 0 && timerisset(&timer.it_value) &&
+                          timer.it_value.tv_sec == 0 &&
+                          timer.it_value.tv_usec <= kSoon * kMicrosecondsPerTick;
+  return rings_soon || sslssarm(kSoon) == 0;
+}
+
 void discard_unheard_signal() {
   if (std::exchange(may_be_pending, false)) sslsigreghndlr(SIGALRM, SIG_IGN, 0);
 }

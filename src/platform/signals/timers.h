@@ -7,7 +7,7 @@
 
 namespace tessel::platform {
 
-// An alarm that is this late has missed its signal, and is rung by whoever sets the next.
+// An alarm that is this late has missed its signal, and is seen to by whoever sets the next.
 inline constexpr Moment kOverdue = 300;
 
 // The value of the SIGALRM that tells a thread of its alarms. One may tell of several, and leave
@@ -34,6 +34,10 @@ Timer* take_timer_due_by(Moment moment, Progress& progress);
 
 // Sets the interval timer for the first alarm, or stops it when there is none.
 bool arm_for_first_timer();
+
+// Has the interval timer ring soon for an alarm that is overdue, if there is one; not at once, as
+// the caller may be the handler of another that was. False when the system refuses.
+bool ring_for_overdue_alarm();
 
 // For before SIGALRM is given back: an alarm that rang where it is blocked would end the process.
 // It may have been cancelled since, or heard by other means.
