@@ -50,8 +50,9 @@ int sltskydestroy(sltsctx* context, sltsky* key);
 int sltskyg(sltsctx* context, const sltsky* key, void** value);
 int sltskys(sltsctx* context, const sltsky* key, void* value);
 
-/* Clear all the calling thread's values now, newest first, and run their destructors. They are one
- * function. */
+/* Clear all the calling thread's values now, newest first, and run their destructors, also for keys
+ * that have been destroyed. Values that a destructor sets are cleared in turn, but one that is set
+ * again each time stays after the fourth. They are one function. */
 void sltskyCleanup(void);
 void sltsqKeyCleanup(void);
 

@@ -147,7 +147,7 @@ TEST_IN_FRESH_PROCESS(Kill, ALockGoesOnWithoutAThreadThatIsEndedInItsWaitOrJumps
   }
 }
 
-// Ends a thread that has been woken and awaits the mutex.
+// Ends a thread that has been woken and awaits the mutex. The wake-up is then the other waiter's.
 TEST_IN_FRESH_PROCESS(Kill, AConditionVariableForgetsAThreadThatIsEndedBeforeItHasTheMutexAgain) {
   const Context context;
   sltsmx mutex;
@@ -160,11 +160,18 @@ TEST_IN_FRESH_PROCESS(Kill, AConditionVariableForgetsAThreadThatIsEndedBeforeItH
   ThreadId thread;
   ASSERT_EQ(sltstcr(context, take_lock, &lock, &thread.id, nullptr), 0);
   ASSERT_TRUE(eventually([&] { return sltskgwcount(&condition, SLTSK_CONDITION) == 1; }));
+  std::thread other([&] {
+    lock.take();
+    sltskmrel(context, &mutex);
+  });
+  ASSERT_TRUE(eventually([&] { return sltskgwcount(&condition, SLTSK_CONDITION) == 2; }));
   sltskmacq(context, &mutex);
   EXPECT_EQ(sltskcsignal(context, &condition), 0);
   ASSERT_TRUE(eventually([&] { return sltskgwcount(&mutex, SLTSK_MUTEX) == 1 && taker_sleeps(); }));
   EXPECT_EQ(sltstkill(context, &thread.id) + sltstjn(context, &thread.id), 0);
   sltskmrel(context, &mutex);
+  ASSERT_TRUE(eventually([&] { return sltskgwcount(&condition, SLTSK_CONDITION) == 0; }));
+  other.join();
   EXPECT_EQ(sltskcdestroy(context, &condition), 0);
   EXPECT_EQ(sltskmdes(context, &mutex), 0);
 }

@@ -150,6 +150,19 @@ TEST(ThreadKeys, EachValueIsEndedOnceNewestFirst) {
   EXPECT_EQ(sltskys(nullptr, &keys[0], letters), -1);
 }
 
+TEST(ThreadKeys, ADestructorThatAlwaysSetsItsValueAgainIsNotCalledForEver) {
+  static constexpr int kForEver = 99;
+  static sltsky key;
+  static int calls = 0;
+  sltskyc(nullptr, &key, [](void* value) {
+    if (++calls < kForEver) sltskys(nullptr, &key, value);
+  });
+  sltskys(nullptr, &key, &key);
+  sltskyCleanup();
+  EXPECT_LT(calls, kForEver);
+  EXPECT_EQ(sltskys(nullptr, &key, nullptr) + sltskydestroy(nullptr, &key), 0);
+}
+
 TEST(EmulatedStorage, EachThreadHasItsOwnCopyUntilItsDestructorsHaveRun) {
   static SltsTlsArea area;
   static SltsTlsVariable counter;

@@ -35,13 +35,8 @@ int wake(SltskCondition* condition, uint64_t most) {
 
 void await_call(SltskCondition& condition, uint64_t ticket) {
   LockGuard lock(condition.guard);
-  // A ticket that nobody holds would swallow a wake-up, so all are called.
-  const auto withdraw = [&] {
-    condition.tickets_called = condition.tickets_drawn;
-    pthread_cond_broadcast(&condition.called);
-  };
   while (condition.tickets_called < ticket) {
-    wait_on(condition.called, condition.guard, nullptr, withdraw);
+    wait_on(condition.called, condition.guard, nullptr, [] {});
   }
 }
 
@@ -90,8 +85,8 @@ int sltskcwait(sltsctx* context, sltskc* handle, sltsmx* mutex) {
     if (!condition.waiters.add(self)) return SLTS_NO_MEMORY;
     ticket = ++condition.tickets_drawn;
   }
-  sltskmrel(context, mutex);
   const auto wait = [&] {
+    sltskmrel(context, mutex);
     await_call(condition, ticket);
     sltskmacq(context, mutex);
     return 0;
@@ -100,7 +95,12 @@ int sltskcwait(sltsctx* context, sltskc* handle, sltsmx* mutex) {
     LockGuard lock(condition.guard);
     condition.waiters.remove(self);
   };
-  const int result = watch_for_jumps(wait, leave);
+  // The ticket of a thread that leaves early would swallow a wake-up, or has, so all are called.
+  const auto leave_early = [&] {
+    wake(&condition, UINT64_MAX);
+    leave();
+  };
+  const int result = watch_for_jumps(wait, leave_early);
   leave();
   return result;
 }

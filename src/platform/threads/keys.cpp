@@ -2,6 +2,7 @@
 // it can end them all on request.
 #include <tesselcore/thread_storage.h>
 
+#include <climits>
 #include <cstdlib>
 
 #include "base/intrusive_list.h"
@@ -15,6 +16,7 @@ struct SltsKey {
 struct SltsKeyNode {
   SltsKey key;  // a copy, since the key may be destroyed first
   void* value;
+  uint64_t number;  // counts from 1 in each thread
   tessel::ListLinks<SltsKeyNode> links;
 };
 
@@ -23,6 +25,7 @@ using namespace tessel;
 namespace {
 
 constinit thread_local IntrusiveList<SltsKeyNode, &SltsKeyNode::links> own_nodes;  // newest first
+constinit thread_local uint64_t nodes_made = 0;
 
 bool is_key(const sltsky* key) { return key != nullptr && *key != nullptr; }
 
@@ -37,6 +40,14 @@ void end_node(SltsKeyNode* node) {
   if (node_of(key) == node) pthread_setspecific(key.native, nullptr);
   sltsqKeyDelete(node);
   if (key.destructor != nullptr && value != nullptr) key.destructor(value);
+}
+
+// Of the thread's first `count` nodes, the newest that is left.
+SltsKeyNode* newest_of(uint64_t count) {
+  for (SltsKeyNode& node : own_nodes) {
+    if (node.number <= count) return &node;
+  }
+  return nullptr;
 }
 
 }  // namespace
@@ -83,8 +94,10 @@ int sltskys(sltsctx*, const sltsky* key, void* value) {
 }
 
 SltsKeyNode* sltsqKeyAdd(const sltsky* key, void* value) {
-  SltsKeyNode* node = create<SltsKeyNode>(**key, value);
-  if (node != nullptr) own_nodes.push_front(*node);
+  SltsKeyNode* node = create<SltsKeyNode>(**key, value, nodes_made + 1);
+  if (node == nullptr) return nullptr;
+  ++nodes_made;
+  own_nodes.push_front(*node);
   return node;
 }
 
@@ -98,8 +111,13 @@ void sltsqKeyDestructor(void* node) {
   end_node(static_cast<SltsKeyNode*>(node));
 }
 
+// A destructor may set values, even its own again, which would never end. So they get as many turns
+// as the C library gives them at the end of a thread.
 void sltsqKeyCleanup() {
-  while (!own_nodes.empty()) end_node(own_nodes.first());
+  for (int turn = 0; turn < PTHREAD_DESTRUCTOR_ITERATIONS; ++turn) {
+    const uint64_t count = nodes_made;
+    while (SltsKeyNode* node = newest_of(count)) end_node(node);
+  }
 }
 
 void sltskyCleanup() { sltsqKeyCleanup(); }
