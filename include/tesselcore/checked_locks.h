@@ -35,7 +35,8 @@ void sltskla(sltsctx* context);
 void sltsklr(sltsctx* context);
 int sltsklt(sltsctx* context);
 
-/* Condition variables, which wait with a checked mutex. */
+/* Condition variables, which wait with a checked mutex. A thread whose signal handler jumps out of
+ * the wait does not have the mutex. */
 int sltskcinit(sltsctx* context, sltskc* condition);
 int sltskcwait(sltsctx* context, sltskc* condition, sltsmx* mutex);
 int sltskcsignal(sltsctx* context, sltskc* condition);

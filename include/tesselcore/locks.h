@@ -74,7 +74,8 @@ int sltsmdt(sltsctx* context, sltsmx* mutex);
 int sltsmdta(SlosError* error, sltsctx* context, sltsmx* mutex, ub8 milliseconds);
 
 /* Condition variables. Failures are negated error numbers, -1 without memory, or SLTS_TIMED_OUT. A
- * wait releases `mutex` meanwhile, and may end without a signal. */
+ * wait releases `mutex` meanwhile, and may end without a signal. A thread whose signal handler ends
+ * it there, or jumps out, has `mutex` again first. */
 int sltspcinit(sltsctx* context, sltspc* condition);
 int sltspcwait(sltsctx* context, sltspc* condition, sltsmx* mutex);
 int sltspctimewait(sltsctx* context, sltspc* condition, sltsmx* mutex, ub4 milliseconds);
