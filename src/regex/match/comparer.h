@@ -23,16 +23,34 @@ struct Advance {
   explicit operator bool() const { return length < kBadProgram; }
 };
 
-// What is known about a test from the subject's first byte alone.
+// What is known about a test from how the subject begins.
 enum class Verdict : uint8_t {
   kMiss,
-  kOneByte,       // the byte is a character, which matches
+  kOneUnit,       // the byte, or in UTF-16 the unit, is a character, which matches
   kOneCharacter,  // every character that begins so matches
   kDepends,
   kNotYetKnown
 };
 
+// By a character's first byte; in UTF-16 by its code if that is ASCII, and all others share a
+// place.
 using Verdicts = std::array<Verdict, 256>;
+
+struct BytePlaces {
+  static constexpr size_t kUnit = 1;
+  static uint8_t of(ByteSpan text) { return text[0]; }
+  static bool has_own(ByteSpan character) { return character.size() == 1; }
+};
+
+template <typename Utf16>
+struct Utf16Places {
+  static constexpr size_t kUnit = 2;
+  static constexpr uint8_t kShared = 0x80;
+  static uint8_t of(ByteSpan text) {
+    return text.size() < kUnit ? kShared : std::min<unsigned>(Utf16::unit_at(text.data()), kShared);
+  }
+  static bool has_own(ByteSpan character) { return of(character) != kShared; }
+};
 
 class Comparer {
  public:
@@ -46,9 +64,16 @@ class Comparer {
   // Only equal bytes are equal.
   bool is_exact() const { return exact_; }
   bool is_linguistic() const { return sort_ != nullptr; }
-  // Whether the first byte of a character says anything about it.
-  bool reads_bytes() const {
-    return text::is_in_plain_bytes(charset_.kind()) && !has_switched_runs();
+  // Whether there can be Verdicts.
+  bool can_tabulate() const { return !charset_.is_shift_sensitive() && !has_switched_runs(); }
+  // Calls `use` with the right one of the types above.
+  template <typename Use>
+  [[gnu::always_inline]] auto with_places(Use use) const {
+    switch (charset_.kind()) {
+      case text::EncodingKind::kBigUtf16: return use(Utf16Places<text::BigUtf16Encoding>());
+      case text::EncodingKind::kLittleUtf16: return use(Utf16Places<text::LittleUtf16Encoding>());
+      default: return use(BytePlaces());
+    }
   }
   // Whether some characters are runs that escape sequences switch. No match may divide one.
   bool has_switched_runs() const { return switched_runs_.occur(); }
@@ -72,7 +97,7 @@ class Comparer {
   Advance match_any(ByteSpan subject, bool shifted, bool even_line_feed) const;
   Advance match_list(ByteSpan entries, bool negated, ByteSpan subject, bool shifted);
 
-  // These need reads_bytes(); the second also judges_characters(), and may leave bytes as not yet
+  // These need can_tabulate(); the second also judges_characters(), and may leave places as not yet
   // known.
   void tabulate_any(bool even_line_feed, Verdicts& verdicts) const;
   void tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const;

@@ -37,7 +37,7 @@ class MemberBytes {
       const uint8_t alone = (marks_[byte] & kMember) ^ member_bit;
       result[byte] = (classes_[byte] & lead_bits_) != 0 ? as_lead : alone;
     }
-    static_assert(Verdict{0} == Verdict::kMiss && Verdict{kMember} == Verdict::kOneByte);
+    static_assert(Verdict{0} == Verdict::kMiss && Verdict{kMember} == Verdict::kOneUnit);
     std::memcpy(verdicts.data(), result, sizeof result);
   }
 
@@ -143,12 +143,17 @@ bool Comparer::is_between(const ListEntry& range, ByteSpan text, bool shifted, R
 }
 
 void Comparer::tabulate_any(bool even_line_feed, Verdicts& verdicts) const {
-  MemberBytes(charset_).store(/*negated=*/true, verdicts);
+  if (charset_.in_units()) {
+    verdicts.fill(Verdict::kOneUnit);
+    verdicts[Utf16Places<text::BigUtf16Encoding>::kShared] = Verdict::kDepends;
+  } else {
+    MemberBytes(charset_).store(/*negated=*/true, verdicts);
+  }
   if (!even_line_feed) verdicts['\n'] = Verdict::kMiss;
 }
 
 void Comparer::tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const {
-  if (!exact_) return verdicts.fill(Verdict::kNotYetKnown);
+  if (!exact_ || charset_.in_units()) return verdicts.fill(Verdict::kNotYetKnown);
   MemberBytes members(charset_);
   for (const ListEntry& entry : ListEntries(entries)) {
     if (entry.is_class()) {
@@ -167,7 +172,7 @@ Verdict Comparer::judge_list(ByteSpan entries, bool negated, ByteSpan character)
   if (ran_out_of_subject_) return Verdict::kDepends;
   if (length == Advance::kMiss) return Verdict::kMiss;
   if (length != character.size()) return Verdict::kDepends;
-  return length == 1 ? Verdict::kOneByte : Verdict::kOneCharacter;
+  return length == charset_.nul_width() ? Verdict::kOneUnit : Verdict::kOneCharacter;
 }
 
 }  // namespace tessel::regex

@@ -80,8 +80,12 @@ class Matcher {
   Turn take(const Step& step, Point& point);
   Turn follow(const Step& step, Point& point, Advance advance);
   void leave_alternative(const Step& step, Point point);
-  Advance match_unit(const Step& step, ByteSpan text, bool shifted);
+  template <typename Places>
+  Advance match_unit(Places places, const Step& step, ByteSpan text, bool shifted);
   Advance ask_about_unit(const Step& step, ByteSpan text, bool shifted);
+  template <typename Places>
+  Turn run(Places places, const Step& loop, const Step& unit, size_t least, size_t most,
+           Point& point);
   Turn run(const Step& loop, const Step& unit, size_t least, size_t most, Point& point);
   Turn pass_start_anchor(const Step& step, Point& point);
   Turn pass_end_anchor(const Step& step, Point& point);

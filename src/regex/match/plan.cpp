@@ -19,7 +19,7 @@ Plan::Plan(const lxregex& regex, Comparer& comparer) : regex_(regex), comparer_(
   add_table(Verdict::kDepends);
   study_beginning();
   ready_ = true;
-  if (!comparer.reads_bytes()) return;
+  if (!comparer.can_tabulate()) return;
 
   for (size_t index = 0; index < steps_.size(); ++index) {
     if (steps_[index].takes_one_unit()) tabulate_members(index);
@@ -30,7 +30,8 @@ Plan::Plan(const lxregex& regex, Comparer& comparer) : regex_(regex), comparer_(
     steps_[index].exits =
         leads_to_accept(index + 1) ? add_table(Verdict::kMiss) : tabulate_openers(index + 1);
   }
-  if (prefix_.empty() && !only_start_offset_) starts_ = tabulate_openers(0);
+  const bool has_bytes_to_skip = prefix_.empty() && !only_start_offset_;
+  if (has_bytes_to_skip && !comparer.charset().in_units()) starts_ = tabulate_openers(0);
 }
 
 void Plan::study_beginning() {
@@ -180,7 +181,7 @@ bool Plan::add_openers(size_t first, StepSet& visited, Verdicts& openers) const 
     visited[index] = true;
     const Step& step = steps_[index];
     switch (step.action) {
-      case Action::kBytes: openers[step.text[0]] = Verdict::kDepends; break;
+      case Action::kBytes: openers[place_of(step.text)] = Verdict::kDepends; break;
       case Action::kLiteral:
         if (!add_literal_openers(step, openers)) return false;
         break;

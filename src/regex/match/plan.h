@@ -61,8 +61,10 @@ class Plan {
 
   // Where to keep whether a list has a character. Those of several bytes share a few places.
   Verdict& verdict_on(const Step& list, ByteSpan character) {
-    if (character.size() == 1 && list.members != kNoTable)
-      return tables_[list.members][character[0]];
+    const bool has_own_place =
+        comparer_.with_places([&](auto places) { return places.has_own(character); });
+    if (list.members != kNoTable && has_own_place)
+      return tables_[list.members][place_of(character)];
     if (!remembers_) std::fill_n(recent_, kRecentCount, Recent{});
     remembers_ = true;
     const uint32_t code = code_of(character);
@@ -82,7 +84,11 @@ class Plan {
   bool only_start_offset() const { return only_start_offset_; }
 
  private:
-  static constexpr TableIndex kNoTable = 0;  // says kDepends of every byte
+  uint8_t place_of(ByteSpan text) const {
+    return comparer_.with_places([&](auto places) { return places.of(text); });
+  }
+
+  static constexpr TableIndex kNoTable = 0;  // says kDepends of everything
   using StepSet = std::bitset<LXREG_MAX_PROGRAM_BYTES / sizeof(Arc)>;
 
   struct Recent {

@@ -95,10 +95,11 @@ Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
   return comparer_.match_list(step.text, negated, text, shifted);
 }
 
-inline Advance Matcher::match_unit(const Step& step, ByteSpan text, bool shifted) {
+template <typename Places>
+inline Advance Matcher::match_unit(Places places, const Step& step, ByteSpan text, bool shifted) {
   if (text.empty()) return {};
-  const Verdict verdict = plan_.table(step.members)[text[0]];
-  if (verdict == Verdict::kOneByte) return {1};
+  const Verdict verdict = plan_.table(step.members)[places.of(text)];
+  if (verdict == Verdict::kOneUnit) return {places.kUnit};
   if (verdict == Verdict::kMiss) return {};
   if (verdict != Verdict::kOneCharacter) return ask_about_unit(step, text, shifted);
   const size_t width = comparer_.encoding().width(text);
@@ -107,8 +108,9 @@ inline Advance Matcher::match_unit(const Step& step, ByteSpan text, bool shifted
 
 // Takes from `least` to `most` units, as many as it can, leaving a choice wherever the way out of
 // `loop` may succeed.
-Matcher::Turn Matcher::run(const Step& loop, const Step& unit, size_t least, size_t most,
-                           Point& point) {
+template <typename Places>
+Matcher::Turn Matcher::run(Places places, const Step& loop, const Step& unit, size_t least,
+                           size_t most, Point& point) {
   const Verdicts& members = plan_.table(unit.members);
   const Verdicts& exits = plan_.table(loop.exits);
   size_t taken = 0;
@@ -116,20 +118,21 @@ Matcher::Turn Matcher::run(const Step& loop, const Step& unit, size_t least, siz
     const ByteSpan text = subject_.at(point.position, kUnitLookahead);
     // The table of exits does not hold at the start offset, where ^ may match.
     const bool at_search_start = point.position == search_start_;
-    const size_t limit = at_search_start ? 0 : std::min(text.size(), most - taken);
+    const size_t limit = at_search_start ? 0 : std::min(text.size() / places.kUnit, most - taken);
     size_t plain = 0;
-    while (plain < limit && members[text[plain]] == Verdict::kOneByte &&
-           exits[text[plain]] == Verdict::kMiss) {
+    const auto rest = [&] { return text.subspan(plain * places.kUnit); };
+    while (plain < limit && members[places.of(rest())] == Verdict::kOneUnit &&
+           exits[places.of(rest())] == Verdict::kMiss) {
       ++plain;
     }
-    point.position += plain;
+    point.position += plain * places.kUnit;
     taken += plain;
     if (taken == most || (plain != 0 && subject_.lob() != nullptr)) continue;
 
-    const Advance advance = match_unit(unit, text.subspan(plain), point.shifted);
+    const Advance advance = match_unit(places, unit, rest(), point.shifted);
     if (advance.length == Advance::kBadProgram) return Turn::kBadProgram;
     if (!advance) break;
-    if (taken++ >= least && (at_search_start || exits[text[plain]] != Verdict::kMiss)) {
+    if (taken++ >= least && (at_search_start || exits[places.of(rest())] != Verdict::kMiss)) {
       leave_alternative(loop, point);
     }
     point.position += advance.length;
@@ -137,6 +140,12 @@ Matcher::Turn Matcher::run(const Step& loop, const Step& unit, size_t least, siz
   }
   steps_left_ -= static_cast<ptrdiff_t>(taken);
   return taken >= least ? Turn::kBlocked : Turn::kDropped;
+}
+
+inline Matcher::Turn Matcher::run(const Step& loop, const Step& unit, size_t least, size_t most,
+                                  Point& point) {
+  return comparer_.with_places(
+      [&](auto places) { return run(places, loop, unit, least, most, point); });
 }
 
 Matcher::Turn Matcher::pass_start_anchor(const Step& step, Point& point) {
@@ -320,8 +329,9 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
     case Action::kAny:
     case Action::kList:
       if (step.is_run) return run(step, step, 0, SIZE_MAX, point);
-      return follow(step, point,
-                    match_unit(step, subject_.at(point.position, kUnitLookahead), point.shifted));
+      return follow(step, point, comparer_.with_places([&](auto places) {
+        return match_unit(places, step, subject_.at(point.position, kUnitLookahead), point.shifted);
+      }));
     case Action::kStartAnchor: return pass_start_anchor(step, point);
     case Action::kEndAnchor: return pass_end_anchor(step, point);
     case Action::kBackReference: return pass_back_reference(step, point);
