@@ -178,7 +178,8 @@ class Run {
   // Takes the head off the list if it is due.
   ltmtimer* take_due(int64_t now) {
     leaves_pool_to_others_ = leaves_pool_to_others_ && pool_.busy_runs.any();
-    ltmtimer* head = leaves_pool_to_others_ ? nullptr : pool_.armed.first();
+    const bool may_call = !leaves_pool_to_others_ && !pool_.is_ending;
+    ltmtimer* head = may_call ? pool_.armed.first() : nullptr;
     if (head == nullptr) return stop();
     if (head->expiry > now) {
       next_delay_ = head->expiry - now;
@@ -242,8 +243,11 @@ ub4 ltmini(ltmctx* context, ub4 block_size, ub4 flags) {
 
 ub4 ltmdei(ltmctx* context) {
   if (const ub4 status = check(context)) return status;
+  ltmpool& first = pool_or_first(context);
+  // A run in another thread, which is waited for, might otherwise never come to its end.
+  with_lists(first, [&] { return first.is_ending = true; });
   SlosPayload report;
-  sltmdei(&report, context, pool_or_first(context).binding);
+  sltmdei(&report, context, first.binding);
   for (ltmpool& pool : context->manager->pools) destroy(&pool);
   destroy(std::exchange(context->manager, nullptr));
   return 0;

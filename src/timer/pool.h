@@ -58,6 +58,7 @@ struct ltmtimer {
 struct ltmpool {
   uint32_t block_size;
   sltmbinding* binding = nullptr;  // null: polled
+  bool is_ending = false;          // then no further callback begins
   uint32_t free_timers = 0;
   // Runs that have found a timer due, and not yet come to one that is not.
   tessel::timer::Ongoing busy_runs;

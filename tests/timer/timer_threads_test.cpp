@@ -63,6 +63,25 @@ TEST(TimersAndThreads, EndOnlyWhenTheAlarmHasLeftThemEverywhere) {
   }).join();
 }
 
+TEST(TimersAndThreads, EndThoughOneIsDueAgainWheneverItsCallbackReturns) {
+  static std::atomic<size_t> calls;
+  calls = 0;
+  const auto restart_and_linger = [](ltmctx* context, void*, ltmtimer* timer, ub4, ub4) {
+    ltmstm(context, timer, 1);
+    std::this_thread::sleep_for(30ms);
+    if (++calls == 100) ltmctm(context, timer);
+  };
+  ltmctx context = {};
+  ltmtimer* timer;
+  ltmntm(&context, restart_and_linger, nullptr, 0, &timer);
+  ltmstm(&context, timer, 1);
+  std::thread([&] {
+    EXPECT_TRUE(reaches(calls, 1));
+    EXPECT_EQ(ltmdei(&context), 0);
+  }).join();
+  EXPECT_LT(calls, 100);
+}
+
 TEST_IN_FRESH_PROCESS(TimersAndThreads, GoOnWhenAThreadThatStartedOneHasCleanedUp) {
   static ltmctx context;
   static std::atomic<size_t> calls;
