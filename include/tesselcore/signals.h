@@ -7,7 +7,8 @@
  *   ...
  *   sslssunreghdlr(&report, SIGALRM, id);
  *
- * The handlers of a signal run newest first, then the handler that the process had before. When
+ * The handlers of a signal run newest first, then the handler that the process had before. That one
+ * may end the process in the usual way, by setting SIG_DFL and raising the signal again. When
  * several loaded libraries carry this layer, the first one serves them all.
  *
  * The alarms, and with them the timers of timers.h, ring by the process's real-time timer. A host

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <sys/mman.h>
 #include <sys/time.h>
 #include <tesselcore/signals.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <csignal>
@@ -62,6 +64,12 @@ inline long seconds_on_timer() {
 
 // Raises a signal as if the kernel had.
 inline void raise_from_kernel(int signal) { sslsshandler(signal, nullptr, nullptr); }
+
+inline void* make_page(int protection) {
+  return mmap(nullptr, getpagesize(), protection, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+}
+
+inline void fault(int = 0) { *static_cast<volatile char*>(make_page(PROT_NONE)) = 1; }
 
 // Runs in a process of its own, which must end by SIGABRT.
 #define EXPECT_CRASH(statement, output)           \

@@ -1,7 +1,4 @@
 // Faults in the signal thread. The trail holds the numbers of the events that the host hears of.
-#include <sys/mman.h>
-#include <unistd.h>
-
 #include "signal_fixtures.h"
 #include "support/host_allocator.h"
 
@@ -10,12 +7,6 @@ namespace {
 
 std::atomic<int> answer;
 std::atomic<int> faults_to_come;
-
-void* make_page(int protection) {
-  return mmap(nullptr, getpagesize(), protection, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-}
-
-void fault(int = 0) { *static_cast<volatile char*>(make_page(PROT_NONE)) = 1; }
 
 int hear(int event, void*) {
   if (event == SSLSS_EVENT_SIGNAL && faults_to_come-- > 0) fault();

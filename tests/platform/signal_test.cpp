@@ -198,6 +198,59 @@ TEST_IN_FRESH_PROCESS(Faults, AFormerHandlerThatJumpsAwayIsNoNesting) {
   EXPECT_EQ(trail.take().size(), 19u);
 }
 
+struct Ending {
+  int signal;
+  unsigned flags;
+  SslssSystemHandler successor;  // SIG_ERR for none
+  bool raises;
+  int last_signal;
+};
+
+// The signal thread looks for a displaced dispatcher while the former handler runs.
+void end_by_former_handler(const Ending& chosen) {
+  static Ending ending;
+  static int calls = 0;
+  ending = chosen;
+  struct sigaction former = {};
+  former.sa_flags = static_cast<int>(ending.flags);
+  former.sa_handler = [](int signal) {
+    if (++calls > 3) _exit(1);
+    if (ending.successor != SIG_ERR) std::signal(signal, ending.successor);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    if (ending.raises) std::raise(signal);
+  };
+  sigaction(ending.signal, &former, nullptr);
+  sslssinit(1, nullptr, 5);
+  add_marker(SIGTERM, 'a');
+  if (ending.signal == SIGSEGV) fault();
+  std::raise(ending.signal);
+}
+
+TEST(Signals, TheFormerHandlerMayLeaveTheEndOfTheProcessToAnother) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  const SslssSystemHandler kill_process = [](int) { std::raise(SIGKILL); };
+  for (const Ending& ending : {Ending{SIGSEGV, 0, SIG_DFL, false, SIGSEGV},
+                               {SIGSEGV, 0, SIG_DFL, true, SIGSEGV},
+                               {SIGSEGV, 0, kill_process, false, SIGKILL},
+                               {SIGSEGV, SA_RESETHAND, SIG_ERR, false, SIGSEGV},
+                               {SIGTERM, 0, SIG_DFL, true, SIGTERM},
+                               {SIGTERM, SA_RESETHAND, SIG_ERR, true, SIGTERM}}) {
+    EXPECT_EXIT(end_by_former_handler(ending), testing::KilledBySignal(ending.last_signal), "");
+  }
+}
+
+TEST_IN_FRESH_PROCESS(Signals, OutliveAFormerHandlerThatTheSystemCallsOnce) {
+  struct sigaction former = {};
+  former.sa_flags = SA_RESETHAND;
+  former.sa_handler = former_handler;
+  sigaction(SIGALRM, &former, nullptr);
+  const int id = add_marker(SIGALRM, 'a');
+  for (int round = 0; round < 2; ++round) {
+    set_alarm(id, 10);
+    EXPECT_EQ(trail.take(1), "a");
+  }
+}
+
 TEST_IN_FRESH_PROCESS(Signals, AHandlerCanRunOnTheAlternateStack) {
   static char stack[1 << 18];
   ASSERT_EQ(sslsigaltstack(&report, stack, sizeof stack, SSLSS_STACK_INSTALL), 0);

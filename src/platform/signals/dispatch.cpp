@@ -17,7 +17,9 @@ struct Delivery {
   void* context;
 
   bool give_to(const HandlerCall& call) const { return call(signal, info, context); }
-  void give_to_former_handler() const { call_former_handler(signal, info, context); }
+  void give_to_former_handler(bool recurs = false) const {
+    call_former_handler(signal, info, context, recurs);
+  }
 };
 
 // Keeps out the signals that have a run-last handler, which could jump out of this dispatch.
@@ -130,7 +132,7 @@ void dispatch_synchronous(const Delivery& delivery) {
   } else if (has_former_handler(delivery.signal)) {
     const FaultNesting nesting = FaultNesting::enter(__builtin_frame_address(0));
     if (nesting.is_runaway()) sslsscrash();
-    delivery.give_to_former_handler();
+    delivery.give_to_former_handler(/*recurs=*/is_from_kernel(delivery.info));
     nesting.leave();
   } else if (is_from_kernel(delivery.info)) {
     sslsscrash();  // returning would only fault again

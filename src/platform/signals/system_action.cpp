@@ -21,6 +21,9 @@ struct Takeover {
   std::atomic<ub4> former_flags = 0;
   std::atomic<ub4> install_flags = 0;
   std::atomic<bool> in_force = false;
+  // What the dispatcher was last put back in place of.
+  std::atomic<SslssSystemHandler> displaced_handler = nullptr;
+  std::atomic<ub4> displaced_flags = 0;
 };
 
 constinit Takeover takeovers[NSIG];
@@ -37,6 +40,16 @@ ub4 system_flags(ub4 registration_flags) {
   if ((registration_flags & SSLSS_ALTERNATE_STACK) != 0) flags |= SA_ONSTACK;
   if ((registration_flags & SSLSS_DISPOSITION) != 0) flags |= SA_NOCLDWAIT;
   return flags;
+}
+
+bool may_end_process(int signal) {
+  constexpr int kRequestsToEnd[] = {SIGHUP, SIGINT, SIGQUIT, SIGTERM};
+  return sslssIsSynchSignal(signal) || std::ranges::count(kRequestsToEnd, signal) != 0;
+}
+
+bool is_pending(int signal) {
+  sigset_t pending;
+  return sigpending(&pending) == 0 && sigismember(&pending, signal) != 0;
 }
 
 int refuse_stack_step(SlosPayload* payload, ub8 step) {
@@ -80,11 +93,12 @@ bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_f
     takeover.former_flags = former.sa_flags;
     takeover.former_handler = former.sa_handler;
   }
-  // A handler that goes on being called keeps the conditions that it asked for.
+  // A handler that goes on being called keeps the conditions that it asked for. That it be called
+  // once only is not one for the dispatcher.
   const bool keeps_flags = former.sa_handler != SIG_DFL && former.sa_handler != SIG_IGN &&
                            (registration_flags & SSLSS_DISPOSITION) == 0;
   const ub4 wanted_flags = system_flags(registration_flags);
-  ub4 flags = keeps_flags ? former.sa_flags | SA_SIGINFO : wanted_flags;
+  ub4 flags = keeps_flags ? (former.sa_flags & ~SA_RESETHAND) | SA_SIGINFO : wanted_flags;
   // Threads share the dispatcher, and each may have a stack of its own for it.
   if (former.sa_handler == dispatcher()) flags |= (former.sa_flags | wanted_flags) & SA_ONSTACK;
   takeover.install_flags = flags;
@@ -114,7 +128,16 @@ void retake_signal(int signal) {
 }
 
 bool reinstall_dispatcher(int signal) {
-  return sslsigreghndlr(signal, dispatcher(), takeovers[signal].install_flags) != SIG_ERR;
+  Takeover& takeover = takeovers[signal];
+  ub4 flags = 0;
+  const SslssSystemHandler displaced =
+      sslsigprh(signal, dispatcher(), takeover.install_flags, &flags);
+  if (displaced == SIG_ERR) return false;
+  if (displaced != dispatcher()) {
+    takeover.displaced_flags = flags;
+    takeover.displaced_handler = displaced;
+  }
+  return true;
 }
 
 bool is_taken_over(int signal) { return takeovers[signal].in_force; }
@@ -124,17 +147,26 @@ bool has_former_handler(int signal) {
   return handler != SIG_DFL && handler != SIG_IGN;
 }
 
-void call_former_handler(int signal, void* info, void* context) {
-  const SslssSystemHandler handler = takeovers[signal].former_handler;
+void call_former_handler(int signal, void* info, void* context, bool recurs) {
+  Takeover& takeover = takeovers[signal];
+  const SslssSystemHandler handler = takeover.former_handler;
   if (handler == SIG_DFL || handler == SIG_IGN) return;
-  if ((takeovers[signal].former_flags & SA_SIGINFO) != 0) {
+  const bool may_end = may_end_process(signal);
+  const bool runs_once = (takeover.former_flags & SA_RESETHAND) != 0;
+  takeover.displaced_handler = handler;
+  if (may_end && runs_once) sslsigreghndlr(signal, SIG_DFL, 0);
+  if ((takeover.former_flags & SA_SIGINFO) != 0) {
     as_handler<void (*)(int, siginfo_t*, void*)>(handler)(signal, static_cast<siginfo_t*>(info),
                                                           context);
   } else {
     handler(signal);
   }
   // Not when the last handler has just unregistered itself and given the signal back.
-  if (is_taken_over(signal)) reinstall_dispatcher(signal);
+  if (!is_taken_over(signal)) return;
+  reinstall_dispatcher(signal);
+  const SslssSystemHandler successor = takeover.displaced_handler;
+  const bool is_left_to_it = may_end && successor != handler && (recurs || is_pending(signal));
+  if (is_left_to_it) sslsigreghndlr(signal, successor, takeover.displaced_flags);
 }
 
 }  // namespace tessel::platform

@@ -40,7 +40,9 @@ bool is_taken_over(int signal);
 bool has_former_handler(int signal);
 
 // Calls the handler that the process had before, if it had one. As that may install itself again,
-// the dispatcher is put back afterwards.
-void call_former_handler(int signal, void* info, void* context);
+// the dispatcher is put back afterwards; but not when it has left the end of the process to the
+// default action, or to another handler. `recurs` tells of a fault that comes again once it
+// returns.
+void call_former_handler(int signal, void* info, void* context, bool recurs = false);
 
 }  // namespace tessel::platform
