@@ -29,12 +29,17 @@ const lxdcs* national_charset(ub4 id, const lxhnd* handle, lxkstatus* status, lx
   return locale::fail<const lxdcs*>(glo, LXK_AREA_UNSUPPORTED_CHARSET);
 }
 
+// The converters refuse UTF16 at an odd address; under this name they take the same bytes.
+const lxdcs* at_any_address(const lxdcs* set, lxglo& glo) {
+  return set->lxdcsid == LX_CHARSET_UTF16 ? lxhci2h(LX_CHARSET_AL16UTF16LE, &glo) : set;
+}
+
 class Unescaper {
  public:
   Unescaper(const Charset& source, const lxdcs* target, MutableByteSpan out, lxglo& glo)
       : source_(source),
         units_(source, source.is_unicode_in_bytes() ? Unit::kByte : whole_unit(source), glo),
-        target_(target),
+        target_(at_any_address(target, glo)),
         writer_(out.data(), out.size()),
         glo_(glo) {}
 
@@ -88,7 +93,8 @@ class Unescaper {
   }
 
   bool put_run(ByteSpan run) {
-    return units_.open(run).empty() || put_converted(run, source_.object().object());
+    return units_.open(run).empty() ||
+           put_converted(run, at_any_address(source_.object().object(), glo_));
   }
 
   bool put_converted(ByteSpan run, const lxdcs* set) {
@@ -110,7 +116,6 @@ class Unescaper {
     switch (target_->lxdcsid) {
       case LX_CHARSET_UTF8:
       case LX_CHARSET_AL16UTF16:
-      case LX_CHARSET_UTF16:
       case LX_CHARSET_AL16UTF16LE: return true;
       default: return false;
     }
@@ -118,7 +123,7 @@ class Unescaper {
 
   // Takes from `text` the escape of a low surrogate that completes `unit`.
   bool put_character(uint16_t unit, ByteSpan& text) {
-    // Without data files there is only the built-in set, in the machine's order.
+    // Without data files there is only its little-endian twin, which is built in.
     const lxdcs* standard = lxhci2h(LX_CHARSET_AL16UTF16, &glo_);
     const auto store =
         standard != nullptr ? text::BigUtf16Codec::store_unit : text::LittleUtf16Codec::store_unit;
@@ -134,7 +139,7 @@ class Unescaper {
       }
     }
     return put_converted(ByteSpan(units).first(size),
-                         standard != nullptr ? standard : lxhci2h(LX_CHARSET_UTF16, &glo_));
+                         standard != nullptr ? standard : lxhci2h(LX_CHARSET_AL16UTF16LE, &glo_));
   }
 
   bool put_unit(uint16_t unit) {

@@ -69,6 +69,20 @@ TEST(Unistr, WritesEscapesInTheSetOfTheNationalHandle) {
   EXPECT_EQ(ascii.results().lxlocwarn, LX_WARNING_REPLACED);
 }
 
+TEST(Unistr, TakesUtf16AtAnyAddress) {
+  Sql utf16("UTF16");
+  Sql utf8("AL32UTF8");
+  for (const auto& [from, to] : {std::pair{&utf16, &utf8}, {&utf8, &utf16}}) {
+    const std::string text = from->encode("aя\\00E9z");
+    const std::string expected = to->encode("aяéz");
+    const ExactBuffer in("." + text);
+    const ExactBuffer out(1 + expected.size());
+    lxkUnistr(out.data() + 1, expected.size(), in.data() + 1, text.size(), 0, nullptr,
+              from->handle(), to->handle(), to->glo());
+    EXPECT_EQ(out.text().substr(1), expected);
+  }
+}
+
 TEST(Unistr, WorksWithoutDataFiles) {
   lxglo glo = {};
   lxinitc(&glo, lxdoblx(), nullptr, 0);
