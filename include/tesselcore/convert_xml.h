@@ -13,8 +13,9 @@ enum { LXG_REFERENCE_SIZE = 10, LXG_REFERENCE_SIZE_UTF16 = 20 };
 TESSEL_BEGIN_DECLS
 
 /* Converts a whole buffer and returns the bytes written. A cut last character is dropped without a
- * status. Status 7 for a NULL set; 8 for AL16UTF16LE, the common code and the second-generation
- * sets; 20 for a broken surrogate pair in a UTF16 source. The flags are not read. */
+ * status (into UTF16, with 34). Status 7 for a NULL set; 8 for AL16UTF16LE, the common code and the
+ * second-generation sets; 20 for a broken surrogate pair in a UTF16 source. The flags are not read.
+ */
 size_t lxgXmlConv(void* destination, const lxcsobj* destination_set, size_t capacity,
                   const void* source, const lxcsobj* source_set, size_t length, ub2 flags,
                   lxglo* glo);
