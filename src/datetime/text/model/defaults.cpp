@@ -63,9 +63,15 @@ Status refresh_defaults(const lxhnd& handle, lxhnd& chosen, lxglo& glo, LdiDefFm
   return status;
 }
 
-Status find_default_model(const lxhnd& handle, lxhnd& chosen, lxglo& glo, ub4 type,
-                          LdiDefFmts& defaults, const LdiFmt*& model) {
+Status find_default_model(lxhnd& handle, lxhnd& chosen, lxglo& glo, ub4 type, LdiDefFmts& defaults,
+                          const LdiFmt*& model) {
   if (const Status status = refresh_defaults(handle, chosen, glo, defaults)) return status;
+  // A twin has cleared only its own mark. Unless the handle's is cleared too, a change that a DATE
+  // context has read before would be compiled again by each call.
+  if (!locale::has_flag(handle, LX_HANDLE_FORMATS_CHANGED) &&
+      locale::has_changed_formats(handle, locale::FormatReader::kDateTime)) {
+    locale::note_read_formats(handle, locale::FormatReader::kDateTime);
+  }
   switch (type) {
     case LDI_DATE: model = defaults.date; return 0;
     case LDI_TIME: model = defaults.time; return 0;

@@ -13,12 +13,12 @@ namespace tessel::datetime {
 // Compiles the defaults again if `chosen` says that they have changed, and clears its flag.
 Status refresh_defaults(const lxhnd& handle, lxhnd& chosen, lxglo& glo, LdiDefFmts& defaults);
 
-Status find_default_model(const lxhnd& handle, lxhnd& chosen, lxglo& glo, ub4 type,
-                          LdiDefFmts& defaults, const LdiFmt*& model);
+Status find_default_model(lxhnd& handle, lxhnd& chosen, lxglo& glo, ub4 type, LdiDefFmts& defaults,
+                          const LdiFmt*& model);
 
 // Replaces a null `model` by the default one of the type, freshly compiled if need be.
-inline Status choose_model(const lxhnd& handle, lxhnd& chosen, lxglo& glo, ub4 type,
-                           LdiDefFmts* defaults, const LdiFmt*& model) {
+inline Status choose_model(lxhnd& handle, lxhnd& chosen, lxglo& glo, ub4 type, LdiDefFmts* defaults,
+                           const LdiFmt*& model) {
   return model != nullptr ? 0 : find_default_model(handle, chosen, glo, type, *defaults, model);
 }
 
