@@ -293,6 +293,20 @@ TEST_IN_FRESH_PROCESS(Alarms, ShareOneTimerAndRingInOrder) {
   EXPECT_EQ(report.code, SSLSS_TIMER_FAILED);
 }
 
+TEST_IN_FRESH_PROCESS(Alarms, TheTimerStopsWithTheLastThoughAnotherSignalCameBeforeItsOwn) {
+  for (int round = 0; round < 10; ++round) {
+    const int id = add_marker(SIGALRM, 'a');
+    set_alarm(id, 20);
+    std::string heard;
+    while ((heard = trail.take()).empty()) raise(SIGALRM);
+    EXPECT_EQ(heard, "a");
+    sslssunreghdlr(&report, SIGALRM, id);
+    itimerval timer;
+    getitimer(ITIMER_REAL, &timer);
+    EXPECT_FALSE(timerisset(&timer.it_value));
+  }
+}
+
 TEST_IN_FRESH_PROCESS(Alarms, ARingThatWasIgnoredDoesNotStopTheLaterOnes) {
   const int early = add_marker(SIGALRM, 'e');
   const int late = add_marker(SIGALRM, 'l');

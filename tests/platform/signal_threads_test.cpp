@@ -332,6 +332,21 @@ TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoAlarmPendingThatWouldEndTheProcess) 
   EXPECT_FALSE(has_rung());
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmThatItsThreadHasYetToHearIsNotPutOffByTheEndOfTheMode) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  set_alarm(add_marker(SIGALRM, 'a'), 10);
+  sslssBlockAsynchSignals();
+  sigset_t none;
+  sigemptyset(&none);
+  std::thread([&] {
+    pthread_sigmask(SIG_SETMASK, &none, nullptr);  // so that the timer's signal finds a thread
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }).join();
+  sslssterm();
+  pthread_sigmask(SIG_SETMASK, &none, nullptr);
+  EXPECT_EQ(trail.take(), "a");
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmCancelledBeforeItWasHeardDoesNotEndTheProcess) {
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
   const int id = add_marker(SIGALRM, 'a');

@@ -165,15 +165,18 @@ void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired,
 }
 
 void dispatch_process_alarms(const Delivery& delivery) {
-  const auto take_expired = [](Moment now) -> ub4 {
+  bool any_expired = false;
+  const auto take_expired = [&any_expired](Moment now) -> ub4 {
     Progress progress;
     const LayerLock lock;
     const Timer* timer = take_timer_due_by(now, progress);
+    any_expired |= timer != nullptr;
     return timer == nullptr ? 0 : timer->handler->id;
   };
-  dispatch_alarms(delivery, take_expired, [] {
+  dispatch_alarms(delivery, take_expired, [&any_expired] {
     const LayerLock lock;
-    if (!timer_chain().empty()) arm_for_first_timer();
+    // After the last alarm it may be running still, if another signal came a moment before its own.
+    if (any_expired || !timer_chain().empty()) arm_for_first_timer();
   });
 }
 

@@ -143,11 +143,18 @@ void cancel_timers_of(ThreadNumber owner) {
 
 void ring_unheard_timers() {
   const LayerLock lock;
-  process_slot(SIGALRM).handlers.find<Handler>([](Handler& handler) {
+  bool any_unheard = false;
+  process_slot(SIGALRM).handlers.find<Handler>([&any_unheard](Handler& handler) {
+    if (!std::exchange(handler.is_ringing, false)) return false;
+    // At once: their signal may be pending, and threaded mode come back before another.
     Progress progress;
-    if (handler.is_ringing) set_timer(handler.id, 1, kNoThread, progress);
+    handler.timer->expiry = read_layer_clock();
+    handler.timer->owner = kNoThread;
+    queue(*handler.timer, progress);
+    any_unheard = true;
     return false;
   });
+  if (any_unheard) arm_for_first_timer();
 }
 
 void forget_timers() {
