@@ -188,14 +188,24 @@ TEST(Faults, OnlyTheEleventhNestedOneEndsTheProcess) {
   EXPECT_CRASH((nest_faults(10), nest_faults(10), std::cerr << "alive", nest_faults(11)), "alive");
 }
 
+sigjmp_buf back;
+
+void recover_and_go_deeper(int levels) {
+  volatile char room[200] = {};
+  if (sigsetjmp(back, 1) == 0) std::raise(SIGXCPU);
+  if (levels > 1) recover_and_go_deeper(levels - 1);
+  room[0] = room[1];
+}
+
 TEST_IN_FRESH_PROCESS(Faults, AFormerHandlerThatJumpsAwayIsNoNesting) {
-  static sigjmp_buf back;
   static int rounds = 0;
   std::signal(SIGXCPU, [](int) { siglongjmp(back, 1); });
   add_handler(SIGXCPU, mark_fault, 'a');
   sigsetjmp(back, 1);
   if (++rounds < 20) std::raise(SIGXCPU);
   EXPECT_EQ(trail.take().size(), 19u);
+  recover_and_go_deeper(20);
+  EXPECT_EQ(trail.take().size(), 20u);
 }
 
 struct Ending {

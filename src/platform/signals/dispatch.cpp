@@ -130,7 +130,7 @@ void dispatch_synchronous(const Delivery& delivery) {
   if (!unclaimed) {
     delivery.give_to_former_handler();
   } else if (has_former_handler(delivery.signal)) {
-    const FaultNesting nesting = FaultNesting::enter(__builtin_frame_address(0));
+    const FaultNesting nesting = FaultNesting::enter(__builtin_frame_address(0), delivery.context);
     if (nesting.is_runaway()) sslsscrash();
     delivery.give_to_former_handler(/*recurs=*/is_from_kernel(delivery.info));
     nesting.leave();

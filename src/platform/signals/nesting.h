@@ -2,11 +2,14 @@
 // other, so that a handler which keeps faulting ends the process before the stack runs out.
 //
 // It has no destructor, since that handler may jump away. A count that was left behind in this way
-// is told from a real nesting by the stack: a nested dispatch lies deeper.
+// is told from a real nesting by the stack: a nested dispatch lies deeper, and so does what it has
+// interrupted.
 #pragma once
 
 #include <pthread.h>
+#include <ucontext.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstdint>
 
@@ -14,12 +17,13 @@ namespace tessel::platform {
 
 class FaultNesting {
  public:
-  // `frame` is the stack frame of the dispatch.
-  static FaultNesting enter(const void* frame) {
+  // `frame` is the stack frame of the dispatch, and `context` the signal's, or null.
+  static FaultNesting enter(const void* frame, const void* context) {
     Counter* counter = own_counter();
     if (counter == nullptr) return {nullptr, {}};
     const auto place = reinterpret_cast<uintptr_t>(frame);
-    const Level outer = place < counter->level.frame ? counter->level : Level{};
+    const uintptr_t highest = std::max(place, interrupted_place(context));
+    const Level outer = highest < counter->level.frame ? counter->level : Level{};
     counter->level = {outer.depth + 1, place};
     return {counter, outer};
   }
@@ -45,6 +49,11 @@ class FaultNesting {
     std::atomic<pthread_t> thread;
     Level level;
   };
+
+  static uintptr_t interrupted_place(const void* context) {
+    if (context == nullptr) return 0;
+    return static_cast<const ucontext_t*>(context)->uc_mcontext.gregs[REG_RSP];
+  }
 
   FaultNesting(Counter* counter, Level outer) : counter_(counter), outer_(outer) {}
 
