@@ -7,6 +7,7 @@
 #include "base/owned_memory.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/table.h"
+#include "platform/signals/timers.h"
 #include "platform/system/clock.h"
 #include "platform/threads/jump_watch.h"
 #include "timer/pool.h"
@@ -201,8 +202,9 @@ class Run {
     if (!busy_ || context_->manager == nullptr) return;
     with_lists(pool_, [&] { stop(); });
     // The jump may cut the signal's dispatch short, before it has started the system's timer again.
-    // Setting our alarm does not do that when another handler's is due first.
-    sslssarm(1);
+    // Setting our alarm does not do that when another handler's is due first. Nor may that timer
+    // run when no alarm is left: the manager may be ending, and its handler be gone.
+    platform::restart_silenced_timer();
     SlosPayload report;
     sltmarm(&report, context_, pool_.binding, 1);
   }

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <tesselcore/signals.h>
 #include <tesselcore/timers.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
@@ -80,6 +81,30 @@ TEST(TimersAndThreads, EndThoughOneIsDueAgainWheneverItsCallbackReturns) {
     EXPECT_EQ(ltmdei(&context), 0);
   }).join();
   EXPECT_LT(calls, 100);
+}
+
+TEST_IN_FRESH_PROCESS(TimersAndThreads, MayEndWhileACallbackEndsItsThread) {
+  static std::atomic<size_t> calls;
+  const auto end_thread = [](ltmctx*, void*, ltmtimer*, ub4, ub4) {
+    ++calls;
+    std::this_thread::sleep_for(50ms);
+    pthread_exit(nullptr);
+  };
+  ltmctx context = {};
+  ltmtimer* timer;
+  ltmntm(&context, end_thread, nullptr, 0, &timer);
+  pthread_t thread;
+  const auto wait = [](void*) -> void* {
+    for (;;) pause();
+  };
+  pthread_create(&thread, nullptr, wait, nullptr);
+  sslssBlockAsynchSignals();  // so that the other thread hears the alarm
+  ltmstm(&context, timer, 1);
+  sslssBlockAsynchSignals();
+  EXPECT_TRUE(reaches(calls, 1));
+  ltmdei(&context);  // lets SIGALRM in
+  pthread_join(thread, nullptr);
+  std::this_thread::sleep_for(50ms);
 }
 
 TEST_IN_FRESH_PROCESS(TimersAndThreads, GoOnWhenAThreadThatStartedOneHasCleanedUp) {
