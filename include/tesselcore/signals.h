@@ -63,7 +63,7 @@ enum {
   SSLSS_ENABLE = 2,
   SSLSS_HOLD = 3,    /* deliveries are remembered, as one */
   SSLSS_RELEASE = 4, /* enables, and makes a remembered delivery */
-  SSLSS_WAIT = 5     /* makes a remembered delivery, or else waits for a signal */
+  SSLSS_WAIT = 5     /* makes a remembered delivery, or else waits for any signal */
 };
 
 /* A handler is cast to this type from the form that its signal and flags call for. */

@@ -137,6 +137,20 @@ TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmEndsTheWaitForIt) {
   sslssterm();
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AWaitForAnAlarmDoesNotEndBeforeItHasRung) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int held = add_marker(SIGALRM, 'h');
+  for (int round = 0; round < 40; ++round) {
+    if (round == 20) sslssBlockAsynchSignals();  // but for the wait
+    sslssmodhdlr(&report, SIGALRM, held, SSLSS_HOLD);
+    set_alarm(held, 10);
+    EXPECT_EQ(sslssmodhdlr(&report, SIGALRM, held, SSLSS_WAIT), 0);
+    sslssmodhdlr(&report, SIGALRM, held, SSLSS_RELEASE);
+    EXPECT_EQ(trail.take(), "h");
+  }
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AThreadsCleanupAlsoCancelsAnAlarmThatItHasNotHeard) {
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
   const int others = add_marker(SIGALRM, 'o');

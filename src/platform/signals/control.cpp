@@ -3,6 +3,7 @@
 #include "platform/signals/control.h"
 
 #include "platform/signals/operations.h"
+#include "platform/signals/signal_thread.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
 
@@ -51,23 +52,33 @@ Change apply(int signal, ub4 id, ub4 operation) {
   return {};
 }
 
+// In threaded mode the timer's own signal may have ended the wait, and the alarm rings only then.
+void hear_alarms(const sigset_t& waiting_mask) {
+  let_signal_thread_catch_up();
+  pthread_sigmask(SIG_SETMASK, &waiting_mask, nullptr);
+}
+
 // Each signal is blocked before its handler is looked at, so none can slip in before the wait.
 // `waiting_mask` is the caller's mask.
 int deliver_or_wait(SlosPayload* payload, const SslssHandlerName* list, sigset_t waiting_mask) {
   bool delivered = false;
+  bool awaits_alarm = false;
   for (; list->signal != 0 && list->id != 0; ++list) {
     const int signal = static_cast<int>(list->signal);
     if (!accept_signal(payload, signal)) return -1;
     const sigset_t blocked = only_signal(signal);
     pthread_sigmask(SIG_BLOCK, &blocked, nullptr);
     sigdelset(&waiting_mask, signal);
+    awaits_alarm |= signal == SIGALRM;
 
     const Change change = apply(signal, list->id, SSLSS_WAIT);
     if (change.failure != 0) return refuse(payload, change.failure, list->id);
     if (change.late_delivery) (*change.late_delivery)(signal, nullptr, nullptr);
     delivered |= change.late_delivery.has_value();
   }
-  if (!delivered) sigsuspend(&waiting_mask);
+  if (delivered) return 0;
+  sigsuspend(&waiting_mask);
+  if (awaits_alarm && is_threaded()) hear_alarms(waiting_mask);
   return 0;
 }
 

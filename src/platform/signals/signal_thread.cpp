@@ -256,6 +256,13 @@ bool pass_to_signal_thread(const Request& request) {
   return true;
 }
 
+void let_signal_thread_catch_up() {
+  const BlockedSignals blocked(deferrable_signals());  // a handler that jumped would leave the pipe
+  Pipe replies;
+  Request request = {.type = RequestType::kAlarm};  // of no handler, so there is only the answer
+  if (!is_signal_thread() && replies.open()) ask_signal_thread(replies, request);
+}
+
 void SignalThread::tell_host(int event, void* data) {
   const int answer = notify == nullptr ? SSLSS_ANSWER_CARRY_ON : notify(event, data);
   if (answer == SSLSS_ANSWER_END_PROCESS) sslsscrash();

@@ -39,6 +39,9 @@ bool is_signal_thread();
 // itself, as its pipe may be full, and has no other reader.
 bool pass_to_signal_thread(const Request& request);
 
+// In threaded mode, returns when the signal thread has served what it was sent before.
+void let_signal_thread_catch_up();
+
 // For the child of a fork: a thread that it does not have may have been changing the mode. The fork
 // cannot wait for that, since the change may be waiting for the host.
 void forget_mode_change();
