@@ -64,6 +64,14 @@ TEST_IN_FRESH_PROCESS(SignalThread, PutsBackADisplacedDispatcher) {
   sslssterm();
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, RingsAnAlarmWhoseSignalAForeignHandlerTook) {
+  ASSERT_EQ(sslssinit(1, nullptr, 100), 0);
+  set_alarm(add_marker(SIGALRM, 'a'), 10);
+  std::signal(SIGALRM, SIG_IGN);
+  EXPECT_EQ(trail.take(1), "a");
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmRingsInTheThreadThatSetIt) {
   static thread_local std::atomic<int> rings;
   const SslssPlainHandler count_ring = [](int, void* owners_count) {

@@ -59,6 +59,7 @@ void restore_dispatcher(const SignalThread& thread) {
     sslssrecursivemx_acquire(&layer_mutex());
     if (is_taken_over(signal)) reinstall_dispatcher(signal);
     sslssrecursivemx_release(&layer_mutex());
+    if (signal == SIGALRM) restart_silenced_timer();  // which may have rung for the other handler
   }
 }
 
