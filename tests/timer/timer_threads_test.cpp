@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <csetjmp>
 #include <thread>
 #include <vector>
 
@@ -83,21 +84,26 @@ TEST(TimersAndThreads, EndThoughOneIsDueAgainWheneverItsCallbackReturns) {
   EXPECT_LT(calls, 100);
 }
 
-TEST_IN_FRESH_PROCESS(TimersAndThreads, MayEndWhileACallbackEndsItsThread) {
+TEST_IN_FRESH_PROCESS(TimersAndThreads, MayEndWhileACallbackJumpsOutOfAnotherThread) {
   static std::atomic<size_t> calls;
-  const auto end_thread = [](ltmctx*, void*, ltmtimer*, ub4, ub4) {
+  static std::atomic<bool> is_waiting;
+  static sigjmp_buf landing;
+  const auto jump_out = [](ltmctx*, void*, ltmtimer*, ub4, ub4) {
     ++calls;
     std::this_thread::sleep_for(50ms);
-    pthread_exit(nullptr);
+    siglongjmp(landing, 1);
   };
   ltmctx context = {};
   ltmtimer* timer;
-  ltmntm(&context, end_thread, nullptr, 0, &timer);
+  ltmntm(&context, jump_out, nullptr, 0, &timer);
   pthread_t thread;
   const auto wait = [](void*) -> void* {
+    if (sigsetjmp(landing, /*savemask=*/1) != 0) return nullptr;
+    is_waiting = true;
     for (;;) pause();
   };
   pthread_create(&thread, nullptr, wait, nullptr);
+  while (!is_waiting) std::this_thread::yield();
   sslssBlockAsynchSignals();  // so that the other thread hears the alarm
   ltmstm(&context, timer, 1);
   sslssBlockAsynchSignals();

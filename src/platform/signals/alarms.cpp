@@ -74,11 +74,13 @@ int set_alarm(SlosPayload* payload, ub4 id, const SslssInterval* interval) {
   const sigset_t alarm = only_signal(SIGALRM);
   sigset_t callers_mask;
   pthread_sigmask(SIG_BLOCK, &alarm, &callers_mask);
-  const ub4 failure = set_in_place(id, *delay, kNoThread);
-  // Only now, as their handlers may jump away. Those in turn come here with SIGALRM blocked, like a
-  // handler of the signal; to call the next from there would use up the stack.
-  const bool may_call = *delay != 0 && sigismember(&callers_mask, SIGALRM) == 0;
-  while (const auto overdue = may_call ? take_overdue_alarm() : std::nullopt) {
+  // An alarm that is overdue is called at once. But the handlers come here with SIGALRM blocked,
+  // and to call the next from inside each would use up the stack.
+  const bool may_call = sigismember(&callers_mask, SIGALRM) == 0;
+  const ub4 failure = may_call ? set_timer_under_lock(id, *delay, kNoThread).failure
+                               : set_in_place(id, *delay, kNoThread);
+  // Only now, as their handlers may jump away.
+  while (const auto overdue = may_call && *delay != 0 ? take_overdue_alarm() : std::nullopt) {
     (*overdue)(SIGALRM, nullptr, nullptr);
   }
   unblock_signal(SIGALRM);

@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <poll.h>
-#include <sys/syscall.h>
 #include <tesselcore/os_calls.h>
 #include <unistd.h>
 
@@ -25,10 +24,14 @@ constinit std::atomic<int> senders = 0;
 // interrupted may hold what the signal thread is waiting for, such as the allocator's lock.
 constinit std::atomic<bool> missed_signals[NSIG] = {};
 
-// Not by write(), in which a thread that has been cancelled would end: in a signal's handler, and
-// so with the signal.
+// A thread that has been cancelled must not end in write(): that may be in a signal's handler, and
+// the signal would be lost with it.
 bool try_to_send(int descriptor, const Request& request) {
-  return syscall(SYS_write, descriptor, &request, sizeof request) == sizeof request;
+  int callers_state;
+  pthread_setcancelstate(PTHREAD_CANCEL_DISABLE, &callers_state);
+  const bool sent = write(descriptor, &request, sizeof request) == sizeof request;
+  pthread_setcancelstate(callers_state, nullptr);
+  return sent;
 }
 
 bool report_signal(int descriptor, const Request& request) {
