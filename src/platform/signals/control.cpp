@@ -52,9 +52,15 @@ Change apply(int signal, ub4 id, ub4 operation) {
   return {};
 }
 
+bool is_alarm_due() {
+  const LayerLock lock;
+  const auto* first = static_cast<const Timer*>(timer_chain().first());
+  return first != nullptr && first->expiry <= read_layer_clock();
+}
+
 // In threaded mode the timer's own signal may have ended the wait, and the alarm rings only then.
 void hear_alarms(const sigset_t& waiting_mask) {
-  let_signal_thread_catch_up();
+  if (is_alarm_due()) let_signal_thread_catch_up();
   pthread_sigmask(SIG_SETMASK, &waiting_mask, nullptr);
 }
 
