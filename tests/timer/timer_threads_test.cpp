@@ -113,6 +113,25 @@ TEST_IN_FRESH_PROCESS(TimersAndThreads, MayEndWhileACallbackJumpsOutOfAnotherThr
   std::this_thread::sleep_for(50ms);
 }
 
+// The alarm may have interrupted the allocator.
+TEST_IN_FRESH_PROCESS(TimersAndThreads, TakeNoMemoryForTheClockOfTheirThreadInAHostWithManyKeys) {
+  pthread_key_t key;
+  for (int count = 0; count < 40; ++count) pthread_key_create(&key, nullptr);
+  static std::atomic<size_t> calls;
+  const auto read_clock = [](ltmctx*, void*, ltmtimer*, ub4 now, ub4) {
+    EXPECT_LT(sltmgcs(nullptr) - now, 1000);
+    ++calls;
+  };
+  ltmctx context = {};
+  ltmtimer* timer;
+  ltmntm(&context, read_clock, nullptr, 0, &timer);
+  ltmstm(&context, timer, 1);
+  EXPECT_TRUE(reaches(calls, 1));
+  std::this_thread::sleep_for(20ms);
+  EXPECT_EQ(sltmgcs(nullptr), 0);  // so the callback has stored nothing
+  ltmdei(&context);
+}
+
 TEST_IN_FRESH_PROCESS(TimersAndThreads, GoOnWhenAThreadThatStartedOneHasCleanedUp) {
   static ltmctx context;
   static std::atomic<size_t> calls;

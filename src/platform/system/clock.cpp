@@ -12,6 +12,7 @@
 #include <ctime>
 
 #include "platform/errors/payload.h"
+#include "platform/signals/system_action.h"
 
 using namespace tessel::platform;
 
@@ -35,6 +36,21 @@ uint64_t make_first_reading_key() {
   return known;
 }
 
+// Of the keys that a process makes, the system keeps the values of the first few in a thread's own
+// record. To store one under a later key takes memory, and a signal handler may have interrupted
+// the allocator.
+bool may_store_under(uint64_t key) {
+  constexpr uint64_t kKeysInThreadRecord = 32;
+  return key < kKeysInThreadRecord || !may_be_in_handler();
+}
+
+// The origin for a handler that can store none.
+ub4 shared_first_reading(ub4 reading) {
+  static constinit std::atomic<uint64_t> first = 0;
+  uint64_t known = 0;
+  return first.compare_exchange_strong(known, kIsSet | reading) ? reading : static_cast<ub4>(known);
+}
+
 timespec interval_of(ub4 microseconds) {
   return {microseconds / kMicrosecondsPerSecond, microseconds % kMicrosecondsPerSecond * 1000};
 }
@@ -55,6 +71,7 @@ ub4 tessel::platform::on_thread_clock(int64_t moment) {
   if (key == kNoKey) return reading;
   const auto first = reinterpret_cast<uintptr_t>(pthread_getspecific(key));
   if (first != 0) return reading - static_cast<ub4>(first);
+  if (!may_store_under(key)) return reading - shared_first_reading(reading);
   pthread_setspecific(key, reinterpret_cast<void*>(kIsSet | reading));
   return 0;
 }
