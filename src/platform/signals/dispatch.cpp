@@ -155,7 +155,9 @@ void dispatch_alarms(const Delivery& delivery, TakeExpired take_expired,
     any_expired |= id != 0;
     return id;
   });
-  if (!any_expired && !is_ring(delivery.info)) {
+  const bool is_ours =
+      is_ring(delivery.info, Ring::kForOwner) || is_ring(delivery.info, Ring::kForAny);
+  if (!any_expired && !is_ours) {
     restart_timer();  // first, as that handler may jump away
     delivery.give_to_former_handler();
   }
@@ -202,7 +204,8 @@ using namespace tessel::platform;
 void sslssThreadtehdlr(int signal, void* info, void* context) {
   sslsetprec(SSLSS_PRECISION_DOUBLE);
   const bool is_for_thread =
-      is_ring(info) || (info != nullptr && static_cast<siginfo_t*>(info)->si_code == SI_TKILL);
+      is_ring(info, Ring::kForOwner) ||
+      (info != nullptr && static_cast<siginfo_t*>(info)->si_code == SI_TKILL);
   dispatch_alarms({signal, info, context}, take_own_ringing_alarm, [is_for_thread] {
     if (!is_for_thread) restart_silenced_timer();
   });

@@ -66,8 +66,8 @@ void restore_dispatcher(const SignalThread& thread) {
 // Sends SIGALRM to the alarm's owner. If that has ended, the alarm is left to ring_anywhere().
 void ring(Timer& timer) {
   timer.handler->is_ringing = true;
-  const sigval value = {.sival_int = kRing};
-  if (timer.owner == kNoThread || signal_thread(timer.owner, SIGALRM, value) == 0) return;
+  if (timer.owner == kNoThread) return;
+  if (signal_thread(timer.owner, SIGALRM, value_of(Ring::kForOwner)) == 0) return;
   timer.owner = kNoThread;
 }
 
@@ -77,7 +77,8 @@ void ring_anywhere() {
   const auto is_unheard = [](Handler& handler) {
     return handler.is_ringing && handler.timer->owner == kNoThread;
   };
-  if (process_slot(SIGALRM).handlers.find<Handler>(is_unheard)) kill(getpid(), SIGALRM);
+  if (process_slot(SIGALRM).handlers.find<Handler>(is_unheard) == nullptr) return;
+  sigqueue(getpid(), SIGALRM, value_of(Ring::kForAny));
 }
 
 // Rings each alarm that expired by `moment`, and returns whether there was any. Unless

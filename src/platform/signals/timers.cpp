@@ -36,10 +36,12 @@ void queue(Timer& timer, Progress& progress) {
 
 }  // namespace
 
-bool is_ring(const void* info) {
+sigval value_of(Ring ring) { return {.sival_int = static_cast<int>(ring)}; }
+
+bool is_ring(const void* info, Ring ring) {
   const auto* signal = static_cast<const siginfo_t*>(info);
   return signal != nullptr && signal->si_code == SI_QUEUE && signal->si_pid == getpid() &&
-         signal->si_value.sival_int == kRing;
+         signal->si_value.sival_int == static_cast<int>(ring);
 }
 
 Moment read_layer_clock() {

@@ -10,10 +10,12 @@ namespace tessel::platform {
 // An alarm that is this late has missed its signal, and is seen to by whoever sets the next.
 inline constexpr Moment kOverdue = 300;
 
-// The value of the SIGALRM that tells a thread of its alarms. One may tell of several, and leave
-// the next with nothing to tell; that is then not the former handler's either.
-inline constexpr int kRing = 0x52494E47;
-bool is_ring(const void* info);
+// The value of the SIGALRM that tells a thread of its alarms, or any thread of those without an
+// owner. One may tell of several, and leave the next with nothing to tell; that is then not the
+// former handler's either.
+enum class Ring : int { kForOwner = 0x52494E47, kForAny };
+sigval value_of(Ring ring);
+bool is_ring(const void* info, Ring ring);
 
 // What sslssgettime() tells, but this does not wrap: the longest alarm stays later than all others.
 Moment read_layer_clock();
