@@ -178,7 +178,7 @@ TEST_IN_FRESH_PROCESS(SignalThread, AThreadsCleanupAlsoCancelsAnAlarmThatItHasNo
 }
 
 TEST_IN_FRESH_PROCESS(SignalThread, LetsTheHostSetAnAlarmFromInsideItsAnswer) {
-  static int id;
+  static std::atomic<int> id;
   const SslssNotify set_one = [](int, void*) {
     EXPECT_EQ(set_alarm(id, 10), 0);
     return int{SSLSS_ANSWER_CARRY_ON};
@@ -390,6 +390,30 @@ TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmDisabledBeforehandStopsNoOther) {
   set_alarm(add_marker(SIGALRM, 'a'), 10);
   EXPECT_EQ(trail.take(1), "a");
   sslssterm();
+}
+
+// It may hold a lock there.
+TEST_IN_FRESH_PROCESS(Alarms, AThreadCancelledWhileItHearsOneLeavesTheHandlerFirst) {
+  static std::atomic<bool> is_in_handler, has_been_cancelled;
+  const SslssPlainHandler stay = [](int, void*) {
+    is_in_handler = true;
+    while (!has_been_cancelled) continue;
+    trail.add('e');
+  };
+  const int id = add_handler(SIGALRM, stay, 0);
+  pthread_t thread;
+  const auto wait = [](void*) -> void* {
+    for (;;) pause();
+  };
+  pthread_create(&thread, nullptr, wait, nullptr);
+  set_alarm(id, 100);
+  sslssBlockAsynchSignals();  // so that the other thread hears it
+  while (!is_in_handler) std::this_thread::yield();
+  pthread_cancel(thread);
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  has_been_cancelled = true;
+  pthread_join(thread, nullptr);
+  EXPECT_EQ(trail.take(), "e");
 }
 
 TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmIsNotLostToAThreadThatIsBeingCancelled) {

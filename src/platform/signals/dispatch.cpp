@@ -214,6 +214,10 @@ void sslssThreadtehdlr(int signal, void* info, void* context) {
 void sslsshandler(int signal, void* info, void* context) {
   if (signal < 1 || signal > kHighestSignal) return;
   const int interrupted_errno = errno;
+  // A thread that waits in a system call may be cancelled at any moment, so in here too. It must
+  // not go with the layer's lock.
+  int interrupted_type;
+  pthread_setcanceltype(PTHREAD_CANCEL_DEFERRED, &interrupted_type);
   const Delivery delivery = {signal, info, context};
   sslsetprec(SSLSS_PRECISION_DOUBLE);
   // The child of a fork has no signal thread, and must not lose the signal.
@@ -232,5 +236,6 @@ void sslsshandler(int signal, void* info, void* context) {
   } else {
     dispatch_process_alarms(delivery);
   }
+  pthread_setcanceltype(interrupted_type, nullptr);
   errno = interrupted_errno;
 }

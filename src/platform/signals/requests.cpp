@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/syscall.h>
 #include <tesselcore/os_calls.h>
 #include <unistd.h>
 
@@ -24,14 +25,10 @@ constinit std::atomic<int> senders = 0;
 // interrupted may hold what the signal thread is waiting for, such as the allocator's lock.
 constinit std::atomic<bool> missed_signals[NSIG] = {};
 
-// A thread that has been cancelled must not end in write(): that may be in a signal's handler, and
-// the signal would be lost with it.
+// Not by write(), in which a thread that is being cancelled would end, or wait for that. This may
+// be a signal's handler: the signal would be lost, or the cancellation be what it has interrupted.
 bool try_to_send(int descriptor, const Request& request) {
-  int callers_state;
-  pthread_setcancelstate(PTHREAD_CANCEL_DISABLE, &callers_state);
-  const bool sent = write(descriptor, &request, sizeof request) == sizeof request;
-  pthread_setcancelstate(callers_state, nullptr);
-  return sent;
+  return syscall(SYS_write, descriptor, &request, sizeof request) == sizeof request;
 }
 
 bool report_signal(int descriptor, const Request& request) {
