@@ -539,6 +539,20 @@ TEST_IN_FRESH_PROCESS(SignalThread, AThreadsHandlerIsCalledAgainWhenThreadedMode
   EXPECT_EQ(sslssterm(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, AThreadThatOutlivesThreadedModeGivesItsSignalsBack) {
+  std::atomic<bool> is_over = false;
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  std::thread thread([&] {
+    add_marker(SIGUSR1, 'a');
+    EXPECT_TRUE(eventually([&] { return is_over.load(); }));
+  });
+  ASSERT_TRUE(eventually([] { return sslsigprobe(SIGUSR1) != SIG_DFL; }));
+  EXPECT_EQ(sslssterm(), 0);
+  is_over = true;
+  thread.join();
+  EXPECT_EQ(sslsigprobe(SIGUSR1), SIG_DFL);
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AForkedChildLeavesItsParentsAlone) {
   ASSERT_EQ(sslssinit(1, mark_kernel_signal, 1000), 0);
   const int id = add_marker(SIGALRM, 'a');

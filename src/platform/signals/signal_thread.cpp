@@ -175,16 +175,6 @@ void* run_signal_thread(void* argument) {
   return nullptr;
 }
 
-// Unthreaded, the dispatcher would swallow a signal that has no handler.
-void give_back_unused_signals() {
-  const LayerLock lock;
-  for (int signal = 1; signal <= kHighestSignal; ++signal) {
-    if (!is_taken_over(signal) || count_handlers(signal) != 0) continue;
-    if (signal == SIGALRM) discard_unheard_signal();
-    give_back_signal(signal);
-  }
-}
-
 // Unthreaded, the last handler of the process's table gave its signal back, though threads may have
 // kept handlers of their own from when the layer was threaded before.
 void retake_signals_in_use() {

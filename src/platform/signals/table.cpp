@@ -79,6 +79,7 @@ void free_thread_table(void* value) {
       free_handler(handler);
     }
   }
+  if (!threaded) give_back_unused_signals();
 }
 
 }  // namespace
@@ -175,6 +176,15 @@ void enlist_handler(Slot& slot, Handler& handler) {
 }
 
 int count_handlers(int signal) { return handler_counts[signal]; }
+
+void give_back_unused_signals() {
+  const LayerLock lock;
+  for (int signal = 1; signal <= kHighestSignal; ++signal) {
+    if (!is_taken_over(signal) || count_handlers(signal) != 0) continue;
+    if (signal == SIGALRM) discard_unheard_signal();
+    give_back_signal(signal);
+  }
+}
 
 void retire_handler(Slot& slot, Handler& handler) {
   --handler_counts[handler.signal];

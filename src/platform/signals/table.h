@@ -111,6 +111,9 @@ void enlist_handler(Slot& slot, Handler& handler);
 // Over the process's table and those of all threads.
 int count_handlers(int signal);
 
+// Unthreaded, the dispatcher would swallow a signal that has no handler.
+void give_back_unused_signals();
+
 // Takes a record out of its slot, with its timer, and leaves it to be freed.
 void retire_handler(Slot& slot, Handler& handler);
 // Not for a handler, which may have interrupted the allocator.
