@@ -329,6 +329,23 @@ TEST_IN_FRESH_PROCESS(Alarms, ARingThatWasIgnoredDoesNotStopTheLaterOnes) {
   EXPECT_EQ(trail.take(), "");
 }
 
+TEST_IN_FRESH_PROCESS(Alarms, DoNotEndAHostThatHasRestoredTheDefaultAction) {
+  std::signal(SIGALRM, former_handler);
+  const int early = add_marker(SIGALRM, 'e');
+  const int late = add_marker(SIGALRM, 'l');
+  set_alarm(early, 99'000);
+  std::signal(SIGALRM, SIG_DFL);
+  set_alarm(late, 10);
+  EXPECT_EQ(trail.take(1), "l");
+
+  set_alarm(late, 100'000);
+  std::signal(SIGALRM, SIG_DFL);
+  set_alarm(early, 0);
+  EXPECT_NE(sslsigprobe(SIGALRM), SIG_DFL);
+  for (const int id : {early, late}) sslssunreghdlr(&report, SIGALRM, id);
+  EXPECT_EQ(sslsigprobe(SIGALRM), SIG_DFL);
+}
+
 TEST_IN_FRESH_PROCESS(Alarms, AHandlerThatCallsTheLayerDoesNotOpenTheDispatchToAnother) {
   const SslssPlainHandler cancel_first = [](int, void*) {
     sigset_t blocked;

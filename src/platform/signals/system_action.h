@@ -32,7 +32,7 @@ bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_f
 bool give_back_signal(int signal);
 bool reinstall_dispatcher(int signal);
 
-// Undoes give_back_signal(). Needs the lock too.
+// Undoes give_back_signal(), or what the host has done to the dispatcher. Needs the lock too.
 void retake_signal(int signal);
 
 // From take_over_signal() to give_back_signal().

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/signals/system_action.h"
 #include "platform/system/clock.h"
 
 namespace tessel::platform {
@@ -32,6 +33,14 @@ void queue(Timer& timer, Progress& progress) {
   Timer* later = timers.find<Timer>(progress, Phase::kWalkingTimers,
                                     [&](Timer& other) { return other.expiry > timer.expiry; });
   relink(progress, [&] { timers.insert_before(later, timer); });
+}
+
+// After a time-out of its own, a host may have restored the default action, by which the alarm
+// would end it.
+bool arm_for(const Timer& timer, Moment wait) {
+  const bool is_meant_to_end = timer.handler->call.is_disposition();
+  if (!is_meant_to_end && sslsigprobe(SIGALRM) == SIG_DFL) retake_signal(SIGALRM);
+  return sslssarm(static_cast<ub4>(wait)) == 0;
 }
 
 }  // namespace
@@ -103,13 +112,12 @@ Timer* take_timer_due_by(Moment moment, Progress& progress) {
 
 bool arm_for_first_timer() {
   const Timer* first = first_timer();
-  const Moment wait =
-      first == nullptr ? 0 : std::max<Moment>(first->expiry - read_layer_clock(), 1);
-  return sslssarm(static_cast<ub4>(wait)) == 0;
+  if (first == nullptr) return sslssarm(0) == 0;
+  return arm_for(*first, std::max<Moment>(first->expiry - read_layer_clock(), 1));
 }
 
 bool ring_for_overdue_alarm() {
-  constexpr ub4 kSoon = 10;
+  constexpr Moment kSoon = 10;
   const Timer* first = first_timer();
   if (first == nullptr || read_layer_clock() - first->expiry < kOverdue) return true;
   // Setting it afresh each time could put the ring off for ever.
@@ -117,7 +125,7 @@ bool ring_for_overdue_alarm() {
   const bool rings_soon = getitimer(ITIMER_REAL, &timer) == 0 && timerisset(&timer.it_value) &&
                           timer.it_value.tv_sec == 0 &&
                           timer.it_value.tv_usec <= kSoon * kMicrosecondsPerTick;
-  return rings_soon || sslssarm(kSoon) == 0;
+  return rings_soon || arm_for(*first, kSoon);
 }
 
 void discard_unheard_signal() {
