@@ -8,6 +8,7 @@
 #include "base/array_form.h"
 #include "date/context.h"
 #include "locale/calendar/months_between.h"
+#include "locale/shortfall.h"
 
 namespace tessel::date {
 namespace {
@@ -41,8 +42,10 @@ bool done_by_calendar(ldxctx& context, ldxdate& result, Operation operation) {
   if (!has_calendar(context)) return false;
   bool done = false;
   run(context, [&]() -> Error {
+    const locale::ShortfallWatch watch(*context.global);
     ldxdate date;
     done = operation(&date);
+    if (watch.report()) return LDX_ERROR_INTERNAL;
     if (done && !is_valid_year(date.year)) return LDX_ERROR_YEAR;
     if (done) result = date;
     return kOk;
@@ -108,9 +111,10 @@ size_t ldxsbmwork(ldxctx* context, ub1* number, const ldxdate* to, const ldxdate
   size_t length = 0;
   ub1 done = 0;
   if (has_calendar(*context)) {
-    run(*context, [&] {
+    run(*context, [&]() -> Error {
+      const locale::ShortfallWatch watch(*context->global);
       length = lxesbm(context->handle, value, to, from, &done, context->global);
-      return kOk;
+      return watch.report() ? Error{LDX_ERROR_INTERNAL} : kOk;
     });
   }
   if (!done) {

@@ -5,6 +5,7 @@
 #include "datetime/array_form.h"
 #include "datetime/interval.h"
 #include "datetime/region.h"
+#include "locale/shortfall.h"
 
 namespace tessel::datetime {
 namespace {
@@ -70,7 +71,10 @@ Status add_months(const lxhnd* handle, lxglo* glo, const LdiDate& value, int64_t
     if (months != static_cast<sb4>(months)) return LDX_ERROR_YEAR;
     ldxdate wall_clock;
     if (const Status status = LdiDateToLDX(&value, &wall_clock)) return status;
-    if (lxeadm(handle, &wall_clock, &wall_clock, static_cast<sb4>(months), glo)) {
+    const locale::ShortfallWatch watch(*glo);
+    const bool done = lxeadm(handle, &wall_clock, &wall_clock, static_cast<sb4>(months), glo) != 0;
+    if (watch.report()) return LDX_ERROR_INTERNAL;
+    if (done) {
       if (!date::is_in_year_range(wall_clock.year)) return LDX_ERROR_YEAR;
       return move_to_wall_clock(value, wall_clock, out, zones);
     }

@@ -8,6 +8,7 @@
 #include "datetime/interval.h"
 #include "datetime/numbers.h"
 #include "datetime/region.h"
+#include "locale/shortfall.h"
 
 namespace tessel::datetime {
 namespace {
@@ -47,7 +48,9 @@ Status months_between(const lxhnd* handle, lxglo* glo, const LdiDate& first, con
     if (const Status status = LdiDateToLDX(&second, &from)) return status;
     ub1 exact[LNX_PREFIXED_SIZE];
     ub1 done = 0;
+    const locale::ShortfallWatch watch(*glo);
     const size_t length = lxesbm(handle, exact, &to, &from, &done, glo);
+    if (watch.report()) return LDX_ERROR_INTERNAL;
     if (done != 0) months = integer_part<sb4>(Number::from(lnxrou, {exact, length}, 0)).value_or(0);
   }
   out = interval_of_months(0);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <tesselcore/calendar.h>
+#include <tesselcore/datetime.h>
 #include <tesselcore/text_cursor.h>
 #include <unicode/calendar.h>
 
@@ -260,6 +261,39 @@ TEST_F(CalendarFiles, AdjustHijrahMonths) {
     const ldxdate date = date_of(gregorian);
     EXPECT_EQ(lxeldm(dates.handle(), &date, dates.glo()), month_length) << local;
   }
+}
+
+TEST_F(CalendarFiles, ThatCannotBeLoadedNowLeaveNoMonthsToCountIn) {
+  write("eh", CalendarFileHead{kCalendarFileMagic, 0, 1},
+        CalendarAdjustment{ldxctj(nullptr, 2023, 8, 17), 0, 1});
+  CountingLoader loader;
+  PrivateArea area(loader.table());
+  lxhnd* handle = area.build("AMERICAN_AMERICA.US7ASCII");
+  ASSERT_NE(handle, nullptr);
+  ASSERT_TRUE(lxhlmod(handle, "English Hijrah", 14, LX_ITEM_CALENDAR, 0, 0, area.glo()));
+  DateContext dates;
+  ldxctx context;
+  ldxnbeg(&context, handle, lxecerr, dates.recovery(), area.list(), area.glo());
+  loader.fail_after(0);
+
+  ldxdate date = date_of("2023-08-17");
+  NumberResult months;
+  EXPECT_EQ(dates.error_of([&] { ldxadm(&context, &date, &date, 1); }), LDX_ERROR_INTERNAL);
+  EXPECT_EQ(dates.error_of([&] { ldxldd(&context, &date, &date); }), LDX_ERROR_INTERNAL);
+  EXPECT_EQ(dates.error_of([&] { ldxsbm(&context, months.data(), &date, &date); }),
+            LDX_ERROR_INTERNAL);
+  EXPECT_EQ(date_text(date), "2023-08-17");
+
+  LdiDate timestamp;
+  LdiInter month{};
+  month.months = 1;
+  month.type = LDI_YEAR_TO_MONTH;
+  ASSERT_EQ(LdiDateFromLDX(&date, &timestamp), 0U);
+  EXPECT_EQ(LdiDateInterAdd(handle, area.glo(), &timestamp, &month, &timestamp),
+            LDX_ERROR_INTERNAL);
+  EXPECT_EQ(LdiDateDateSubtract(handle, area.glo(), &timestamp, &timestamp, &month,
+                                LDI_YEAR_TO_MONTH, nullptr),
+            LDX_ERROR_INTERNAL);
 }
 
 TEST_F(CalendarFiles, OfAStaticListOutliveTheLoaderOfTheArea) {

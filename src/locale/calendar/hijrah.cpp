@@ -9,6 +9,7 @@
 #include "locale/format/calendar_file.h"
 #include "locale/loader/shortage.h"
 #include "locale/objects.h"
+#include "locale/shortfall.h"
 
 namespace tessel::calendar {
 namespace {
@@ -50,14 +51,15 @@ class Adjustments {
  public:
   Adjustments(const lxecdesc& calendar, lxglo& glo) : calendar_(calendar) {
     // Having no file is usual, and no failure.
-    const Status status = locale::status(glo);
     const locale::ShortageWatch watch;
     const ub2 slot = lxpeget(calendar.name, locale::object_list(glo));
-    const auto* image =
-        static_cast<const uint8_t*>(locale::object_in_slot(slot, LX_OBJECT_CALENDAR, glo));
-    status_ = image == nullptr ? watch.status() : Status{LX_STATUS_OK};
-    locale::set_status(glo, status_ != LX_STATUS_OK ? status_ : status);
-    if (image == nullptr) return;
+    const auto* image = static_cast<const uint8_t*>(locale::load_if_possible(
+        glo, [&] { return locale::object_in_slot(slot, LX_OBJECT_CALENDAR, glo); }));
+    if (image == nullptr) {
+      status_ = watch.status();
+      if (status_ != LX_STATUS_OK) locale::fall_short(glo, static_cast<ub1>(status_));
+      return;
+    }
     const auto head = load<CalendarFileHead>(image);
     rest_ = {reinterpret_cast<const CalendarAdjustment*>(image + head.adjustments_offset()),
              head.adjustment_count};
@@ -92,7 +94,7 @@ class Adjustments {
   const lxecdesc& calendar_;
   std::span<const CalendarAdjustment> rest_;
   sb2 sum_ = 0;
-  Status status_;
+  Status status_ = LX_STATUS_OK;
 };
 
 Status from_gregorian(const lxecdesc& calendar, ldxdate& date, sb4&, lxglo& glo) {
