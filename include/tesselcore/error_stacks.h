@@ -50,7 +50,8 @@ lekfacility* leksfaa(lekctx* context, void* owner, const char* product, const ch
 void lektfaf(lekctx* context, lekfacility* facility);
 void leksfaf(lekctx* context, lekfacility* facility);
 
-/* Set the context's language to a copy of `language`, or for NULL to that of NLS_LANG. */
+/* Set the context's language to a copy of `language`, or for NULL to that of NLS_LANG, unless there
+ * is no memory for its data. */
 void lektsli(lekctx* context, const lxhnd* language);
 void lekssli(lekctx* context, const lxhnd* language);
 

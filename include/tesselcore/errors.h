@@ -89,8 +89,9 @@ lemctx* lempint(lemctx* context, lpmctx* handle, lemhooks* hooks, void* user, co
                 lwemenv* environment, lxglo* global_area);
 void lemfre(lemctx* context);
 
-/* Sets the language of texts to a copy of `language`, or for NULL to that of NLS_LANG. Arguments
- * that were recorded before are not converted to its character set. */
+/* Sets the language of texts to a copy of `language`, or for NULL to that of NLS_LANG, unless there
+ * is no memory for its data. Arguments that were recorded before are not converted to its character
+ * set. */
 void lemsli(lemctx* context, const lxhnd* language);
 
 /* Gives each message file opened from now on a cache of `size` bytes, filled at once if `prime`. */

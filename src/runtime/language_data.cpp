@@ -30,10 +30,13 @@ bool LanguageData::take_shared() {
 
 bool build_language(const char* locale, lxhnd& handle, lxglo* area) {
   const tessel::locale::ShortageWatch watch;
-  const lxhnd* built = locale != nullptr ? lxhLaToId(locale, 0, &handle, LX_LOCALE_TERMINATED, area)
-                                         : lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, area);
+  lxhnd made;
+  const lxhnd* built = locale != nullptr ? lxhLaToId(locale, 0, &made, LX_LOCALE_TERMINATED, area)
+                                         : lxhLangEnv(&made, LX_ENVIRONMENT_LENIENT, area);
   if (watch.status() != LX_STATUS_OK) return false;  // the default would be kept for good
-  return built != nullptr || lxhLaToId("", 0, &handle, LX_LOCALE_TERMINATED, area) != nullptr;
+  if (built == nullptr && !lxhLaToId("", 0, &made, LX_LOCALE_TERMINATED, area)) return false;
+  handle = made;
+  return true;
 }
 
 LanguageCode language_code(const lxhnd& handle, lxglo* area) {

@@ -36,7 +36,8 @@ class LanguageData {
 };
 
 // Builds `handle` from a locale text, or for null from the process's environment. What cannot be
-// built gives way to the default locale; false when even that fails.
+// built gives way to the default locale. When even that fails, or memory runs out, it returns false
+// and leaves the handle as it was.
 bool build_language(const char* locale, lxhnd& handle, lxglo* area);
 
 using LanguageCode = std::array<char, LEM_LANGUAGE_CODE_SIZE>;

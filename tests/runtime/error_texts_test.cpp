@@ -181,6 +181,26 @@ TEST_F(ErrorTexts, EndInSingleByteModeWhenTheyAreCut) {
   }
 }
 
+TEST_F(ErrorTexts, KeepTheirLanguageWhenThereIsNoMemoryForAnother) {
+  setenv("NLS_LANG", "FRENCH_FRANCE.ISO-8859-1", 1);
+  lxhclrsave();
+  lpmdelete(program, "x");
+  newest_text(errors);
+  bool was_refused = true;
+  for (size_t request = 0; was_refused; ++request) {
+    {
+      HostAllocator allocator;
+      allocator.refuse_request(request);
+      lemsli(errors, nullptr);
+      was_refused = allocator.has_refused();
+    }
+    lpmdelete(program, "x");
+    EXPECT_EQ(newest_text(errors), "LPM-00060: the package x is not loaded") << request;
+  }
+  unsetenv("NLS_LANG");
+  lxhclrsave();
+}
+
 TEST(ErrorTextsOutOfMemory, NeitherCrashNorLeak) {
   Locale();
   lpmshut();

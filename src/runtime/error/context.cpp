@@ -185,8 +185,8 @@ void lemsli(lemctx* context, const lxhnd* language) {
   lemstate& state = operation.state();
   if (language != nullptr) {
     *state.language = *language;
-  } else {
-    build_language(nullptr, *state.language, state.data.area());
+  } else if (!build_language(nullptr, *state.language, state.data.area())) {
+    return;
   }
   lwemcln(state.environment, language_code(*state.language, state.data.area()).data());
   lsfsli(state.formatter, state.language);
