@@ -171,6 +171,8 @@ TEST_IN_FRESH_PROCESS(Faults, TheirInformationReachesExtendedAndFormerHandlers) 
 
 TEST(Faults, OneThatNobodyClaimsEndsTheProcess) {
   EXPECT_CRASH((add_handler(SIGXCPU, mark_fault, 'a'), raise_from_kernel(SIGXCPU)), "");
+  siginfo_t not_filled_in = {};
+  EXPECT_CRASH(sslsshandler(SIGXCPU, &not_filled_in, nullptr), "");
 }
 
 void nest_faults(int depth) {

@@ -61,6 +61,13 @@ TEST_IN_FRESH_PROCESS(SignalThread, PutsBackADisplacedDispatcher) {
   add_marker(SIGUSR1, 'a');
   std::signal(SIGUSR1, SIG_IGN);
   EXPECT_TRUE(eventually([] { return sslsigprobe(SIGUSR1) != SIG_IGN; }));
+
+  // By signal(), the host can only put it back without the signal's information.
+  std::signal(SIGUSR1, sslsigprobe(SIGUSR1));
+  EXPECT_TRUE(eventually([] {
+    struct sigaction action;
+    return sigaction(SIGUSR1, nullptr, &action) == 0 && (action.sa_flags & SA_SIGINFO) != 0;
+  }));
   sslssterm();
 }
 

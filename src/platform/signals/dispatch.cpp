@@ -16,6 +16,12 @@ struct Delivery {
   void* info;
   void* context;
 
+  // Whether a synchronous signal comes again when its handler returns. The system fills in no
+  // information for a dispatcher that the host has put back by signal().
+  bool is_fault() const {
+    return is_from_kernel(info) || static_cast<const siginfo_t*>(info)->si_signo != signal;
+  }
+
   bool give_to(const HandlerCall& call) const { return call(signal, info, context); }
   void give_to_former_handler(bool recurs = false) const {
     call_former_handler(signal, info, context, recurs);
@@ -132,9 +138,9 @@ void dispatch_synchronous(const Delivery& delivery) {
   } else if (has_former_handler(delivery.signal)) {
     const FaultNesting nesting = FaultNesting::enter(__builtin_frame_address(0), delivery.context);
     if (nesting.is_runaway()) sslsscrash();
-    delivery.give_to_former_handler(/*recurs=*/is_from_kernel(delivery.info));
+    delivery.give_to_former_handler(/*recurs=*/delivery.is_fault());
     nesting.leave();
-  } else if (is_from_kernel(delivery.info)) {
+  } else if (delivery.is_fault()) {
     sslsscrash();  // returning would only fault again
   }
   shield.lower();

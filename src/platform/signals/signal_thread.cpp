@@ -55,7 +55,7 @@ constinit std::atomic<ThreadNumber> serving_thread = kNoThread;  // set by itsel
 // Undoes what a foreign sigaction() has done to the signals in use.
 void restore_dispatcher(const SignalThread& thread) {
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
-    if (!thread.watched[signal] || sslsigprobe(signal) == dispatcher()) continue;
+    if (!thread.watched[signal] || is_dispatcher_in_place(signal)) continue;
     sslssrecursivemx_acquire(&layer_mutex());
     if (is_taken_over(signal)) reinstall_dispatcher(signal);
     sslssrecursivemx_release(&layer_mutex());

@@ -85,6 +85,12 @@ bool may_be_in_handler() {
 
 SslssSystemHandler dispatcher() { return as_handler<SslssSystemHandler>(sslsshandler); }
 
+bool is_dispatcher_in_place(int signal) {
+  struct sigaction action;
+  return sigaction(signal, nullptr, &action) == 0 && action.sa_handler == dispatcher() &&
+         (action.sa_flags & SA_SIGINFO) != 0;
+}
+
 bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_flags) {
   struct sigaction former;
   if (sigaction(signal, nullptr, &former) != 0) return false;

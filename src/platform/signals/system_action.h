@@ -24,6 +24,9 @@ inline bool is_from_kernel(const void* info) {
 }
 
 SslssSystemHandler dispatcher();
+// With the signal's information, too: a host that has put it back by signal() has taken that away,
+// and with it the difference between the kernel's signals and others.
+bool is_dispatcher_in_place(int signal);
 
 // These return false when the system refuses. The first two need the layer's lock.
 
