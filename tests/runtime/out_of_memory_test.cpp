@@ -76,11 +76,13 @@ TEST(OutOfMemory, ErrorsAndTheirTexts) {
   in_runtime([](lpmctx* program) {
     lemctx context;
     if (lemini(&context, program, nullptr, nullptr, "GERMAN") == nullptr) return false;
+    char text[200] = "not written";
+    lempgfm(&context, "ORD", 4, "SHOP", 5, 9, text, sizeof text);
+    EXPECT_STRNE(text, "not written");
     lemfacility* facility = lemfaa(&context, nullptr, "SHOP", "ORD", 600, 601);
     lemric(&context, facility, 9, 2, LSFTXTP, "a", LSFTXTP, "b", LSFEND);
     const bool recorded = lemgec(&context, 1) == 600;
     EXPECT_TRUE(!recorded || lemgia(&context, 1) == 9);
-    char text[200];
     lemgem(&context, 1, text, sizeof text);
     lemfaf(&context, facility);
     lemfre(&context);

@@ -263,6 +263,7 @@ size_t lempgfm(lemctx* context, const char* facility, size_t facility_size, cons
     operation.report(LEM_ERROR_BAD_ARGUMENT, buffer && size != 0 ? "ec" : "length", "lempgfm");
     return 0;
   }
+  buffer[0] = '\0';
   if (!can_look_up(operation, facility, product, "lempgfm")) return 0;
   Text text(operation.state(), buffer, size);
   const std::string_view name = tessel::bounded_text(facility, facility_size);
