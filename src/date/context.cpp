@@ -62,7 +62,10 @@ Error switch_handle(ldxctx& context, lxhnd* handle) {
   const bool is_current =
       previous != nullptr && !formats_changed(previous) && !formats_changed(handle);
   if (is_current && have_same_settings(*previous, *handle)) return kOk;
-  return recompile_default_format(context, *context.global, IfEmpty::kAccept);
+  const Error error = recompile_default_format(context, *context.global, IfEmpty::kAccept);
+  // The next call will take the handle for the context's own, but not its format.
+  if (error != kOk) handle->flags |= LX_HANDLE_FORMATS_CHANGED;
+  return error;
 }
 
 void drop_own_language_data(ldxctx& context) {

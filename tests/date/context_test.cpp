@@ -71,6 +71,30 @@ TEST(Context, RaisesWhenMemoryRunsOut) {
   });
 }
 
+TEST(Context, ASwitchOfHandlesThatFailsForLackOfMemoryCanBeRepeated) {
+  lxhnd handle;
+  std::string expected;
+  {
+    DateContext dates("AMERICAN_AMERICA.AL16UTF16");
+    handle = *dates.handle();
+    ldxsen(dates.context(), &handle);  // from here on its formats are no news
+    expected = print_by_default(*dates.context());
+  }
+  bool was_refused = true;
+  for (size_t request = 0; was_refused; ++request) {
+    DateContext dates("GERMAN_GERMANY.AL32UTF8");
+    lxhnd copy = handle;
+    {
+      HostAllocator allocator;
+      allocator.refuse_request(request);
+      dates.error_of([&] { ldxsen(dates.context(), &copy); });
+      was_refused = allocator.has_refused();
+    }
+    ldxsen(dates.context(), &copy);
+    EXPECT_EQ(print_by_default(*dates.context()), expected) << request;
+  }
+}
+
 TEST(Context, SharesAChangeOfFormatsWithTheDefaultsOfDateTimes) {
   DateContext dates;
   LdiDefFmts defaults;
