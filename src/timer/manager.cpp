@@ -62,9 +62,10 @@ ub4 follow_head(ltmpool& pool) {
   }
 }
 
-// Applies `change` to the lists. When that returns true, the alarm follows; until it has, signals
-// wait, as a handler that jumped away would lose it. Setting it lets SIGALRM in at the end, whose
-// callbacks may jump too, so there is no guard object.
+// Applies `change` to the lists. When that returns true, the alarm follows, unless a run is busy,
+// which sees to that in the end. Until it has, signals wait, as a handler that jumped away would
+// lose it. Setting it lets SIGALRM in at the end, whose callbacks may jump too, so there is no
+// guard object; and a callback that starts its timer again would have others run inside it.
 template <typename Change>
 ub4 change_lists(ltmpool& pool, Change change) {
   if (pool.binding == nullptr) {
@@ -74,7 +75,7 @@ ub4 change_lists(ltmpool& pool, Change change) {
   const sigset_t signals = platform::deferrable_signals();
   sigset_t callers_mask;
   ssltssigmask(nullptr, SIG_BLOCK, &signals, &callers_mask);
-  const bool alarm_follows = with_lists(pool, change);
+  const bool alarm_follows = with_lists(pool, [&] { return change() && !pool.busy_runs.any(); });
   if (alarm_follows) ++pool.alarm_changes;
   const ub4 status = alarm_follows ? follow_head(pool) : 0;
   ssltssigmask(nullptr, SIG_SETMASK, &callers_mask, nullptr);
@@ -167,7 +168,7 @@ class Run {
       ltmtimer* timer = nullptr;
       const ub4 status = change_lists(pool_, [&] {
         timer = take_due(now);
-        return timer == nullptr && !leaves_pool_to_others_;
+        return timer == nullptr;
       });
       if (timer == nullptr) return status;
       const ub4 own_now = platform::on_thread_clock(now);

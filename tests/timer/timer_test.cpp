@@ -239,6 +239,29 @@ TEST_F(Timers, ASlowCallbackThatStartsItsTimerAgainIsNotEnteredInsideItself) {
   EXPECT_FALSE(nested);
 }
 
+TEST_F(Timers, ACallbackThatKeepsStartingTimersIsNotInterruptedByAnotherManagers) {
+  ltmctx other = {this, nullptr};
+  ltmtimer* second = nullptr;
+  ltmntm(&other, note, reinterpret_cast<void*>(uintptr_t('b')), 0, &second);
+  ltmtimer* timer = make('a');
+  int depth = 0;
+  int greatest_depth = 0;
+  then_ = [&] {
+    greatest_depth = std::max(greatest_depth, ++depth);
+    for (int start = 0; count_ == 1 && start < 3; ++start) {
+      ltmstm(&context_, timer, 1);
+      std::this_thread::sleep_for(20ms);
+    }
+    --depth;
+  };
+  ltmstm(&other, second, 4);
+  ltmstm(&context_, timer, 1);
+  wait_for(3);
+  EXPECT_THAT(ran(), testing::UnorderedElementsAre('a', 'a', 'b'));
+  EXPECT_EQ(greatest_depth, 1);
+  ltmdei(&other);
+}
+
 TEST_F(Timers, GoOnAfterACallbackHasJumpedOut) {
   static sigjmp_buf landing;
   then_ = [] { siglongjmp(landing, 1); };
