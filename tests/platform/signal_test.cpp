@@ -44,6 +44,14 @@ TEST_IN_FRESH_PROCESS(Signals, HandlersRunNewestFirstThenTheFormerThenTheLast) {
   EXPECT_EQ(sslsigprobe(SIGUSR1), former_handler);
 }
 
+// It knows that by the type that signal() gives, so what would be the information is anything.
+TEST_IN_FRESH_PROCESS(Signals, AHandlerOfTheHostMayCallTheLayersWithTheSignalOnly) {
+  std::signal(SIGALRM, former_handler);
+  add_marker(SIGALRM, 'a');
+  sslsshandler(SIGALRM, reinterpret_cast<void*>(SIGTERM), reinterpret_cast<void*>(SIGTERM));
+  EXPECT_EQ(trail.take(), "F");
+}
+
 TEST_IN_FRESH_PROCESS(Signals, AHandlerMayRemoveItselfAndTheNext) {
   const SslssExtendedHandler remove_two = [](int signal, void*, void* info, void*) {
     trail.add(static_cast<siginfo_t*>(info)->si_signo == signal ? 'x' : '?');

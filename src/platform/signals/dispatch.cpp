@@ -2,6 +2,7 @@
 // but the layer's, in whose holder no handler runs. Any handler that it calls may jump away, so no
 // guard is live across a call.
 #include <cerrno>
+#include <cstdint>
 
 #include "platform/signals/nesting.h"
 #include "platform/signals/requests.h"
@@ -202,6 +203,16 @@ ub4 take_own_ringing_alarm(Moment) {
   return found == nullptr ? 0 : found->id;
 }
 
+// A host that calls the dispatcher from a handler of its own may know it by the type that signal()
+// gives, and pass the signal only. In place of the rest is then what a register held, such as a
+// small number.
+void* if_address(void* argument) {
+  constexpr uintptr_t kLowest = 1 << 16;
+  constexpr uintptr_t kHighest = uintptr_t{1} << 47;
+  const auto value = reinterpret_cast<uintptr_t>(argument);
+  return value >= kLowest && value < kHighest ? argument : nullptr;
+}
+
 }  // namespace
 }  // namespace tessel::platform
 
@@ -224,6 +235,8 @@ void sslsshandler(int signal, void* info, void* context) {
   // not go with the layer's lock.
   int interrupted_type;
   pthread_setcanceltype(PTHREAD_CANCEL_DEFERRED, &interrupted_type);
+  info = if_address(info);
+  context = if_address(context);
   const Delivery delivery = {signal, info, context};
   sslsetprec(SSLSS_PRECISION_DOUBLE);
   // The child of a fork has no signal thread, and must not lose the signal.
