@@ -71,6 +71,33 @@ TEST(Context, RaisesWhenMemoryRunsOut) {
   });
 }
 
+TEST(Context, GivesAllNamesOrNoneWhenMemoryRunsOut) {
+  lxhnd handle = *Locale("AMERICAN_AMERICA.US7ASCII").handle();
+  bool was_refused = true;
+  for (size_t request = 0; was_refused; ++request) {
+    DateContext dates("GERMAN_GERMANY.ISO-8859-1");  // whose data lacks the other language
+    ldxctx context;
+    ldxini(&context, &handle, lxecerr, dates.recovery());
+    ldxfmt model[20];
+    ldxsti(&context, "DAY", 3, model, std::size(model));
+    ldxx_parse_context* names = nullptr;
+    {
+      HostAllocator allocator;
+      allocator.refuse_request(request);
+      dates.error_of([&] { names = ldxx_parse_context_init(&context); });
+      was_refused = allocator.has_refused();
+    }
+    if (names == nullptr) continue;
+    const int error = dates.error_of([&] {
+      ldxdate date;
+      ub1 path;
+      ldxstd1(&context, names, &date, &dates.reference, "sunday", 6, model, &path);
+    });
+    EXPECT_EQ(error, 0) << request;
+    ldxx_parse_context_term(&names);
+  }
+}
+
 TEST(Context, ASwitchOfHandlesThatFailsForLackOfMemoryCanBeRepeated) {
   lxhnd handle;
   std::string expected;

@@ -6,6 +6,7 @@
 #include "base/owned_memory.h"
 #include "date/context.h"
 #include "locale/handle/item_text.h"
+#include "locale/loader/shortage.h"
 #include "text/reader.h"
 
 namespace tessel::date {
@@ -30,6 +31,13 @@ NameCache::NameCache(const lxhnd& handle, lxglo& glo) : is_american_(has_dotted_
     copy_bytes(dotted_names_[i].given, byte_span(kDottedNames[i]));
     finish(dotted_names_[i]);
   }
+}
+
+bool NameCache::make(const lxhnd& handle, lxglo& glo, std::optional<NameCache>& names) {
+  if (!serves(handle)) return true;
+  const locale::ShortageWatch watch;
+  names.emplace(handle, glo);
+  return watch.status() == LX_STATUS_OK;
 }
 
 bool NameCache::Name::has_letters_of(ByteSpan text) const {
@@ -77,10 +85,11 @@ ldxx_parse_context* ldxx_parse_context_init(ldxctx* context) {
   ldxx_parse_context* cache = nullptr;
   run_with_handle(*context, [&]() -> Error {
     cache = tessel::create<ldxx_parse_context>();
-    if (cache == nullptr) return LDX_ERROR_OUT_OF_MEMORY;
-    if (NameCache::serves(*context->handle))
-      cache->names.emplace(*context->handle, *context->global);
-    return kOk;
+    if (cache != nullptr && NameCache::make(*context->handle, *context->global, cache->names)) {
+      return kOk;
+    }
+    ldxx_parse_context_term(&cache);
+    return LDX_ERROR_OUT_OF_MEMORY;
   });
   return cache;
 }

@@ -10,11 +10,11 @@ namespace tessel::date {
 
 class NameCache {
  public:
-  // The names are matched as bytes, so the set must be ASCII-based and without shifts, and either
-  // single-byte or used for AMERICAN names.
-  static bool serves(const lxhnd& handle);
-
   NameCache(const lxhnd& handle, lxglo& glo);
+
+  // Makes the names, unless the handle cannot be served. False when its language data could not be
+  // had just now: the names would be missing for good.
+  static bool make(const lxhnd& handle, lxglo& glo, std::optional<NameCache>& names);
 
   struct Match {
     int index;  // from `first`
@@ -28,6 +28,10 @@ class NameCache {
                             lxglo& glo) const;
 
  private:
+  // The names are matched as bytes, so the set must be ASCII-based and without shifts, and either
+  // single-byte or used for AMERICAN names.
+  static bool serves(const lxhnd& handle);
+
   struct Name {
     static constexpr size_t kSize = 50;
     uint8_t given[kSize];

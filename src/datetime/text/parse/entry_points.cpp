@@ -137,10 +137,9 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
 }
 
 ub4 LdiParseContextInit(const lxhnd* handle, lxglo* glo, LdiParseContext** context) {
-  auto* const made = create<LdiParseContext>(handle);
-  if (made == nullptr) return LDI_ERROR_INCONSISTENT;
-  if (date::NameCache::serves(*handle)) made->names.emplace(*handle, *glo);
-  *context = made;
+  Owned<LdiParseContext> made = make_owned<LdiParseContext>(handle);
+  if (!made || !date::NameCache::make(*handle, *glo, made->names)) return LDI_ERROR_INCONSISTENT;
+  *context = made.release();
   return 0;
 }
 
