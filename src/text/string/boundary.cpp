@@ -46,8 +46,11 @@ std::optional<size_t> whole_utf8_length(ByteSpan text, size_t reach) {
 Extent whole_characters(const Charset& charset, ByteSpan text) {
   if (charset.is_single_byte()) return {text.size(), text.size()};
   if (charset.in_units()) return {text.size() & ~size_t{1}, text.size() / 2};
-  if (charset.kind() == EncodingKind::kUtf8 && text.size() >= kEndCheckBytes) {
-    return {whole_utf8_length(text, kEndCheckBytes).value_or(text.size()), 0};
+  if (charset.kind() == EncodingKind::kUtf8) {
+    const size_t reach = std::min(text.size(), kEndCheckBytes);
+    const size_t whole = whole_utf8_length(text, reach).value_or(text.size());
+    if (reach == kEndCheckBytes) return {whole, 0};
+    text = text.first(whole);
   }
   const std::optional<size_t> length = length_by_last_bytes(charset, text);
   return length ? Extent{*length, 0} : walk(charset, text);
