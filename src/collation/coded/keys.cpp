@@ -91,7 +91,7 @@ std::optional<sb4> order_of_copies(const KeyedSort& sort, const Operand& first,
 bool convert(ByteSpan& text, ub2 id, size_t growth, Scratch& room, const lxhnd& handle,
              lxglo& glo) {
   const lxdcs* own = locale::charset_of(handle, glo);
-  // The converters refuse UTF16 at an odd address; under this name they take the same bytes.
+  // Under this name, what the sort's set lacks is replaced as it is in text of the set AL16UTF16.
   if (own != nullptr && own->lxdcsid == LX_CHARSET_UTF16) {
     own = lxhci2h(LX_CHARSET_AL16UTF16LE, &glo);
   }

@@ -44,7 +44,8 @@ size_t convert_escaped(MutableByteSpan out, const lxdcs* to, ByteSpan text, cons
   const lxdcs* plain_set = lxhci2h(LX_CHARSET_AL32UTF8, &glo);
   uint8_t plain[kLongestEscapedText];
   uint8_t escaped[kLongestEscapedText];
-  const size_t size = lxgcnv(plain, plain_set, sizeof plain, text.data(), from, text.size(), &glo);
+  const size_t size =
+      convert_at_any_address(plain, plain_set, sizeof plain, text.data(), from, text.size(), glo);
   for (size_t end = size; end != 0; --end) {
     if (end < size && utf8::is_continuation(plain[end])) continue;
     const size_t length = lxgcnv(escaped, to, sizeof escaped, plain, plain_set, end, &glo);
@@ -71,6 +72,27 @@ bool is_one_character(ByteSpan unit, const lxhnd& handle, lxglo& glo) {
          lxmfwdx(&cursor, &glo) == unit.size();
 }
 
+size_t convert_at_any_address(void* out, const lxdcs* to, size_t room, const void* text,
+                              const lxdcs* from, size_t length, lxglo& glo) {
+  const size_t size = lxgcnv(out, to, room, text, from, length, &glo);
+  constexpr size_t kMostBytes = UINT32_MAX;
+  if (status(glo) != LX_STATUS_MISALIGNED || length > kMostBytes) return size;
+  // It refuses only what it would have left to one of these two, which take any address.
+  set_status(glo, LX_STATUS_OK);
+  const ub2 flags = room == 0 ? 0 : LXG_INNER_CALL;  // no room at all is a request to measure
+  room = std::min(room, kMostBytes);
+  lxloc& amounts = results(glo);
+  if (to->lxdcsid == LX_CHARSET_UTF16) {
+    amounts.lxloccwr =
+        lxgt2u(static_cast<lxuchar*>(out), room / sizeof(lxuchar), text, from, length, flags, &glo);
+    return amounts.lxloccwr * sizeof(lxuchar);
+  }
+  const size_t written = lxgu2t(out, to, room, static_cast<const lxuchar*>(text),
+                                length / sizeof(lxuchar), flags, &glo);
+  amounts.lxlocbrd *= sizeof(lxuchar);
+  return written;
+}
+
 // To the converters, no room at all is a request to measure.
 
 size_t convert_units(MutableByteSpan out, const lxdcs* to, UnitSpan units, lxglo& glo) {
@@ -88,8 +110,9 @@ size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const 
   if (out.empty()) return 0;
   const lxgst text_in_pieces = results(glo).lxlocnst;
   const size_t length =
-      has_escapes(to) ? convert_escaped(out, to, text, from, glo)
-                      : lxgcnv(out.data(), to, out.size(), text.data(), from, text.size(), &glo);
+      has_escapes(to)
+          ? convert_escaped(out, to, text, from, glo)
+          : convert_at_any_address(out.data(), to, out.size(), text.data(), from, text.size(), glo);
   results(glo).lxlocnst = text_in_pieces;
   if (status(glo) != LX_STATUS_OUTPUT_TOO_SMALL) return length;
   return length - trailing_high_surrogate({out.data(), length}, to);

@@ -23,8 +23,12 @@ ByteSpan terminated_text(const void* text, const lxhnd& handle);
 bool is_one_character(ByteSpan unit, const lxhnd& handle, lxglo& glo);
 
 size_t convert_units(MutableByteSpan out, const lxdcs* to, UnitSpan units, lxglo& glo);
-// lxgcnv for the library's own needs: a text that the caller converts in pieces with the same area
-// keeps its state.
+
+// lxgcnv, but it takes UTF16 at odd addresses too, up to 4 GiB.
+size_t convert_at_any_address(void* out, const lxdcs* to, size_t room, const void* text,
+                              const lxdcs* from, size_t length, lxglo& glo);
+// The same for the library's own needs: a text that the caller converts in pieces with the same
+// area keeps its state.
 size_t convert_bytes(MutableByteSpan out, const lxdcs* to, ByteSpan text, const lxdcs* from,
                      lxglo& glo);
 

@@ -1,9 +1,9 @@
 // Numbers in English words. They are put together in US7ASCII and converted once.
-#include <tesselcore/convert.h>
 #include <tesselcore/text_numeral.h>
 
 #include "base/byte_writer.h"
 #include "locale/format/charset.h"
+#include "locale/handle/texts.h"
 #include "locale/objects.h"
 
 using namespace tessel;
@@ -90,7 +90,8 @@ ub1* deliver(std::string_view words, bool convert, void* out, int64_t size, cons
     return static_cast<ub1*>(out) + words.size();
   }
   const lxdcs* ascii = locale::ascii_charset(glo);
-  const size_t written = lxgcnv(out, set, size, words.data(), ascii, words.size(), &glo);
+  const size_t written =
+      locale::convert_at_any_address(out, set, size, words.data(), ascii, words.size(), glo);
   return locale::status(glo) == LX_STATUS_OUTPUT_TOO_SMALL ? nullptr
                                                            : static_cast<ub1*>(out) + written;
 }

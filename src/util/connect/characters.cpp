@@ -36,7 +36,7 @@ size_t CharacterSet::length_of(const void* text) const {
 CharacterSet::CharacterSet(const lxhnd& handle, lxglo& glo)
     : handle_(handle), glo_(glo), nul_width_(has_16bit_units(handle, glo) ? 2 : 1) {
   // Each of these is one byte, or one unit.
-  ub1 encoded[2 * kAlphabet.size()] = {};
+  alignas(lxuchar) ub1 encoded[2 * kAlphabet.size()] = {};
   lxgcnv(encoded, lxhdtchid(&handle, &glo), nul_width_ * kAlphabet.size(), kAlphabet.data(),
          built_in_ascii(), kAlphabet.size(), &glo);
   for (size_t index = 0; index < kAlphabet.size(); ++index) {
