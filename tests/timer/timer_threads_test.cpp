@@ -1,5 +1,6 @@
 // The alarm runs timers in one thread while another works on them.
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
 #include <tesselcore/signals.h>
 #include <tesselcore/timers.h>
 #include <unistd.h>
@@ -111,6 +112,40 @@ TEST_IN_FRESH_PROCESS(TimersAndThreads, MayEndWhileACallbackJumpsOutOfAnotherThr
   ltmdei(&context);  // lets SIGALRM in
   pthread_join(thread, nullptr);
   std::this_thread::sleep_for(50ms);
+}
+
+TEST_IN_FRESH_PROCESS(TimersAndThreads, MayWaitInACallbackThatInterruptsTheEndOfItsThread) {
+  static std::atomic<size_t> calls;
+  static std::atomic<bool> is_waiting;
+  static std::atomic<bool> may_go_on;
+  const auto nap = [](ltmctx*, void*, ltmtimer*, ub4, ub4) {
+    std::this_thread::sleep_for(1ms);
+    ++calls;
+  };
+  ltmctx context = {};
+  ltmtimer* timer;
+  ltmntm(&context, nap, nullptr, 0, &timer);
+  const auto hear_both_at_once = [](void*) -> void* {
+    pthread_setcanceltype(PTHREAD_CANCEL_ASYNCHRONOUS, nullptr);
+    // The C library's functions would leave its own signal out.
+    const uint64_t both = uint64_t{1} << (SIGALRM - 1) | uint64_t{1} << (__SIGRTMIN - 1);
+    syscall(SYS_rt_sigprocmask, SIG_BLOCK, &both, nullptr, sizeof both);
+    is_waiting = true;
+    while (!may_go_on) continue;
+    syscall(SYS_rt_sigprocmask, SIG_UNBLOCK, &both, nullptr, sizeof both);
+    for (;;) continue;
+  };
+  sslssBlockAsynchSignals();
+  pthread_t thread;
+  pthread_create(&thread, nullptr, hear_both_at_once, nullptr);
+  while (!is_waiting) std::this_thread::yield();
+  ltmstm(&context, timer, 1);
+  pthread_cancel(thread);
+  std::this_thread::sleep_for(50ms);
+  may_go_on = true;
+  pthread_join(thread, nullptr);
+  EXPECT_EQ(calls, 1);
+  ltmdei(&context);
 }
 
 // The alarm may have interrupted the allocator.

@@ -213,6 +213,13 @@ void* if_address(void* argument) {
   return value >= kLowest && value < kHighest ? argument : nullptr;
 }
 
+// Then the thread's cancellation is under way below this handler. Were it deferred, the C library
+// would wait for its end in the next system call of a handler.
+bool has_interrupted_cancellation(const void* context) {
+  return context != nullptr &&
+         (static_cast<const ucontext_t*>(context)->uc_sigmask.__val[0] & kCancellationBit) != 0;
+}
+
 }  // namespace
 }  // namespace tessel::platform
 
@@ -231,12 +238,13 @@ void sslssThreadtehdlr(int signal, void* info, void* context) {
 void sslsshandler(int signal, void* info, void* context) {
   if (signal < 1 || signal > kHighestSignal) return;
   const int interrupted_errno = errno;
-  // A thread that waits in a system call may be cancelled at any moment, so in here too. It must
-  // not go with the layer's lock.
-  int interrupted_type;
-  pthread_setcanceltype(PTHREAD_CANCEL_DEFERRED, &interrupted_type);
   info = if_address(info);
   context = if_address(context);
+  // A thread that waits in a system call may be cancelled at any moment, so in here too. It must
+  // not go with the layer's lock.
+  const bool may_be_cancelled = !has_interrupted_cancellation(context);
+  int interrupted_type;
+  if (may_be_cancelled) pthread_setcanceltype(PTHREAD_CANCEL_DEFERRED, &interrupted_type);
   const Delivery delivery = {signal, info, context};
   sslsetprec(SSLSS_PRECISION_DOUBLE);
   // The child of a fork has no signal thread, and must not lose the signal.
@@ -255,6 +263,6 @@ void sslsshandler(int signal, void* info, void* context) {
   } else {
     dispatch_process_alarms(delivery);
   }
-  pthread_setcanceltype(interrupted_type, nullptr);
+  if (may_be_cancelled) pthread_setcanceltype(interrupted_type, nullptr);
   errno = interrupted_errno;
 }

@@ -185,10 +185,9 @@ SslssSystemHandler sslsigprh(int signal, SslssSystemHandler handler, ub4 flags, 
   action.sa_flags = flags == 0 ? SA_SIGINFO | SA_RESTART : static_cast<int>(flags);
   action.sa_mask = asynchronous_signals();
   for (const int urgent : {SIGUSR2, SIGTERM, SIGRTMIN}) sigdelset(&action.sa_mask, urgent);
-  // The C library cancels threads by its first signal, which sigaddset() refuses. A thread that
-  // ended where the handler begins would take the signal along; but not a fault, whose handler is
-  // often left by a jump that restores no mask.
-  if (!sslssIsSynchSignal(signal)) action.sa_mask.__val[0] |= 1UL << (__SIGRTMIN - 1);
+  // A thread that was cancelled where the handler begins would take the signal along; but not a
+  // fault, whose handler is often left by a jump that restores no mask.
+  if (!sslssIsSynchSignal(signal)) action.sa_mask.__val[0] |= kCancellationBit;
   struct sigaction former;
   if (sigaction(signal, &action, &former) != 0) return SIG_ERR;
   if (former_flags != nullptr) *former_flags = former.sa_flags;

@@ -13,6 +13,10 @@ sigset_t asynchronous_signals();
 // as synchronous, the others may come at any moment too: that of the time limit, for one.
 sigset_t deferrable_signals();
 
+// In the first word of a signal mask, the C library's own signal, by which it cancels threads.
+// sigaddset() and the like refuse it.
+inline constexpr unsigned long kCancellationBit = 1UL << (__SIGRTMIN - 1);
+
 void unblock_signal(int signal);
 
 // Whether the caller may have interrupted the allocator.
