@@ -5,6 +5,7 @@
 #include <array>
 
 #include "base/byte_writer.h"
+#include "locale/handle/texts.h"
 #include "sql/conventions.h"
 #include "sql/units.h"
 #include "text/codec.h"
@@ -29,17 +30,12 @@ const lxdcs* national_charset(ub4 id, const lxhnd* handle, lxkstatus* status, lx
   return locale::fail<const lxdcs*>(glo, LXK_AREA_UNSUPPORTED_CHARSET);
 }
 
-// The converters refuse UTF16 at an odd address; under this name they take the same bytes.
-const lxdcs* at_any_address(const lxdcs* set, lxglo& glo) {
-  return set->lxdcsid == LX_CHARSET_UTF16 ? lxhci2h(LX_CHARSET_AL16UTF16LE, &glo) : set;
-}
-
 class Unescaper {
  public:
   Unescaper(const Charset& source, const lxdcs* target, MutableByteSpan out, lxglo& glo)
       : source_(source),
         units_(source, source.is_unicode_in_bytes() ? Unit::kByte : whole_unit(source), glo),
-        target_(at_any_address(target, glo)),
+        target_(target),
         writer_(out.data(), out.size()),
         glo_(glo) {}
 
@@ -93,14 +89,13 @@ class Unescaper {
   }
 
   bool put_run(ByteSpan run) {
-    return units_.open(run).empty() ||
-           put_converted(run, at_any_address(source_.object().object(), glo_));
+    return units_.open(run).empty() || put_converted(run, source_.object().object());
   }
 
   bool put_converted(ByteSpan run, const lxdcs* set) {
     if (writer_.room() == 0) return false;
-    const size_t size =
-        lxgcnv(writer_.position(), target_, writer_.room(), run.data(), set, run.size(), &glo_);
+    const size_t size = locale::convert_at_any_address(writer_.position(), target_, writer_.room(),
+                                                       run.data(), set, run.size(), glo_);
     // What follows, or the next text, would be read in the set that this run switched to.
     if (locale::status(glo_) == LX_STATUS_NO_ROOM_TO_RETURN) return false;
     writer_.advance(size);
@@ -116,6 +111,7 @@ class Unescaper {
     switch (target_->lxdcsid) {
       case LX_CHARSET_UTF8:
       case LX_CHARSET_AL16UTF16:
+      case LX_CHARSET_UTF16:
       case LX_CHARSET_AL16UTF16LE: return true;
       default: return false;
     }
@@ -123,7 +119,7 @@ class Unescaper {
 
   // Takes from `text` the escape of a low surrogate that completes `unit`.
   bool put_character(uint16_t unit, ByteSpan& text) {
-    // Without data files there is only its little-endian twin, which is built in.
+    // Without data files there is only the built-in set, in the machine's order.
     const lxdcs* standard = lxhci2h(LX_CHARSET_AL16UTF16, &glo_);
     const auto store =
         standard != nullptr ? text::BigUtf16Codec::store_unit : text::LittleUtf16Codec::store_unit;
@@ -139,7 +135,7 @@ class Unescaper {
       }
     }
     return put_converted(ByteSpan(units).first(size),
-                         standard != nullptr ? standard : lxhci2h(LX_CHARSET_AL16UTF16LE, &glo_));
+                         standard != nullptr ? standard : lxhci2h(LX_CHARSET_UTF16, &glo_));
   }
 
   bool put_unit(uint16_t unit) {
