@@ -187,7 +187,8 @@ TESSEL_BEGIN_DECLS
 /* Compile a model for printing into `model` (`size` bytes) and store its compiled length.
  *   1800  a literal of over 193 bytes      1821  no such element
  *   1801  `model` is too small             1877  a text of over 255 bytes (510 in UTF-16)
- *   1890  the territory lacks the format that DL, DS or TS asks for */
+ *   1890  the territory lacks the format that DL, DS or TS asks for
+ *   600   no memory for the handle's language data */
 ub4 LdiParseForOutput(const lxhnd* handle, lxglo* glo, const char* text, ub4 length, LdiFmt* model,
                       ub4 size, ub4* model_length);
 ub4 LdiParseForOutputU(const lxhnd* handle, const lxuchar* text, ub4 length, LdiFmt* model,

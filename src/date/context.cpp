@@ -26,6 +26,7 @@ Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, u
     size = 0;
     return kOk;
   }
+  const locale::ShortageWatch watch;
   uint8_t buffer[sizeof context.handle->date_format];
   const ByteSpan format = text::item_text(*context.handle, LX_ITEM_DATE_FORMAT, buffer, global);
   if (format.empty() && if_empty == IfEmpty::kFail) return LDX_ERROR_INTERNAL;
@@ -33,6 +34,7 @@ Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, u
   ldxfmt model[LDX_DEFAULT_FORMAT_SIZE] = {};
   if (const Error error = compile_model(context, format, Purpose::kParsing, model, size))
     return error;
+  if (watch.status() != LX_STATUS_OK) return LDX_ERROR_INTERNAL;
   std::memcpy(context.default_format, model, sizeof model);
   return kOk;
 }

@@ -8,6 +8,7 @@
 #include <tesselcore/date.h>
 
 #include "date/value.h"
+#include "locale/loader/shortage.h"
 
 namespace tessel::date {
 
@@ -24,7 +25,10 @@ template <typename Work>
 void run(ldxctx& context, Work work) {
   const bool per_call = context.language_data == nullptr;
   if (per_call && !take_language_data(context)) return ldxerr(&context, LDX_ERROR_INTERNAL);
-  const Error error = work();
+  const locale::ShortageWatch watch;
+  Error error = work();
+  // Work without the handle's set takes letters for other signs, and does not fail.
+  if (error == kOk && watch.status() != LX_STATUS_OK) error = LDX_ERROR_INTERNAL;
   if (per_call) ldxlxt(&context, 1);
   raise_if(&context, error);
 }

@@ -71,6 +71,27 @@ TEST(Context, RaisesWhenMemoryRunsOut) {
   });
 }
 
+TEST(Context, TakesNoModelForALiteralWhenMemoryRunsOut) {
+  lxhnd handle = *Locale("FRENCH_FRANCE.SHIFT-JIS").handle();
+  std::jmp_buf recovery;
+  ldxctx context;  // each call has to load the language data
+  ldxini(&context, &handle, lxecerr, &recovery);
+  ldxfmt model[20];
+  const auto compile = [&] {
+    if (const int error = setjmp(recovery)) return error;
+    ldxsto(&context, "DD", 2, model, sizeof model);
+    return 0;
+  };
+  bool was_refused = true;
+  for (size_t request = 0; was_refused; ++request) {
+    HostAllocator allocator;
+    allocator.refuse_request(request);
+    const int error = compile();
+    was_refused = allocator.has_refused();
+    EXPECT_EQ(error, was_refused ? int{LDX_ERROR_INTERNAL} : 0);
+  }
+}
+
 TEST(Context, GivesAllNamesOrNoneWhenMemoryRunsOut) {
   lxhnd handle = *Locale("AMERICAN_AMERICA.US7ASCII").handle();
   bool was_refused = true;

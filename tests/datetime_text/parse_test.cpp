@@ -336,6 +336,24 @@ TEST(FastParser, ServesOnlySetsThatItCanReadAsBytes) {
   }
 }
 
+TEST(Models, AreNotTakenForLiteralsWhenMemoryRunsOut) {
+  const lxhnd handle = *Locale("FRENCH_FRANCE.SHIFT-JIS").handle();
+  bool was_refused = true;
+  for (size_t request = 0; was_refused; ++request) {
+    const Locale other;  // whose data lacks the handle's set
+    HostAllocator allocator;
+    allocator.refuse_request(request);
+    LdiFmt model[LDI_MODEL_SIZE];
+    ub4 size = 0;
+    const ub4 status = LdiParseForOutput(&handle, other.glo(), "DD", 2, model, sizeof model, &size);
+    was_refused = allocator.has_refused();
+    EXPECT_EQ(status, was_refused ? 600U : 0U);
+    if (status == 0) {
+      EXPECT_EQ(model[0], LDI_ELEMENT_DD);
+    }
+  }
+}
+
 TEST(FastParser, ReportsALackOfMemory) {
   const Locale locale;
   for_each_allocation_failure([&] {
