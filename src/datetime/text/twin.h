@@ -11,6 +11,7 @@
 
 #include "date/characters/alphabet.h"
 #include "datetime/array_form.h"
+#include "locale/loader/shortage.h"
 #include "locale/objects.h"
 #include "text/utf16_adapter.h"
 
@@ -45,7 +46,11 @@ Status with_byte_handle(Handle& handle, lxglo& glo, Work work) {
   if (!date::serves_models(handle)) return LDX_ERROR_CONVERSION;
   lxhnd storage;
   Handle* chosen = is_utf16(handle) ? make_twin(handle, glo, storage) : &handle;
-  return chosen != nullptr ? work(*chosen) : Status{LDI_ERROR_INCONSISTENT};
+  if (chosen == nullptr) return LDI_ERROR_INCONSISTENT;
+  const locale::ShortageWatch watch;
+  const Status status = work(*chosen);
+  // Work without the handle's set takes letters for other signs, and does not fail.
+  return status == 0 && watch.status() != LX_STATUS_OK ? Status{LDX_ERROR_INTERNAL} : status;
 }
 
 // The same for `work(handle, text)`.

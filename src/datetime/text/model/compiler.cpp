@@ -5,7 +5,6 @@
 #include "datetime/text/model/name_table.h"
 #include "datetime/text/model/token.h"
 #include "datetime/text/twin.h"
-#include "locale/loader/shortage.h"
 #include "text/item_text.h"
 
 namespace tessel::datetime {
@@ -170,11 +169,8 @@ Status compile(const lxhnd& handle, lxglo& glo, ByteSpan text, MutableByteSpan m
                InputCheck* check) {
   return with_byte_text(handle, glo, text, [&](const lxhnd& chosen, ByteSpan bytes) -> Status {
     if (check != nullptr && !bytes.empty() && bytes[0] == 0) return LDX_ERROR_UNKNOWN_ELEMENT;
-    const locale::ShortageWatch watch;
     const date::Alphabet alphabet(chosen, glo);
-    const Status status = Compiler(alphabet, model, check).compile(bytes, length);
-    // Without the handle's set the letters are taken for a literal.
-    return status == 0 && watch.status() != LX_STATUS_OK ? Status{LDX_ERROR_INTERNAL} : status;
+    return Compiler(alphabet, model, check).compile(bytes, length);
   });
 }
 
