@@ -45,9 +45,11 @@ typedef struct ltmctx {
 
 /* `now` is the running thread's sltrgcs(). The timer is no longer armed. A callback may do anything
  * with timers and pools, its own too, and may leave by longjmp(), but must not end the manager. The
- * alarm starts no callback inside another: timers that come due meanwhile run after it. In the
- * alarm's pool a callback must not throw a C++ exception or switch stacks; and, as the signal may
- * have interrupted the allocator, it must not take a timer when none is free, or make a pool. */
+ * alarm starts no callback inside another: timers that come due meanwhile run after it. Unthreaded
+ * (signals.h), a callback that starts or cancels timers of another manager's first pool may let in
+ * those of others, though. In the alarm's pool a callback must not throw a C++ exception or switch
+ * stacks; and, as the signal may have interrupted the allocator, it must not take a timer when none
+ * is free, or make a pool. */
 typedef void (*ltmcallback)(ltmctx* context, void* argument, ltmtimer* timer, ub4 now, ub4 group);
 
 /* A manager's tie to the alarm signal. */
