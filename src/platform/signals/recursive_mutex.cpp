@@ -15,6 +15,12 @@ ub4 caller() { return static_cast<ub4>(gettid()); }
 
 bool caller_holds(SslssRecursiveMutex& mutex) { return std::atomic_ref(mutex.owner) == caller(); }
 
+void give_up(SslssRecursiveMutex& mutex) {
+  mutex.depth = 0;
+  std::atomic_ref(mutex.owner).store(kNobody);
+  ssOswPthread_mutex_unlock(&mutex.mutex);
+}
+
 }  // namespace
 
 int sslssrecursivemx_init(SslssRecursiveMutex* mutex) {
@@ -23,22 +29,20 @@ int sslssrecursivemx_init(SslssRecursiveMutex* mutex) {
 }
 
 void sslssrecursivemx_acquire(SslssRecursiveMutex* mutex) {
-  if (!caller_holds(*mutex)) {
+  const ub4 self = caller();
+  if (std::atomic_ref(mutex->owner) != self) {
     ssOswPthread_mutex_lock(&mutex->mutex);
-    std::atomic_ref(mutex->owner).store(caller());
+    std::atomic_ref(mutex->owner).store(self);
   }
   ++mutex->depth;
 }
 
 void sslssrecursivemx_release(SslssRecursiveMutex* mutex) {
-  if (caller_holds(*mutex) && --mutex->depth == 0) sslssrecursivemx_cleanup(mutex);
+  if (caller_holds(*mutex) && --mutex->depth == 0) give_up(*mutex);
 }
 
 void sslssrecursivemx_cleanup(SslssRecursiveMutex* mutex) {
-  if (!caller_holds(*mutex)) return;
-  mutex->depth = 0;
-  std::atomic_ref(mutex->owner).store(kNobody);
-  ssOswPthread_mutex_unlock(&mutex->mutex);
+  if (caller_holds(*mutex)) give_up(*mutex);
 }
 
 int sslssrecursivemx_destroy(SslssRecursiveMutex* mutex) {
