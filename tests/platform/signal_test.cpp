@@ -241,8 +241,8 @@ void end_by_former_handler(const Ending& chosen) {
   };
   sigaction(ending.signal, &former, nullptr);
   sslssinit(1, nullptr, 5);
-  add_marker(SIGTERM, 'a');
   if (ending.signal == SIGSEGV) fault();
+  add_marker(ending.signal, 'a');
   std::raise(ending.signal);
 }
 
@@ -254,7 +254,10 @@ TEST(Signals, TheFormerHandlerMayLeaveTheEndOfTheProcessToAnother) {
                                {SIGSEGV, 0, kill_process, false, SIGKILL},
                                {SIGSEGV, SA_RESETHAND, SIG_ERR, false, SIGSEGV},
                                {SIGTERM, 0, SIG_DFL, true, SIGTERM},
-                               {SIGTERM, SA_RESETHAND, SIG_ERR, true, SIGTERM}}) {
+                               {SIGTERM, SA_RESETHAND, SIG_ERR, true, SIGTERM},
+                               {SIGPIPE, 0, SIG_DFL, true, SIGPIPE},
+                               {SIGALRM, 0, SIG_DFL, true, SIGALRM},
+                               {SIGALRM, SA_RESETHAND, SIG_ERR, true, SIGALRM}}) {
     EXPECT_EXIT(end_by_former_handler(ending), testing::KilledBySignal(ending.last_signal), "");
   }
 }

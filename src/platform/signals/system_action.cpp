@@ -9,6 +9,7 @@
 #include <iterator>
 
 #include "platform/signals/table.h"
+#include "platform/signals/timers.h"
 
 namespace tessel::platform {
 namespace {
@@ -42,14 +43,17 @@ ub4 system_flags(ub4 registration_flags) {
   return flags;
 }
 
+// By the default action.
 bool may_end_process(int signal) {
-  constexpr int kRequestsToEnd[] = {SIGHUP, SIGINT, SIGQUIT, SIGTERM};
-  return sslssIsSynchSignal(signal) || std::ranges::count(kRequestsToEnd, signal) != 0;
+  constexpr int kOthers[] = {SIGCHLD, SIGCONT, SIGTSTP, SIGTTIN, SIGTTOU, SIGURG, SIGWINCH};
+  return std::ranges::count(kOthers, signal) == 0;
 }
 
-bool is_pending(int signal) {
+// Whether a former handler may have raised the signal again: it is pending, and no alarm's.
+bool is_raised(int signal) {
   sigset_t pending;
-  return sigpending(&pending) == 0 && sigismember(&pending, signal) != 0;
+  return sigpending(&pending) == 0 && sigismember(&pending, signal) != 0 &&
+         (signal != SIGALRM || !has_unheard_alarm());
 }
 
 int refuse_stack_step(SlosPayload* payload, ub8 step) {
@@ -159,8 +163,9 @@ void call_former_handler(int signal, void* info, void* context, bool recurs) {
   if (handler == SIG_DFL || handler == SIG_IGN) return;
   const bool may_end = may_end_process(signal);
   const bool runs_once = (takeover.former_flags & SA_RESETHAND) != 0;
-  takeover.displaced_handler = handler;
-  if (may_end && runs_once) sslsigreghndlr(signal, SIG_DFL, 0);
+  takeover.displaced_handler = runs_once ? SIG_DFL : handler;
+  // Alarms may ring meanwhile, in any thread.
+  if (may_end && runs_once && signal != SIGALRM) sslsigreghndlr(signal, SIG_DFL, 0);
   if ((takeover.former_flags & SA_SIGINFO) != 0) {
     as_handler<void (*)(int, siginfo_t*, void*)>(handler)(signal, static_cast<siginfo_t*>(info),
                                                           context);
@@ -171,8 +176,10 @@ void call_former_handler(int signal, void* info, void* context, bool recurs) {
   if (!is_taken_over(signal)) return;
   reinstall_dispatcher(signal);
   const SslssSystemHandler successor = takeover.displaced_handler;
-  const bool is_left_to_it = may_end && successor != handler && (recurs || is_pending(signal));
-  if (is_left_to_it) sslsigreghndlr(signal, successor, takeover.displaced_flags);
+  if (!may_end || successor == handler || !(recurs || is_raised(signal))) return;
+  sslsigreghndlr(signal, successor, takeover.displaced_flags);
+  // At once: the signal thread keeps it out, and the next alarm would take it over again.
+  if (signal == SIGALRM) unblock_signal(signal);
 }
 
 }  // namespace tessel::platform

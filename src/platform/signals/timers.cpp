@@ -110,6 +110,14 @@ Timer* take_timer_due_by(Moment moment, Progress& progress) {
   return first;
 }
 
+bool has_unheard_alarm() {
+  const LayerLock lock;
+  const Timer* first = first_timer();
+  if (first != nullptr && first->expiry <= read_layer_clock()) return true;
+  const auto is_ringing = [](Handler& handler) { return handler.is_ringing; };
+  return process_slot(SIGALRM).handlers.find<Handler>(is_ringing) != nullptr;
+}
+
 bool arm_for_first_timer() {
   const Timer* first = first_timer();
   if (first == nullptr) return sslssarm(0) == 0;

@@ -34,6 +34,9 @@ TimerResult set_timer(ub4 id, ub4 delay, ThreadNumber owner, Progress& progress)
 // Takes out the first alarm if it expired at `moment` or before.
 Timer* take_timer_due_by(Moment moment, Progress& progress);
 
+// Whether a SIGALRM that is pending may be for an alarm. This takes the lock itself.
+bool has_unheard_alarm();
+
 // Sets the interval timer for the first alarm, or stops it when there is none.
 bool arm_for_first_timer();
 
