@@ -71,6 +71,51 @@ TEST_IN_FRESH_PROCESS(SignalThread, PutsBackADisplacedDispatcher) {
   sslssterm();
 }
 
+// The host's handler has found the dispatcher, to which it passes signals on, and which it puts
+// back.
+TEST_IN_FRESH_PROCESS(SignalThread, GoesAboveAHandlerOfTheHostThatLeadsBackToTheLayer) {
+  static struct sigaction found;
+  static bool resigns = false;
+  std::signal(SIGUSR1, [](int) { trail.add('F'); });
+  const int early = add_marker(SIGUSR1, 'e');
+  struct sigaction hosts = {};
+  hosts.sa_flags = SA_SIGINFO;
+  hosts.sa_sigaction = [](int signal, siginfo_t* info, void* context) {
+    trail.add('H');
+    if (!resigns) return found.sa_sigaction(signal, info, context);
+    sigaction(signal, &found, nullptr);
+    std::raise(signal);
+  };
+  sigaction(SIGUSR1, &hosts, &found);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "HeF");
+
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int late = add_marker(SIGUSR1, 'l');
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "lHF");
+  resigns = true;
+  std::raise(SIGUSR1);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "lHlFlF");
+  sslssterm();
+  for (const int id : {early, late}) sslssunreghdlr(&report, SIGUSR1, id);
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "F");
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, DoesNotTakeADisabledSignalForOneThatTheHostIgnores) {
+  const SslssSystemHandler former = [](int) {};
+  std::signal(SIGUSR1, former);
+  const int early = add_marker(SIGUSR1, 'e');
+  sslssmodhdlr(&report, SIGUSR1, early, SSLSS_DISABLE);
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int late = add_marker(SIGUSR1, 'l');
+  sslssterm();
+  for (const int id : {early, late}) sslssunreghdlr(&report, SIGUSR1, id);
+  EXPECT_EQ(sslsigprobe(SIGUSR1), former);
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, RingsAnAlarmWhoseSignalAForeignHandlerTook) {
   ASSERT_EQ(sslssinit(1, nullptr, 100), 0);
   set_alarm(add_marker(SIGALRM, 'a'), 10);

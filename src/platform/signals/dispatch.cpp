@@ -16,6 +16,7 @@ struct Delivery {
   int signal;
   void* info;
   void* context;
+  FormerHandler former;
 
   // Whether a synchronous signal comes again when its handler returns. The system fills in no
   // information for a dispatcher that the host has put back by signal().
@@ -25,7 +26,7 @@ struct Delivery {
 
   bool give_to(const HandlerCall& call) const { return call(signal, info, context); }
   void give_to_former_handler(bool recurs = false) const {
-    call_former_handler(signal, info, context, recurs);
+    call_former_handler(former, signal, info, context, recurs);
   }
 };
 
@@ -136,7 +137,7 @@ void dispatch_synchronous(const Delivery& delivery) {
 
   if (!unclaimed) {
     delivery.give_to_former_handler();
-  } else if (has_former_handler(delivery.signal)) {
+  } else if (delivery.former.exists()) {
     const FaultNesting nesting = FaultNesting::enter(__builtin_frame_address(0), delivery.context);
     if (nesting.is_runaway()) sslsscrash();
     delivery.give_to_former_handler(/*recurs=*/delivery.is_fault());
@@ -220,36 +221,20 @@ bool has_interrupted_cancellation(const void* context) {
          (static_cast<const ucontext_t*>(context)->uc_sigmask.__val[0] & kCancellationBit) != 0;
 }
 
-}  // namespace
-}  // namespace tessel::platform
-
-using namespace tessel::platform;
-
-void sslssThreadtehdlr(int signal, void* info, void* context) {
-  sslsetprec(SSLSS_PRECISION_DOUBLE);
+void dispatch_in_threads(const Delivery& delivery) {
   const bool is_for_thread =
-      is_ring(info, Ring::kForOwner) ||
-      (info != nullptr && static_cast<siginfo_t*>(info)->si_code == SI_TKILL);
-  dispatch_alarms({signal, info, context}, take_own_ringing_alarm, [is_for_thread] {
+      is_ring(delivery.info, Ring::kForOwner) ||
+      (delivery.info != nullptr && static_cast<siginfo_t*>(delivery.info)->si_code == SI_TKILL);
+  dispatch_alarms(delivery, take_own_ringing_alarm, [is_for_thread] {
     if (!is_for_thread) restart_silenced_timer();
   });
 }
 
-void sslsshandler(int signal, void* info, void* context) {
-  if (signal < 1 || signal > kHighestSignal) return;
-  const int interrupted_errno = errno;
-  info = if_address(info);
-  context = if_address(context);
-  // A thread that waits in a system call may be cancelled at any moment, so in here too. It must
-  // not go with the layer's lock.
-  const bool may_be_cancelled = !has_interrupted_cancellation(context);
-  int interrupted_type;
-  if (may_be_cancelled) pthread_setcanceltype(PTHREAD_CANCEL_DEFERRED, &interrupted_type);
-  const Delivery delivery = {signal, info, context};
-  sslsetprec(SSLSS_PRECISION_DOUBLE);
+void dispatch(const Delivery& delivery) {
+  const int signal = delivery.signal;
   // The child of a fork has no signal thread, and must not lose the signal.
   const auto is_taken_by_signal_thread = [&] {
-    return is_threaded() && is_from_kernel(info) &&
+    return is_threaded() && is_from_kernel(delivery.info) &&
            send_to_signal_thread({.type = RequestType::kSignal, .signal = signal});
   };
   if (sslssIsSynchSignal(signal)) {
@@ -259,10 +244,53 @@ void sslsshandler(int signal, void* info, void* context) {
   } else if (signal != SIGALRM) {
     dispatch_asynchronous(delivery);
   } else if (is_threaded()) {
-    sslssThreadtehdlr(signal, info, context);
+    dispatch_in_threads(delivery);
   } else {
     dispatch_process_alarms(delivery);
   }
+}
+
+// The handlers have had the signal already.
+void dispatch_to_oldest(const Delivery& delivery) {
+  if (delivery.former.exists()) {
+    delivery.former(delivery.signal, delivery.info, delivery.context);
+  } else if (sslssIsSynchSignal(delivery.signal) && delivery.is_fault()) {
+    sslsscrash();
+  }
+}
+
+void enter(void (*dispatch_delivery)(const Delivery&), Delivery delivery) {
+  const int interrupted_errno = errno;
+  delivery.info = if_address(delivery.info);
+  delivery.context = if_address(delivery.context);
+  // A thread that waits in a system call may be cancelled at any moment, so in here too. It must
+  // not go with the layer's lock.
+  const bool may_be_cancelled = !has_interrupted_cancellation(delivery.context);
+  int interrupted_type;
+  if (may_be_cancelled) pthread_setcanceltype(PTHREAD_CANCEL_DEFERRED, &interrupted_type);
+  sslsetprec(SSLSS_PRECISION_DOUBLE);
+  dispatch_delivery(delivery);
   if (may_be_cancelled) pthread_setcanceltype(interrupted_type, nullptr);
   errno = interrupted_errno;
+}
+
+}  // namespace
+
+void dispatch_above_host(int signal, void* info, void* context) {
+  enter(dispatch, {signal, info, context, former_handler(signal)});
+}
+
+}  // namespace tessel::platform
+
+using namespace tessel::platform;
+
+void sslssThreadtehdlr(int signal, void* info, void* context) {
+  sslsetprec(SSLSS_PRECISION_DOUBLE);
+  dispatch_in_threads({signal, info, context, former_handler(signal)});
+}
+
+void sslsshandler(int signal, void* info, void* context) {
+  if (signal < 1 || signal > kHighestSignal) return;
+  const auto way = is_host_between(signal) ? dispatch_to_oldest : dispatch;
+  enter(way, {signal, info, context, oldest_handler(signal)});
 }

@@ -108,7 +108,7 @@ void serve_timer_signal(Progress& progress) {
   info.si_signo = SIGALRM;
   info.si_code = SI_KERNEL;
   progress.phase = Phase::kServing;
-  call_former_handler(SIGALRM, &info, nullptr);
+  call_former_handler(former_handler(SIGALRM), SIGALRM, &info, nullptr);
 }
 
 void serve_alarm_request(const Request& request, Progress& progress) {

@@ -17,14 +17,23 @@ namespace {
 constexpr int kSynchronousSignals[] = {SIGILL,  SIGFPE,  SIGBUS,  SIGSEGV, SIGSYS,
                                        SIGTRAP, SIGXCPU, SIGXFSZ, SIGABRT};
 
+struct KeptHandler {
+  std::atomic<SslssSystemHandler> function = nullptr;  // null is SIG_DFL
+  std::atomic<ub4> flags = 0;
+
+  void keep(SslssSystemHandler new_function, ub4 new_flags) {
+    flags = new_flags;
+    function = new_function;
+  }
+  FormerHandler get() const { return {function, flags}; }
+};
+
 struct Takeover {
-  std::atomic<SslssSystemHandler> former_handler = nullptr;  // null is SIG_DFL
-  std::atomic<ub4> former_flags = 0;
+  KeptHandler oldest;
+  KeptHandler between;    // the two entries; null for none
+  KeptHandler displaced;  // what the dispatcher was last put back in place of
   std::atomic<ub4> install_flags = 0;
   std::atomic<bool> in_force = false;
-  // What the dispatcher was last put back in place of.
-  std::atomic<SslssSystemHandler> displaced_handler = nullptr;
-  std::atomic<ub4> displaced_flags = 0;
 };
 
 constinit Takeover takeovers[NSIG];
@@ -54,6 +63,31 @@ bool is_raised(int signal) {
   sigset_t pending;
   return sigpending(&pending) == 0 && sigismember(&pending, signal) != 0 &&
          (signal != SIGALRM || !has_unheard_alarm());
+}
+
+SslssSystemHandler second_entry() { return as_handler<SslssSystemHandler>(dispatch_above_host); }
+
+bool is_dispatcher(SslssSystemHandler handler) {
+  return handler == dispatcher() || handler == second_entry();
+}
+
+SslssSystemHandler entry_in_use(const Takeover& takeover) {
+  return takeover.between.function == nullptr ? dispatcher() : second_entry();
+}
+
+// Keeps what the layer is about to displace. Of several handlers that the host has installed over
+// the dispatcher, only the first is called.
+void keep_found(Takeover& takeover, SslssSystemHandler found, ub4 flags) {
+  // The layer itself has a signal ignored while all its handlers are disabled.
+  if (found == second_entry() || (takeover.in_force && found == SIG_IGN)) return;
+  const bool is_function = found != SIG_DFL && found != SIG_IGN && found != dispatcher();
+  const SslssSystemHandler between = takeover.between.function;
+  if (is_function && (takeover.in_force || found == between)) {
+    if (between == nullptr) takeover.between.keep(found, flags);
+    return;
+  }
+  takeover.between.function = nullptr;
+  if (found != dispatcher()) takeover.oldest.keep(found, flags);
 }
 
 int refuse_stack_step(SlosPayload* payload, ub8 step) {
@@ -91,18 +125,23 @@ SslssSystemHandler dispatcher() { return as_handler<SslssSystemHandler>(sslsshan
 
 bool is_dispatcher_in_place(int signal) {
   struct sigaction action;
-  return sigaction(signal, nullptr, &action) == 0 && action.sa_handler == dispatcher() &&
+  return sigaction(signal, nullptr, &action) == 0 && is_dispatcher(action.sa_handler) &&
          (action.sa_flags & SA_SIGINFO) != 0;
+}
+
+bool is_host_between(int signal) {
+  Takeover& takeover = takeovers[signal];
+  if (takeover.between.function == nullptr) return false;
+  const SslssSystemHandler in_place = sslsigprobe(signal);
+  if (in_place == dispatcher()) takeover.between.function = nullptr;
+  return in_place == second_entry() || in_place == SIG_DFL;  // as for a handler that runs once
 }
 
 bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_flags) {
   struct sigaction former;
   if (sigaction(signal, nullptr, &former) != 0) return false;
   Takeover& takeover = takeovers[signal];
-  if (former.sa_handler != dispatcher()) {
-    takeover.former_flags = former.sa_flags;
-    takeover.former_handler = former.sa_handler;
-  }
+  keep_found(takeover, former.sa_handler, former.sa_flags);
   // A handler that goes on being called keeps the conditions that it asked for. That it be called
   // once only is not one for the dispatcher.
   const bool keeps_flags = former.sa_handler != SIG_DFL && former.sa_handler != SIG_IGN &&
@@ -110,74 +149,81 @@ bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_f
   const ub4 wanted_flags = system_flags(registration_flags);
   ub4 flags = keeps_flags ? (former.sa_flags & ~SA_RESETHAND) | SA_SIGINFO : wanted_flags;
   // Threads share the dispatcher, and each may have a stack of its own for it.
-  if (former.sa_handler == dispatcher()) flags |= (former.sa_flags | wanted_flags) & SA_ONSTACK;
+  if (is_dispatcher(former.sa_handler)) flags |= (former.sa_flags | wanted_flags) & SA_ONSTACK;
   takeover.install_flags = flags;
-  if (sslsigreghndlr(signal, handler, flags) == SIG_ERR) return false;
+  const SslssSystemHandler entry = handler == dispatcher() ? entry_in_use(takeover) : handler;
+  if (sslsigreghndlr(signal, entry, flags) == SIG_ERR) return false;
   takeover.in_force = true;
   return true;
 }
 
 bool give_back_signal(int signal) {
+  const FormerHandler former = former_handler(signal);
   takeovers[signal].in_force = false;
   struct sigaction action = {};
-  action.sa_handler = takeovers[signal].former_handler;
-  action.sa_flags = static_cast<int>(takeovers[signal].former_flags);
+  action.sa_handler = former.function;
+  action.sa_flags = static_cast<int>(former.flags);
   return sigaction(signal, &action, nullptr) == 0;
 }
 
 void retake_signal(int signal) {
   Takeover& takeover = takeovers[signal];
-  ub4 flags = 0;
-  const SslssSystemHandler former = sslsigprh(signal, dispatcher(), takeover.install_flags, &flags);
-  if (former == SIG_ERR) return;
-  if (former != dispatcher()) {
-    takeover.former_flags = flags;
-    takeover.former_handler = former;
-  }
-  takeover.in_force = true;
+  struct sigaction former;
+  if (sigaction(signal, nullptr, &former) != 0) return;
+  keep_found(takeover, former.sa_handler, former.sa_flags);
+  takeover.in_force = reinstall_dispatcher(signal);
 }
 
 bool reinstall_dispatcher(int signal) {
   Takeover& takeover = takeovers[signal];
+  const SslssSystemHandler entry = entry_in_use(takeover);
   ub4 flags = 0;
-  const SslssSystemHandler displaced =
-      sslsigprh(signal, dispatcher(), takeover.install_flags, &flags);
+  const SslssSystemHandler displaced = sslsigprh(signal, entry, takeover.install_flags, &flags);
   if (displaced == SIG_ERR) return false;
-  if (displaced != dispatcher()) {
-    takeover.displaced_flags = flags;
-    takeover.displaced_handler = displaced;
-  }
+  if (displaced != entry) takeover.displaced.keep(displaced, flags);
   return true;
 }
 
 bool is_taken_over(int signal) { return takeovers[signal].in_force; }
 
-bool has_former_handler(int signal) {
-  const SslssSystemHandler handler = takeovers[signal].former_handler;
-  return handler != SIG_DFL && handler != SIG_IGN;
+void FormerHandler::operator()(int signal, void* info, void* context) const {
+  if ((flags & SA_SIGINFO) != 0) {
+    as_handler<void (*)(int, siginfo_t*, void*)>(function)(signal, static_cast<siginfo_t*>(info),
+                                                           context);
+  } else {
+    function(signal);
+  }
 }
 
-void call_former_handler(int signal, void* info, void* context, bool recurs) {
+FormerHandler oldest_handler(int signal) { return takeovers[signal].oldest.get(); }
+
+FormerHandler former_handler(int signal) {
+  is_host_between(signal);
+  const FormerHandler between = takeovers[signal].between.get();
+  return between.function == nullptr ? oldest_handler(signal) : between;
+}
+
+void call_former_handler(const FormerHandler& handler, int signal, void* info, void* context,
+                         bool recurs) {
+  if (!handler.exists()) return;
   Takeover& takeover = takeovers[signal];
-  const SslssSystemHandler handler = takeover.former_handler;
-  if (handler == SIG_DFL || handler == SIG_IGN) return;
   const bool may_end = may_end_process(signal);
-  const bool runs_once = (takeover.former_flags & SA_RESETHAND) != 0;
-  takeover.displaced_handler = runs_once ? SIG_DFL : handler;
+  const bool runs_once = (handler.flags & SA_RESETHAND) != 0;
+  const FormerHandler in_place = {sslsigprobe(signal), 0};
+  const bool is_hosts = in_place.exists() && !is_dispatcher(in_place.function) &&
+                        in_place.function != handler.function && !runs_once;
+  takeover.displaced.function = runs_once ? SIG_DFL : handler.function;
   // Alarms may ring meanwhile, in any thread.
   if (may_end && runs_once && signal != SIGALRM) sslsigreghndlr(signal, SIG_DFL, 0);
-  if ((takeover.former_flags & SA_SIGINFO) != 0) {
-    as_handler<void (*)(int, siginfo_t*, void*)>(handler)(signal, static_cast<siginfo_t*>(info),
-                                                          context);
-  } else {
-    handler(signal);
-  }
+  handler(signal, info, context);
   // Not when the last handler has just unregistered itself and given the signal back.
   if (!is_taken_over(signal)) return;
+  // A handler of the host that has passed the signal on to the layer stays where it is.
+  if (is_hosts && sslsigprobe(signal) == in_place.function) return;
   reinstall_dispatcher(signal);
-  const SslssSystemHandler successor = takeover.displaced_handler;
-  if (!may_end || successor == handler || !(recurs || is_raised(signal))) return;
-  sslsigreghndlr(signal, successor, takeover.displaced_flags);
+  const FormerHandler successor = takeover.displaced.get();
+  if (!may_end || successor.function == handler.function || !(recurs || is_raised(signal))) return;
+  sslsigreghndlr(signal, successor.function, successor.flags);
   // At once: the signal thread keeps it out, and the next alarm would take it over again.
   if (signal == SIGALRM) unblock_signal(signal);
 }

@@ -27,7 +27,16 @@ inline bool is_from_kernel(const void* info) {
   return info == nullptr || static_cast<const siginfo_t*>(info)->si_code > 0;
 }
 
+// The dispatcher has two entries. The host may install a handler over the first one,
+// sslsshandler(), that passes signals on to it, or puts it back to be rid of them. When the layer
+// takes such a signal again, as it does for threaded mode, it comes in by the second, above that
+// handler. The first then stands for what the handler found: called by it, it leads to the older
+// handler only, and back in place, it has the signal to itself again. With one entry, the two would
+// call each other for ever.
 SslssSystemHandler dispatcher();
+void dispatch_above_host(int signal, void* info, void* context);
+// Whether the second entry is in use, so that the first is being called by the host's handler.
+bool is_host_between(int signal);
 // With the signal's information, too: a host that has put it back by signal() has taken that away,
 // and with it the difference between the kernel's signals and others.
 bool is_dispatcher_in_place(int signal);
@@ -44,12 +53,24 @@ void retake_signal(int signal);
 
 // From take_over_signal() to give_back_signal().
 bool is_taken_over(int signal);
-bool has_former_handler(int signal);
 
-// Calls the handler that the process had before, if it had one. As that may install itself again,
-// the dispatcher is put back afterwards; but not when it has left the end of the process to the
-// default action, or to another handler. `recurs` tells of a fault that comes again once it
-// returns.
-void call_former_handler(int signal, void* info, void* context, bool recurs = false);
+// What the system called before the dispatcher.
+struct FormerHandler {
+  SslssSystemHandler function;
+  ub4 flags;
+
+  bool exists() const { return function != SIG_DFL && function != SIG_IGN; }
+  void operator()(int signal, void* info, void* context) const;
+};
+
+// Below the first entry, and below whichever is in use.
+FormerHandler oldest_handler(int signal);
+FormerHandler former_handler(int signal);
+
+// Calls a former handler, if there is one. As that may install itself again, the dispatcher is put
+// back afterwards; but not when it has left the end of the process to the default action, or to
+// another handler. `recurs` tells of a fault that comes again once it returns.
+void call_former_handler(const FormerHandler& handler, int signal, void* info, void* context,
+                         bool recurs = false);
 
 }  // namespace tessel::platform

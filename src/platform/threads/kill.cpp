@@ -29,7 +29,7 @@ struct KillLock {
 
 void on_termination(int, void*) {
   if (own_thread_is_condemned()) pthread_exit(nullptr);
-  if (count_handlers(SIGTERM) == 1 && !has_former_handler(SIGTERM)) termination_is_owed = true;
+  if (count_handlers(SIGTERM) == 1 && !former_handler(SIGTERM).exists()) termination_is_owed = true;
 }
 
 bool announce_kill() {
