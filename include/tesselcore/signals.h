@@ -178,7 +178,8 @@ int sslssThreadKill(SlosPayload* payload, ub4 thread, int signal);
 void sslssThreadCleanup(void);
 
 /* The layer's own handlers: the one that it gives the system, that one's part for a thread's
- * alarms, and the signal thread's for a signal from the kernel. */
+ * alarms, and the signal thread's for a signal from the kernel. Where the host has put a handler
+ * over the first one, threaded mode gives the system another that does the same. */
 void sslsshandler(int signal, void* info, void* context);
 void sslssThreadtehdlr(int signal, void* info, void* context);
 void sslssHelperAsynchHdlr(void* signal_thread, int signal);

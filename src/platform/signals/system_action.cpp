@@ -52,6 +52,11 @@ ub4 system_flags(ub4 registration_flags) {
   return flags;
 }
 
+bool is_meant_to_end_process(int signal) {
+  constexpr int kRequests[] = {SIGHUP, SIGINT, SIGQUIT, SIGTERM};
+  return sslssIsSynchSignal(signal) || std::ranges::count(kRequests, signal) != 0;
+}
+
 // By the default action.
 bool may_end_process(int signal) {
   constexpr int kOthers[] = {SIGCHLD, SIGCONT, SIGTSTP, SIGTTIN, SIGTTOU, SIGURG, SIGWINCH};
@@ -213,8 +218,8 @@ void call_former_handler(const FormerHandler& handler, int signal, void* info, v
   const bool is_hosts = in_place.exists() && !is_dispatcher(in_place.function) &&
                         in_place.function != handler.function && !runs_once;
   takeover.displaced.function = runs_once ? SIG_DFL : handler.function;
-  // Alarms may ring meanwhile, in any thread.
-  if (may_end && runs_once && signal != SIGALRM) sslsigreghndlr(signal, SIG_DFL, 0);
+  // Of the others, more may be on their way to other threads.
+  if (runs_once && is_meant_to_end_process(signal)) sslsigreghndlr(signal, SIG_DFL, 0);
   handler(signal, info, context);
   // Not when the last handler has just unregistered itself and given the signal back.
   if (!is_taken_over(signal)) return;
