@@ -20,9 +20,9 @@ inline void raise_if(ldxctx* context, Error error) {
 bool take_language_data(ldxctx& context);
 
 // Runs `work`, which returns an Error, with language data, and raises that error once the reference
-// taken for it has been dropped.
+// taken for it has been dropped. Inline, for handing over the work takes as long as a short one.
 template <typename Work>
-void run(ldxctx& context, Work work) {
+[[gnu::always_inline]] inline void run(ldxctx& context, Work work) {
   const bool per_call = context.language_data == nullptr;
   if (per_call && !take_language_data(context)) return ldxerr(&context, LDX_ERROR_INTERNAL);
   const locale::ShortageWatch watch;
@@ -35,7 +35,7 @@ void run(ldxctx& context, Work work) {
 
 // The same for work on text, which a context without a handle cannot do.
 template <typename Work>
-void run_with_handle(ldxctx& context, Work work) {
+[[gnu::always_inline]] inline void run_with_handle(ldxctx& context, Work work) {
   if (context.handle == nullptr) return ldxerr(&context, LDX_ERROR_INTERNAL);
   run(context, work);
 }

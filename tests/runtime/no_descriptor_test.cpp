@@ -7,6 +7,7 @@
 #include <tesselcore/locale_names.h>
 #include <tesselcore/sql_regexp.h>
 
+#include "support/dates.h"
 #include "support/fresh_process.h"
 #include "support/locale.h"
 #include "support/message_files.h"
@@ -163,6 +164,16 @@ TEST_IN_FRESH_PROCESS(NoDescriptor, ACalendarFailsOnlyIfItHasAFile) {
     EXPECT_EQ(locale.status(), calendar.has_file ? LX_STATUS_LOAD_FAILED : LX_STATUS_OK);
     EXPECT_EQ(year_of_2024(), calendar.year);
   }
+}
+
+TEST_IN_FRESH_PROCESS(NoDescriptor, DatesAreSpelledByTheBuiltInASCIISet) {
+  DateContext dates("AMERICAN_AMERICA.AL32UTF8");
+  const ldxdate may_day = {2024, 5, 1};
+  const Model model = dates.for_printing("Ddspth");
+  char text[20] = {};
+  const auto print = [&] { ldxdts(dates.context(), text, sizeof text, &may_day, model.data()); };
+  EXPECT_EQ(without_descriptors([&] { return dates.error_of(print); }), 0);
+  EXPECT_STREQ(text, "First");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "base/ascii.h"
 #include "locale/format/builtin.h"
 #include "locale/format/named_object.h"
+#include "locale/loader/shortage.h"
 #include "locale/names/boot_lookup.h"
 #include "locale/shortfall.h"
 
@@ -37,8 +38,12 @@ bool check_names(const char* a, const char* b, lxglo& glo) {
 
 const lxdcs* ascii_charset(lxglo& glo) {
   const ub2 slot = boot_of(glo).first_slot(LX_OBJECT_CHARSET);
-  const lxdcs* loaded = load_if_possible(glo, [&] { return charset_in_slot(slot, glo); });
-  return loaded != nullptr ? loaded : lxdlchr.object();
+  const void* loaded = loaded_object(slot, LX_OBJECT_CHARSET, glo);
+  if (loaded == nullptr) {
+    loaded = ShortageWatch::unseen(
+        [&] { return load_if_possible(glo, [&] { return charset_in_slot(slot, glo); }); });
+  }
+  return loaded != nullptr ? static_cast<const lxdcs*>(loaded) : lxdlchr.object();
 }
 
 }  // namespace tessel::locale
