@@ -104,16 +104,20 @@ TEST_IN_FRESH_PROCESS(SignalThread, GoesAboveAHandlerOfTheHostThatLeadsBackToThe
   EXPECT_EQ(trail.take(), "F");
 }
 
-TEST_IN_FRESH_PROCESS(SignalThread, DoesNotTakeADisabledSignalForOneThatTheHostIgnores) {
+TEST_IN_FRESH_PROCESS(SignalThread, DoesNotTakeTheLayersOwnDispositionsForTheHosts) {
   const SslssSystemHandler former = [](int) {};
-  std::signal(SIGUSR1, former);
-  const int early = add_marker(SIGUSR1, 'e');
-  sslssmodhdlr(&report, SIGUSR1, early, SSLSS_DISABLE);
-  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
-  const int late = add_marker(SIGUSR1, 'l');
-  sslssterm();
-  for (const int id : {early, late}) sslssunreghdlr(&report, SIGUSR1, id);
-  EXPECT_EQ(sslsigprobe(SIGUSR1), former);
+  for (const int signal : {SIGUSR1, SIGCHLD}) {
+    std::signal(signal, former);
+    const bool is_disabled = signal == SIGUSR1;
+    const int early =
+        is_disabled ? add_marker(signal, 'e') : add_handler(signal, SIG_DFL, 0, SSLSS_DISPOSITION);
+    if (is_disabled) sslssmodhdlr(&report, signal, early, SSLSS_DISABLE);
+    ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+    const int late = add_marker(signal, 'l');
+    sslssterm();
+    for (const int id : {early, late}) sslssunreghdlr(&report, signal, id);
+    EXPECT_EQ(sslsigprobe(signal), former);
+  }
 }
 
 TEST_IN_FRESH_PROCESS(SignalThread, RingsAnAlarmWhoseSignalAForeignHandlerTook) {

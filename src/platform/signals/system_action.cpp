@@ -82,9 +82,13 @@ SslssSystemHandler entry_in_use(const Takeover& takeover) {
 
 // Keeps what the layer is about to displace. Of several handlers that the host has installed over
 // the dispatcher, only the first is called.
-void keep_found(Takeover& takeover, SslssSystemHandler found, ub4 flags) {
-  // The layer itself has a signal ignored while all its handlers are disabled.
-  if (found == second_entry() || (takeover.in_force && found == SIG_IGN)) return;
+void keep_found(int signal, SslssSystemHandler found, ub4 flags) {
+  Takeover& takeover = takeovers[signal];
+  // The layer itself has a signal ignored while all its handlers are disabled, and installs the
+  // dispositions that are registered.
+  const bool may_be_layers =
+      found == SIG_IGN || (found == SIG_DFL && process_slot(signal).dispositions != 0);
+  if (found == second_entry() || (takeover.in_force && may_be_layers)) return;
   const bool is_function = found != SIG_DFL && found != SIG_IGN && found != dispatcher();
   const SslssSystemHandler between = takeover.between.function;
   if (is_function && (takeover.in_force || found == between)) {
@@ -146,7 +150,7 @@ bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_f
   struct sigaction former;
   if (sigaction(signal, nullptr, &former) != 0) return false;
   Takeover& takeover = takeovers[signal];
-  keep_found(takeover, former.sa_handler, former.sa_flags);
+  keep_found(signal, former.sa_handler, former.sa_flags);
   // A handler that goes on being called keeps the conditions that it asked for. That it be called
   // once only is not one for the dispatcher.
   const bool keeps_flags = former.sa_handler != SIG_DFL && former.sa_handler != SIG_IGN &&
@@ -175,7 +179,7 @@ void retake_signal(int signal) {
   Takeover& takeover = takeovers[signal];
   struct sigaction former;
   if (sigaction(signal, nullptr, &former) != 0) return;
-  keep_found(takeover, former.sa_handler, former.sa_flags);
+  keep_found(signal, former.sa_handler, former.sa_flags);
   takeover.in_force = reinstall_dispatcher(signal);
 }
 
