@@ -49,8 +49,7 @@ Extent whole_characters(const Charset& charset, ByteSpan text) {
   if (charset.kind() == EncodingKind::kUtf8) {
     const size_t reach = std::min(text.size(), kEndCheckBytes);
     const size_t whole = whole_utf8_length(text, reach).value_or(text.size());
-    if (reach == kEndCheckBytes) return {whole, 0};
-    text = text.first(whole);
+    return {whole, reach == kEndCheckBytes ? 0 : walk(charset, text.first(whole)).characters};
   }
   const std::optional<size_t> length = length_by_last_bytes(charset, text);
   return length ? Extent{*length, 0} : walk(charset, text);
