@@ -125,7 +125,8 @@ TEST_IN_FRESH_PROCESS(TimersAndThreads, MayWaitInACallbackThatInterruptsTheEndOf
   ltmctx context = {};
   ltmtimer* timer;
   ltmntm(&context, nap, nullptr, 0, &timer);
-  const auto hear_both_at_once = [](void*) -> void* {
+  // Only code that the thread sanitizer has left alone can be cancelled at any point.
+  const auto hear_both_at_once = [](void*) __attribute__((no_sanitize_thread))->void* {
     pthread_setcanceltype(PTHREAD_CANCEL_ASYNCHRONOUS, nullptr);
     // The C library's functions would leave its own signal out.
     const uint64_t both = uint64_t{1} << (SIGALRM - 1) | uint64_t{1} << (__SIGRTMIN - 1);
