@@ -128,6 +128,18 @@ TEST_IN_FRESH_PROCESS(SignalThread, RingsAnAlarmWhoseSignalAForeignHandlerTook) 
   sslssterm();
 }
 
+// Its handler is from before threaded mode, so the signal thread does not watch over the signal.
+TEST_IN_FRESH_PROCESS(SignalThread, RingsAnAlarmAfterATimeOutOfTheHost) {
+  const int id = add_marker(SIGALRM, 'a');
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  for (int round = 0; round < 3; ++round) {
+    std::signal(SIGALRM, std::signal(SIGALRM, SIG_IGN));
+    set_alarm(id, 10);
+    EXPECT_EQ(trail.take(1), "a");
+  }
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmRingsInTheThreadThatSetIt) {
   static thread_local std::atomic<int> rings;
   const SslssPlainHandler count_ring = [](int, void* owners_count) {

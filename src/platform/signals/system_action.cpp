@@ -72,10 +72,6 @@ bool is_raised(int signal) {
 
 SslssSystemHandler second_entry() { return as_handler<SslssSystemHandler>(dispatch_above_host); }
 
-bool is_dispatcher(SslssSystemHandler handler) {
-  return handler == dispatcher() || handler == second_entry();
-}
-
 SslssSystemHandler entry_in_use(const Takeover& takeover) {
   return takeover.between.function == nullptr ? dispatcher() : second_entry();
 }
@@ -131,6 +127,10 @@ bool may_be_in_handler() {
 }
 
 SslssSystemHandler dispatcher() { return as_handler<SslssSystemHandler>(sslsshandler); }
+
+bool is_dispatcher(SslssSystemHandler handler) {
+  return handler == dispatcher() || handler == second_entry();
+}
 
 bool is_dispatcher_in_place(int signal) {
   struct sigaction action;

@@ -35,6 +35,7 @@ inline bool is_from_kernel(const void* info) {
 // call each other for ever.
 SslssSystemHandler dispatcher();
 void dispatch_above_host(int signal, void* info, void* context);
+bool is_dispatcher(SslssSystemHandler handler);  // either entry
 // Whether the second entry is in use, so that the first is being called by the host's handler.
 bool is_host_between(int signal);
 // With the signal's information, too: a host that has put it back by signal() has taken that away,

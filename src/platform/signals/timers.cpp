@@ -36,10 +36,17 @@ void queue(Timer& timer, Progress& progress) {
 }
 
 // After a time-out of its own, a host may have restored the default action, by which the alarm
-// would end it.
+// would end it; or the dispatcher, but by signal(), without the information that tells the rings of
+// threaded mode from other signals.
+bool must_retake_signal() {
+  if (is_dispatcher_in_place(SIGALRM)) return false;
+  const SslssSystemHandler in_place = sslsigprobe(SIGALRM);
+  return in_place == SIG_DFL || is_dispatcher(in_place);
+}
+
 bool arm_for(const Timer& timer, Moment wait) {
   const bool is_meant_to_end = timer.handler->call.is_disposition();
-  if (!is_meant_to_end && sslsigprobe(SIGALRM) == SIG_DFL) retake_signal(SIGALRM);
+  if (!is_meant_to_end && must_retake_signal()) retake_signal(SIGALRM);
   return sslssarm(static_cast<ub4>(wait)) == 0;
 }
 
