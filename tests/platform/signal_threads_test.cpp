@@ -136,6 +136,9 @@ TEST_IN_FRESH_PROCESS(SignalThread, RingsAnAlarmAfterATimeOutOfTheHost) {
     std::signal(SIGALRM, std::signal(SIGALRM, SIG_IGN));
     set_alarm(id, 10);
     EXPECT_EQ(trail.take(1), "a");
+    set_alarm(id, 50);
+    std::signal(SIGALRM, std::signal(SIGALRM, SIG_IGN));
+    EXPECT_EQ(trail.take(1), "a");
   }
   sslssterm();
 }

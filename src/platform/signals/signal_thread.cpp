@@ -52,10 +52,13 @@ class [[nodiscard]] ModeLock {
 constinit Running running = {};
 constinit std::atomic<ThreadNumber> serving_thread = kNoThread;  // set by itself
 
-// Undoes what a foreign sigaction() has done to the signals in use.
+// Undoes what a foreign sigaction() has done to the signals in use. Those from before threaded mode
+// are left to the host's handlers, but not to a dispatcher that lacks the signal's information: it
+// would take each ring of this thread for the timer's, and have it rung again for ever.
 void restore_dispatcher(const SignalThread& thread) {
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
-    if (!thread.watched[signal] || is_dispatcher_in_place(signal)) continue;
+    if (!is_taken_over(signal) || is_dispatcher_in_place(signal)) continue;
+    if (!thread.watched[signal] && !is_dispatcher(sslsigprobe(signal))) continue;
     sslssrecursivemx_acquire(&layer_mutex());
     if (is_taken_over(signal)) reinstall_dispatcher(signal);
     sslssrecursivemx_release(&layer_mutex());
@@ -148,6 +151,8 @@ void serve_until_stopped(SignalThread& thread) {
       if (arrival == Pipe::Arrival::kBroken) break;
       if (arrival == Pipe::Arrival::kNothing) continue;
       thread.has_request = true;
+      // It has to know the rings that may follow.
+      if (thread.request.type == RequestType::kSignal) restore_dispatcher(thread);
     }
     serve(thread, thread.request);
     thread.has_request = false;
