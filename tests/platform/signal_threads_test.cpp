@@ -660,6 +660,27 @@ TEST_IN_FRESH_PROCESS(SignalThread, AForkDoesNotLeaveTheChildAChangeOfModeThatNe
   may_go_on = true;
 }
 
+// A fork waits for the allocator, and so for the handlers that have interrupted it.
+TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmRingsWhileAnotherThreadForks) {
+  static std::atomic<bool> is_forking = false, has_rung = false;
+  const auto await_alarm = [] {
+    is_forking = true;
+    EXPECT_TRUE(eventually([] { return has_rung.load(); }));
+  };
+  pthread_atfork(await_alarm, nullptr, nullptr);  // before the layer's, so it is called after that
+  const int id = add_marker(SIGALRM, 'a');
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  std::jthread other([id] {
+    EXPECT_TRUE(eventually([] { return is_forking.load(); }));
+    has_rung = set_alarm(id, 10) == 0 && trail.take(1) == "a";
+  });
+  const pid_t child = fork();
+  if (child == 0) _exit(0);
+  EXPECT_EQ(waitpid(child, nullptr, 0), child);
+  other.join();
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 TEST_IN_FRESH_PROCESS(Alarms, MayBeSetInAllThreadsWhileTheyRing) {
   static std::atomic<int> rings[24];
   const SslssPlainHandler count = [](int, void* counter) {

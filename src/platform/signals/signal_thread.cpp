@@ -59,7 +59,7 @@ void restore_dispatcher(const SignalThread& thread) {
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
     if (!is_taken_over(signal) || is_dispatcher_in_place(signal)) continue;
     if (!thread.watched[signal] && !is_dispatcher(sslsigprobe(signal))) continue;
-    sslssrecursivemx_acquire(&layer_mutex());
+    acquire_layer_mutex();
     if (is_taken_over(signal)) reinstall_dispatcher(signal);
     sslssrecursivemx_release(&layer_mutex());
     if (signal == SIGALRM) restart_silenced_timer();  // which may have rung for the other handler
@@ -100,7 +100,7 @@ bool wake_owners(Progress& progress, Moment moment, bool whatever_state) {
 
 void serve_timer_signal(Progress& progress) {
   sslsetprec(SSLSS_PRECISION_DOUBLE);
-  sslssrecursivemx_acquire(&layer_mutex());
+  acquire_layer_mutex();
   const bool any_expired = wake_owners(progress, read_layer_clock(), false);
   // After the last alarm it may be running still, from restart_silenced_timer().
   if (any_expired || !timer_chain().empty()) arm_for_first_timer();
@@ -115,7 +115,7 @@ void serve_timer_signal(Progress& progress) {
 }
 
 void serve_alarm_request(const Request& request, Progress& progress) {
-  sslssrecursivemx_acquire(&layer_mutex());
+  acquire_layer_mutex();
   TimerResult result = set_timer(request.handler_id, request.delay, request.thread, progress);
   if (request.delay != 0 && wake_owners(progress, read_layer_clock() - kOverdue, true) &&
       !arm_for_first_timer()) {

@@ -1,5 +1,6 @@
 #include "platform/signals/table.h"
 
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -26,22 +27,33 @@ constinit std::atomic<bool> has_table_key = false;
 constinit std::atomic<int> readings = 0;
 constinit Link* retired = nullptr;  // under the lock; joined by their backward links
 
-constinit sigset_t forking_threads_mask = {};  // under the lock
+// The system's number of the thread for whose fork the others leave the mutex alone; or 0.
+constinit std::atomic<pid_t> forking_thread = 0;
+constinit sigset_t forking_threads_mask = {};  // while kills are held
 
-void hold_mutex() {
+// Does not keep the mutex: the fork goes on to wait for the allocator, which a handler that needs
+// the mutex may have interrupted.
+void begin_fork() {
   const sigset_t signals = deferrable_signals();
   sigset_t former;
   pthread_sigmask(SIG_BLOCK, &signals, &former);
   hold_kills();
-  sslssrecursivemx_acquire(&mutex);
   forking_threads_mask = former;
+  sslssrecursivemx_acquire(&mutex);
+  forking_thread = gettid();
+  sslssrecursivemx_release(&mutex);
 }
 
-void release_mutex() {
+void end_fork() {
   const sigset_t former = forking_threads_mask;
-  sslssrecursivemx_release(&mutex);
+  forking_thread = 0;
   release_kills();
   pthread_sigmask(SIG_SETMASK, &former, nullptr);
+}
+
+bool is_other_thread_forking() {
+  const pid_t forking = forking_thread;
+  return forking != 0 && forking != gettid();
 }
 
 int count_in(const Slot& slot) {
@@ -59,14 +71,15 @@ void recount_handlers() {
   }
 }
 
-void release_mutex_in_child() {
-  mutex.owner = gettid();  // the system has numbered the thread anew
+void end_fork_in_child() {
+  mutex = {.mutex = PTHREAD_MUTEX_INITIALIZER};
+  forking_thread = 0;  // the system has numbered it anew
   recount_handlers();
   forget_kills();
   forget_timers();
   forget_mode_change();
   renew_context_lock();
-  release_mutex();
+  end_fork();
 }
 
 void free_thread_table(void* value) {
@@ -213,13 +226,28 @@ void free_retired_handlers() {
 
 SslssRecursiveMutex& layer_mutex() { return mutex; }
 
-void guard_layer_mutex_over_forks() {
-  static constinit pthread_once_t once = PTHREAD_ONCE_INIT;
-  current_thread();  // the table of threads is guarded first, as its mutex is taken under this one
-  pthread_once(&once, [] { pthread_atfork(hold_mutex, release_mutex, release_mutex_in_child); });
+void acquire_layer_mutex() {
+  constexpr int kLongestWait = 100;  // milliseconds
+  constexpr timespec kMillisecond = {.tv_sec = 0, .tv_nsec = 1'000'000};
+  sslssrecursivemx_acquire(&mutex);
+  for (int waits = 0; mutex.depth == 1 && is_other_thread_forking(); ++waits) {
+    if (waits == kLongestWait) {
+      forking_thread = 0;  // it may be waiting for this thread, so let all others go on too
+      return;
+    }
+    sslssrecursivemx_release(&mutex);
+    syscall(SYS_nanosleep, &kMillisecond, nullptr);  // no place to be cancelled, as nanosleep() is
+    sslssrecursivemx_acquire(&mutex);
+  }
 }
 
-LayerLock::LayerLock() : blocked_(deferrable_signals()) { sslssrecursivemx_acquire(&mutex); }
+void guard_layer_mutex_over_forks() {
+  static constinit pthread_once_t once = PTHREAD_ONCE_INIT;
+  current_thread();  // the table of threads is guarded first, as a child needs it to mend these
+  pthread_once(&once, [] { pthread_atfork(begin_fork, end_fork, end_fork_in_child); });
+}
+
+LayerLock::LayerLock() : blocked_(deferrable_signals()) { acquire_layer_mutex(); }
 LayerLock::~LayerLock() { sslssrecursivemx_release(&mutex); }
 
 TableReading::TableReading() { ++readings; }

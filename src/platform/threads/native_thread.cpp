@@ -84,6 +84,8 @@ void note_thread_end(void* value) {
   const sigset_t termination = only_signal(SIGTERM);
   pthread_sigmask(SIG_BLOCK, &termination, nullptr);
   auto& entry = *static_cast<Entry*>(value);
+  // In the child of a fork, a new thread can find the entry of a parent's thread that was ending.
+  if (entry.number != own_number) return;
   LastWords last_words;
   {
     TableLock lock;
@@ -97,39 +99,35 @@ void note_thread_end(void* value) {
 constinit pthread_once_t table_prepared = PTHREAD_ONCE_INIT;
 constinit pthread_key_t end_key = {};
 constinit std::atomic<bool> has_end_key = false;
-constinit sigset_t forking_threads_mask = {};  // under the mutex
+constinit thread_local sigset_t forking_threads_mask = {};
 
-void hold_table() {
+// The mutex stays free: the fork goes on to wait for the allocator, which a handler that needs the
+// mutex may have interrupted.
+void begin_fork() {
   const sigset_t signals = all_signals();
-  sigset_t former;
-  pthread_sigmask(SIG_BLOCK, &signals, &former);
-  acquire(table_mutex);
-  forking_threads_mask = former;
+  pthread_sigmask(SIG_BLOCK, &signals, &forking_threads_mask);
 }
 
-void release_table() {
-  const sigset_t former = forking_threads_mask;
-  release(table_mutex);
-  pthread_sigmask(SIG_SETMASK, &former, nullptr);
-}
+void end_fork() { pthread_sigmask(SIG_SETMASK, &forking_threads_mask, nullptr); }
 
 // The child has only the thread that forked, and the system may give the names of the others to new
-// ones. Their entries are not freed: the fork may have interrupted the allocator.
-void release_table_in_child() {
-  for (Bucket& bucket : buckets) {
-    for (Entry& entry : bucket) {
-      if (entry.number == own_number) continue;
-      entry.last_words = nullptr;
-      bucket.remove(entry);
-    }
+// ones. Their entries are not freed: the fork may have interrupted the allocator. Nor are they
+// looked at, as another thread may have been changing the table.
+void end_fork_in_child() {
+  table_mutex = PTHREAD_MUTEX_INITIALIZER;
+  for (Bucket& bucket : buckets) bucket = {};
+  auto* own = has_end_key ? static_cast<Entry*>(pthread_getspecific(end_key)) : nullptr;
+  if (own != nullptr && own->number == own_number) {
+    own->links = {};
+    bucket_of(own->number).push_front(*own);
   }
-  release_table();
+  end_fork();
 }
 
 // Any thread may end while another forks, and must not leave the child with the mutex held.
 void prepare_table() {
   has_end_key = pthread_key_create(&end_key, note_thread_end) == 0;
-  pthread_atfork(hold_table, release_table, release_table_in_child);
+  pthread_atfork(begin_fork, end_fork, end_fork_in_child);
 }
 
 // Has note_thread_end() called when the calling thread ends.
