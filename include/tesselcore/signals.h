@@ -18,7 +18,8 @@
  * Unthreaded, which is the default, there is one table of handlers. After sslssinit() each thread
  * has its own (but SIGALRM's handlers stay shared), an alarm rings in the thread that set it, or
  * anywhere once that has ended, and asynchronous signals from the kernel go to a signal thread in
- * place of the handlers.
+ * place of the handlers. Others that reach a thread without handlers for them go to the handlers
+ * from before sslssinit(); but one for the process goes to a thread that has some, if any has.
  *
  * A handler may set alarms, and modify and remove handlers, but not register one: that takes
  * memory, and the signal may have interrupted the allocator. A handler that has been removed may
@@ -146,7 +147,8 @@ int sslssmodhdlr(SlosPayload* payload, int signal, ub4 id, ub4 operation);
 /* SSLSS_WAIT for several handlers: `list` ends with a signal or an id of 0. Returns 0. */
 int sslsssuspend(SlosPayload* payload, const SslssHandlerName* list);
 
-/* Removes a handler. Unthreaded, the last one gives the signal its former handler. Returns 0. */
+/* Removes a handler. Once there is none, the signal gets its former handler back; but in threaded
+ * mode only by sslssterm(), and until then nothing else happens at such a signal. Returns 0. */
 int sslssunreghdlr(SlosPayload* payload, int signal, ub4 id);
 
 /* Sets the alarm of a SIGALRM handler, in place of any that it has; an interval of zero cancels.

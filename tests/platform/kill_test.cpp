@@ -73,6 +73,54 @@ TEST_IN_FRESH_PROCESS(Kill, ConcernsNoChildOfAForkWhichLacksTheThread) {
   EXPECT_EQ(victim.let_go(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(Kill, MayBeAskedForUnderALockThatTheHostTakesToFork) {
+  static std::mutex hosts_lock;
+  static std::atomic<bool> is_forking = false;
+  const auto take_lock = [] {
+    is_forking = true;
+    hosts_lock.lock();
+  };
+  const auto give_lock = [] { hosts_lock.unlock(); };
+  pthread_atfork(take_lock, give_lock, give_lock);  // before the library's, so it comes after that
+  Victim first, second;
+  ASSERT_EQ(first.kill(), 0);
+  hosts_lock.lock();
+  pid_t child = 0;
+  std::jthread forking([&child] {
+    child = fork();
+    if (child == 0) _exit(0);
+  });
+  ASSERT_TRUE(eventually([] { return is_forking.load(); }));
+  EXPECT_EQ(second.kill(), 0);
+  hosts_lock.unlock();
+  forking.join();
+  EXPECT_EQ(waitpid(child, nullptr, 0), child);
+  EXPECT_EQ(first.let_go() + second.let_go(), 0);
+}
+
+TEST_IN_FRESH_PROCESS(Kill, OfAThreadThatHearsAnAlarmLeavesTheOthersTheirs) {
+  const SslssPlainHandler mark_and_wait = [](int, void*) {
+    trail.add('w');
+    while (true) pause();
+  };
+  static const int first = add_handler(SIGALRM, mark_and_wait, 0);
+  static const int second = add_marker(SIGALRM, 'a');
+  sigset_t alarm;
+  sigemptyset(&alarm);
+  sigaddset(&alarm, SIGALRM);
+  pthread_sigmask(SIG_BLOCK, &alarm, nullptr);  // so that the thread hears the first
+  const SltsStart set_both_and_wait = [](void*) -> void* {
+    EXPECT_EQ(set_alarm(second, 100) + set_alarm(first, 10), 0);
+    while (true) pause();
+  };
+  ThreadId thread;
+  ASSERT_EQ(sltstcr(nullptr, set_both_and_wait, nullptr, &thread.id, nullptr), 0);
+  EXPECT_EQ(trail.take(1), "w");
+  EXPECT_EQ(sltstkill(Context(), &thread.id) + sltstjn(nullptr, &thread.id), 0);
+  pthread_sigmask(SIG_UNBLOCK, &alarm, nullptr);
+  EXPECT_EQ(trail.take(1), "a");
+}
+
 TEST(Kill, DoesNotSwallowARequestToEndTheProcess) {
   const auto terminate_during_a_kill = [] {
     Victim victim;

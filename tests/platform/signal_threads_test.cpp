@@ -47,6 +47,39 @@ TEST_IN_FRESH_PROCESS(SignalThread, TakesTheKernelsSignalsAndLeavesThreadsTheirO
   EXPECT_EQ(sslssterm(), 0);
 }
 
+// Its information is the sender's, wherever it is heard.
+TEST_IN_FRESH_PROCESS(SignalThread, ASignalForTheProcessFindsAHandlerWhicheverThreadGetsIt) {
+  static std::atomic<int> value;
+  const SslssExtendedHandler keep_value = [](int, void*, void* info, void*) {
+    value = static_cast<siginfo_t*>(info)->si_value.sival_int;
+    trail.add('e');
+  };
+  sigset_t signals;
+  sigemptyset(&signals);
+  sigaddset(&signals, SIGUSR1);
+  const auto send_to_other_thread = [&] {
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+    std::thread([&] {
+      pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
+      sigqueue(getpid(), SIGUSR1, {.sival_int = 42});
+      kill(getpid(), SIGUSR1);
+    }).join();
+    pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
+  };
+  const int older = add_marker(SIGUSR1, 'o');
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  send_to_other_thread();
+  EXPECT_EQ(trail.take(2), "oo");
+  EXPECT_EQ(sslssmodhdlr(&report, SIGUSR1, older, SSLSS_DISABLE), 0);
+  send_to_other_thread();
+  EXPECT_EQ(trail.take(), "");
+  add_handler(SIGUSR1, keep_value, 0, SSLSS_EXTENDED);
+  send_to_other_thread();
+  EXPECT_EQ(trail.take(1)[0], 'e');
+  EXPECT_EQ(value, 42);
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, NeedsMemoryToStart) {
   for_each_allocation_failure([] {
     const bool started = sslssinit(1, nullptr, 1000) == 0;

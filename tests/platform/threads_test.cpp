@@ -13,6 +13,7 @@
 
 #include "fixtures.h"
 #include "support/exact_buffer.h"
+#include "support/fresh_process.h"
 #include "support/host_allocator.h"
 
 namespace tessel::test {
@@ -88,16 +89,16 @@ TEST(Thread, DetachedAndForeignThreadsAreForgottenWhenTheyEnd) {
   EXPECT_EQ(ssltstraise(nullptr, &foreign.id, 0), -1);
 }
 
-TEST(Thread, OneThatEndsDoesNotStopTheChildOfAFork) {
-  ThreadId own;
-  sltstgi(nullptr, &own.id);
+// Forks again and again while another thread does something. `use_in_child` returns 0.
+template <typename Busy, typename Use>
+void expect_children_to_work(Busy do_something, Use use_in_child) {
   std::atomic<bool> done = false;
-  std::jthread comings_and_goings([&] {
-    while (!done) std::thread([] { ThreadId::own_number(); }).join();
+  std::jthread busy([&] {
+    while (!done) do_something();
   });
   for (int round = 0; round < 100 && !done; ++round) {
     const pid_t child = fork();
-    if (child == 0) _exit(ssltstraise(nullptr, &own.id, 0));
+    if (child == 0) _exit(use_in_child());
     int status = -1;
     if (!eventually([&] { return waitpid(child, &status, WNOHANG) == child; }))
       kill(child, SIGKILL);
@@ -105,6 +106,19 @@ TEST(Thread, OneThatEndsDoesNotStopTheChildOfAFork) {
     done = status != 0;
   }
   done = true;
+}
+
+TEST(Thread, OneThatEndsDoesNotStopTheChildOfAFork) {
+  ThreadId own;
+  sltstgi(nullptr, &own.id);
+  expect_children_to_work([] { std::thread([] { ThreadId::own_number(); }).join(); },
+                          [&] { return ssltstraise(nullptr, &own.id, 0); });
+}
+
+TEST_IN_FRESH_PROCESS(Thread, OneThatTakesAContextDoesNotStopTheChildOfAFork) {
+  const auto take_and_return = [] { return sltster(sltsini()); };
+  take_and_return();  // as the thread sanitizer's pthread_once() cannot be forked in its midst
+  expect_children_to_work(take_and_return, take_and_return);
 }
 
 TEST(Thread, IdsPrintOnlyWhenThereIsRoom) {

@@ -31,8 +31,10 @@ bool set_state(int signal, const Slot& slot, Handler& handler, HandlerState stat
 
 Change apply(int signal, ub4 id, ub4 operation) {
   LayerLock lock;
-  const Slot* slot = slot_of(signal, id);
-  Handler* handler = slot == nullptr ? nullptr : slot->find(id);
+  const Slot* slot = slot_of(signal);
+  // In threaded mode, it may be one from before.
+  if (slot == nullptr || slot->find(id) == nullptr) slot = &process_slot(signal);
+  Handler* handler = slot->find(id);
   if (handler == nullptr) return {SSLSS_NO_SUCH_HANDLER};
 
   bool changed = true;

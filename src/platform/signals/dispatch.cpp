@@ -108,14 +108,25 @@ ub4 deliver_all_but_last(const Delivery& delivery, const Slot* slot, NextId next
   return run_last;
 }
 
+// The system gives a signal for the process to any thread, so maybe to one without handlers for it.
+bool is_passed_on(const Delivery& delivery) {
+  const auto* info = static_cast<const siginfo_t*>(delivery.info);
+  const bool is_for_process = info != nullptr && info->si_code != SI_TKILL;
+  return is_for_process && send_to_listener(delivery.signal, *info);
+}
+
 void dispatch_asynchronous(const Delivery& delivery) {
+  const Slot& shared = process_slot(delivery.signal);
+  const Slot* slot = slot_of(delivery.signal);
+  if (slot == nullptr || slot->handlers.empty()) {
+    if (is_threaded() && is_passed_on(delivery)) return;
+    slot = &shared;  // with the handlers from before threaded mode
+  }
   Shield shield(delivery.signal);
-  if (is_threaded()) {
-    const Slot& shared = process_slot(delivery.signal);
+  if (slot != &shared) {
     Walk process_wide(&shared, kProcessWide);
     while (const ub4 id = process_wide.next()) deliver(delivery, shared, id);
   }
-  const Slot* slot = slot_of(delivery.signal);
   Walk walk(slot);
   const ub4 run_last = deliver_all_but_last(delivery, slot, [&] { return walk.next(); });
   delivery.give_to_former_handler();

@@ -9,7 +9,6 @@
 #include "platform/signals/signal_thread.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
-#include "platform/threads/context.h"
 #include "platform/threads/kill.h"
 
 namespace tessel::platform {
@@ -23,32 +22,29 @@ constinit SslssRecursiveMutex mutex = {.mutex = PTHREAD_MUTEX_INITIALIZER};
 // A key rather than a thread-local variable, whose first use in a thread may allocate.
 constinit pthread_key_t table_key = {};
 constinit std::atomic<bool> has_table_key = false;
+constinit IntrusiveList<ThreadTable, &ThreadTable::links> thread_tables;  // under the lock
 
 constinit std::atomic<int> readings = 0;
 constinit Link* retired = nullptr;  // under the lock; joined by their backward links
 
 // The system's number of the thread for whose fork the others leave the mutex alone; or 0.
 constinit std::atomic<pid_t> forking_thread = 0;
-constinit sigset_t forking_threads_mask = {};  // while kills are held
+constinit thread_local sigset_t forking_threads_mask = {};
 
 // Does not keep the mutex: the fork goes on to wait for the allocator, which a handler that needs
 // the mutex may have interrupted.
 void begin_fork() {
   const sigset_t signals = deferrable_signals();
-  sigset_t former;
-  pthread_sigmask(SIG_BLOCK, &signals, &former);
-  hold_kills();
-  forking_threads_mask = former;
-  sslssrecursivemx_acquire(&mutex);
+  pthread_sigmask(SIG_BLOCK, &signals, &forking_threads_mask);
+  acquire_layer_mutex();
   forking_thread = gettid();
   sslssrecursivemx_release(&mutex);
 }
 
 void end_fork() {
-  const sigset_t former = forking_threads_mask;
-  forking_thread = 0;
-  release_kills();
-  pthread_sigmask(SIG_SETMASK, &former, nullptr);
+  pid_t own = gettid();
+  forking_thread.compare_exchange_strong(own, 0);
+  pthread_sigmask(SIG_SETMASK, &forking_threads_mask, nullptr);
 }
 
 bool is_other_thread_forking() {
@@ -63,8 +59,14 @@ int count_in(const Slot& slot) {
 }
 
 // For the child of a fork, which does not have the threads that the other tables are for.
-void recount_handlers() {
-  const ThreadTable* own = thread_table();
+void forget_other_tables() {
+  ThreadTable* own = thread_table();
+  thread_tables = {};
+  if (own != nullptr) {
+    own->system_number = gettid();
+    own->links = {};
+    thread_tables.push_front(*own);
+  }
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
     const int own_count = own == nullptr ? 0 : count_in(own->slots[signal]);
     handler_counts[signal] = count_in(process_slots[signal]) + own_count;
@@ -74,17 +76,20 @@ void recount_handlers() {
 void end_fork_in_child() {
   mutex = {.mutex = PTHREAD_MUTEX_INITIALIZER};
   forking_thread = 0;  // the system has numbered it anew
-  recount_handlers();
+  forget_other_tables();
   forget_kills();
   forget_timers();
   forget_mode_change();
-  renew_context_lock();
   end_fork();
 }
 
 void free_thread_table(void* value) {
   if (static_cast<ThreadTable*>(value)->owner != current_thread()) return;  // as in thread_table()
   const Owned<ThreadTable> table(static_cast<ThreadTable*>(value));
+  {
+    const LayerLock lock;
+    thread_tables.remove(*table);
+  }
   for (Slot& slot : table->slots) {
     for (Link* link = slot.handlers.first(); link != nullptr;) {
       auto* handler = static_cast<Handler*>(std::exchange(link, link->next));
@@ -142,19 +147,35 @@ ThreadTable* make_thread_table() {
     LayerLock lock;
     if (!has_table_key) has_table_key = pthread_key_create(&table_key, free_thread_table) == 0;
   }
-  Owned<ThreadTable> table = make_owned<ThreadTable>(current_thread());
+  Owned<ThreadTable> table = make_owned<ThreadTable>(current_thread(), gettid());
   const bool kept = table && has_table_key && pthread_setspecific(table_key, table.get()) == 0;
-  return kept ? table.release() : nullptr;
+  if (!kept) return nullptr;
+  const LayerLock lock;
+  thread_tables.push_front(*table);
+  return table.release();
+}
+
+bool send_to_listener(int signal, const siginfo_t& info) {
+  siginfo_t copy = info;
+  if (copy.si_code == SI_USER) copy.si_code = SI_QUEUE;  // which only the system may say
+  const LayerLock lock;
+  for (const ThreadTable& table : thread_tables) {
+    if (table.slots[signal].handlers.empty()) continue;
+    if (syscall(SYS_rt_tgsigqueueinfo, getpid(), table.system_number, signal, &copy) == 0) {
+      return true;
+    }
+  }
+  return false;
 }
 
 Slot& process_slot(int signal) { return process_slots[signal]; }
 
-bool uses_process_table(int signal, ub4 flags_or_id) {
-  return !threaded || signal == SIGALRM || (flags_or_id & kProcessWide) != 0;
+bool uses_process_table(int signal, ub4 flags) {
+  return !threaded || signal == SIGALRM || (flags & kProcessWide) != 0;
 }
 
-Slot* slot_of(int signal, ub4 flags_or_id) {
-  if (uses_process_table(signal, flags_or_id)) return &process_slots[signal];
+Slot* slot_of(int signal) {
+  if (uses_process_table(signal)) return &process_slots[signal];
   ThreadTable* table = thread_table();
   return table == nullptr ? nullptr : &table->slots[signal];
 }

@@ -11,6 +11,7 @@
 #include <csignal>
 #include <optional>
 
+#include "base/intrusive_list.h"
 #include "platform/errors/payload.h"
 #include "platform/signals/chain.h"
 #include "platform/threads/guards.h"
@@ -84,7 +85,9 @@ struct Slot {
 // What a thread has of its own in threaded mode.
 struct ThreadTable {
   ThreadNumber owner;
-  Slot slots[NSIG];
+  pid_t system_number;
+  Slot slots[NSIG] = {};
+  ListLinks<ThreadTable> links = {};
 };
 
 bool is_threaded();
@@ -95,12 +98,15 @@ void set_threaded(bool threaded);
 ThreadTable* thread_table();
 ThreadTable* make_thread_table();
 
+// Sends on a signal that has reached a thread without handlers for it, to one that has some. False
+// when there is none.
+bool send_to_listener(int signal, const siginfo_t& info);
+
 Slot& process_slot(int signal);
-// Whether the calling thread's handlers of a signal, with these flags or this id, are in the
-// process's table.
-bool uses_process_table(int signal, ub4 flags_or_id = 0);
-// Their slot; null when that would be in a table that the thread does not have.
-Slot* slot_of(int signal, ub4 flags_or_id = 0);
+// Whether a handler that the calling thread registers with these flags joins the process's table.
+bool uses_process_table(int signal, ub4 flags = 0);
+// The slot of the calling thread's handlers; null when that would be in a table that it lacks.
+Slot* slot_of(int signal);
 
 // A record, with a timer for SIGALRM; null without memory.
 Handler* make_handler(int signal, bool in_process_table);

@@ -20,6 +20,14 @@ constinit pthread_mutex_t global_lock = PTHREAD_MUTEX_INITIALIZER;
 // Written under the global lock. Whoever holds a reference may read it without.
 constinit sltsctx* process_context = nullptr;
 
+// What the lock guards is whole at every moment, so the child of a fork only needs a new lock.
+void guard_lock_over_forks() {
+  static constinit pthread_once_t once = PTHREAD_ONCE_INIT;
+  pthread_once(&once, [] {
+    pthread_atfork(nullptr, nullptr, [] { global_lock = PTHREAD_MUTEX_INITIALIZER; });
+  });
+}
+
 bool thread_is_ending() {
   return slts_runmode == SLTS_RUN_PER_THREAD && run_status == SLTS_STATUS_ENDING;
 }
@@ -47,21 +55,20 @@ int on_process_lock(int (*operation)(sltsctx*, sltsmx*)) {
 }  // namespace
 }  // namespace tessel::platform
 
-// What the lock guards is whole at every moment.
-void tessel::platform::renew_context_lock() { global_lock = PTHREAD_MUTEX_INITIALIZER; }
-
 using namespace tessel::platform;
 
 ub4 slts_get_running_status() { return run_status; }
 void slts_set_running_status(ub4 status) { run_status = status; }
 
 void sltspin() {
+  guard_lock_over_forks();
   DeferredSignals deferred;
   LockGuard lock(global_lock);
 }
 
 sltsctx* sltsini() {
   if (thread_is_ending()) return nullptr;
+  guard_lock_over_forks();
   DeferredSignals deferred;
   LockGuard lock(global_lock);
   if (process_context == nullptr) process_context = make_context();

@@ -12,10 +12,3 @@ struct sltsctx {
   tessel::platform::CheckedMutex process_mutex;
   sltsmx process_lock;  // its handle, whose plain face serves sltspla()
 };
-
-namespace tessel::platform {
-
-// For the child of a fork, which does not have the thread that may have held the lock of sltsini().
-void renew_context_lock();
-
-}  // namespace tessel::platform

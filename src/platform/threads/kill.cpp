@@ -10,6 +10,7 @@
 #include "platform/signals/operations.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/table.h"
+#include "platform/signals/timers.h"
 
 namespace tessel::platform {
 namespace {
@@ -32,6 +33,10 @@ void on_termination(int, void*) {
   if (count_handlers(SIGTERM) == 1 && !former_handler(SIGTERM).exists()) termination_is_owed = true;
 }
 
+bool is_termination_handler(const Handler& handler) {
+  return handler.call.function == reinterpret_cast<SslssHandler>(on_termination);
+}
+
 bool announce_kill() {
   if (pending_kills == 0) {
     const auto handler = reinterpret_cast<SslssHandler>(on_termination);
@@ -49,20 +54,22 @@ void settle_kill() {
 }
 
 void settle_own_kill() {
+  // The thread may have ended while it heard an alarm, before it set the timer for the others.
+  restart_silenced_timer();
   const KillLock lock;
   settle_kill();
 }
 
 }  // namespace
 
-void hold_kills() { acquire(kill_mutex); }
-void release_kills() { release(kill_mutex); }
-
 void forget_kills() {
-  const bool had_handler = pending_kills != 0;
+  kill_mutex = PTHREAD_MUTEX_INITIALIZER;
   pending_kills = own_thread_is_condemned() ? 1 : 0;
   termination_is_owed = false;
-  if (had_handler && pending_kills == 0) unregister_process_wide(SIGTERM, handler_id);
+  // Another thread may just have registered the handler, and not have come to note its id.
+  const Handler* handler = process_slot(SIGTERM).handlers.find<Handler>(is_termination_handler);
+  handler_id = handler == nullptr ? 0 : static_cast<int>(handler->id);
+  if (handler != nullptr && pending_kills == 0) unregister_process_wide(SIGTERM, handler_id);
 }
 
 }  // namespace tessel::platform
