@@ -8,9 +8,11 @@
 #include <atomic>
 #include <barrier>
 #include <chrono>
+#include <mutex>
 #include <set>
 #include <vector>
 
+#include "support/fresh_process.h"
 #include "support/locale.h"
 #include "support/private_data.h"
 #include "support/threads.h"
@@ -74,6 +76,29 @@ TEST(ListThreads, AChildCanLoadThoughAThreadOfItsParentWasLoading) {
   int status = -1;
   waitpid(child, &status, 0);
   EXPECT_EQ(status, 0);
+}
+
+TEST_IN_FRESH_PROCESS(ListThreads, ServeUnderALockThatTheHostTakesToFork) {
+  static std::mutex hosts_lock;
+  static std::atomic<bool> is_forking = false;
+  const auto take_lock = [] {
+    is_forking = true;
+    hosts_lock.lock();
+  };
+  const auto give_lock = [] { hosts_lock.unlock(); };
+  pthread_atfork(take_lock, give_lock, give_lock);  // before the library's, so it comes after that
+  lxzinit();
+  hosts_lock.lock();
+  std::jthread forking([] {
+    const pid_t child = fork();
+    if (child == 0) syscall(SYS_exit_group, lxlsaved());
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+  });
+  while (!is_forking) std::this_thread::yield();
+  EXPECT_FALSE(lxlsaved());
+  hosts_lock.unlock();
 }
 
 TEST(ListThreads, InRunMode2EachThreadHasItsOwn) {

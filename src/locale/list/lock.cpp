@@ -6,6 +6,7 @@
 #include <atomic>
 
 #include "platform/signals/table.h"
+#include "platform/threads/fork_gate.h"
 #include "platform/threads/guards.h"
 
 namespace tessel::locale {
@@ -23,19 +24,37 @@ struct StartUp {
   std::atomic<bool> done = false;
 };
 
+constinit platform::ForkGate fork_gate;
+
 void hold() {
-  if (slx_lock_count++ == 0) sltsmna(slx_sltscontext, &slx_global_lock);
+  if (slx_lock_count++ != 0) return;
+  platform::acquire(slx_global_lock);
+  fork_gate.let_fork_pass([] { platform::release(slx_global_lock); },
+                          [] { platform::acquire(slx_global_lock); });
 }
 
 void let_go() {
-  if (--slx_lock_count == 0) sltsmnr(slx_sltscontext, &slx_global_lock);
+  if (--slx_lock_count == 0) platform::release(slx_global_lock);
 }
 
-// A fork waits for a thread that is loading, which would leave the child with the lock held. The
-// signal layer's mutex is guarded first, since a loader's callback may take it under this lock.
+// Waits for a thread that is loading, which would leave the child with half of its work.
+void begin_fork() {
+  hold();
+  fork_gate.close();
+  let_go();
+}
+
+void end_fork_in_child() {
+  fork_gate.open_in_child();
+  *slx_global_lock.mutex = PTHREAD_MUTEX_INITIALIZER;
+  if (slx_lock_count != 0) platform::acquire(slx_global_lock);  // a callback under it has forked
+}
+
+// The signal layer's mutex is guarded first, since a loader's callback may take it under this lock.
 void guard_over_forks() {
   platform::guard_layer_mutex_over_forks();
-  pthread_atfork(hold, let_go, let_go);
+  pthread_atfork(
+      begin_fork, [] { fork_gate.open(); }, end_fork_in_child);
 }
 
 }  // namespace

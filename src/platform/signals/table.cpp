@@ -9,6 +9,7 @@
 #include "platform/signals/signal_thread.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
+#include "platform/threads/fork_gate.h"
 #include "platform/threads/kill.h"
 
 namespace tessel::platform {
@@ -27,29 +28,20 @@ constinit IntrusiveList<ThreadTable, &ThreadTable::links> thread_tables;  // und
 constinit std::atomic<int> readings = 0;
 constinit Link* retired = nullptr;  // under the lock; joined by their backward links
 
-// The system's number of the thread for whose fork the others leave the mutex alone; or 0.
-constinit std::atomic<pid_t> forking_thread = 0;
+constinit ForkGate fork_gate;
 constinit thread_local sigset_t forking_threads_mask = {};
 
-// Does not keep the mutex: the fork goes on to wait for the allocator, which a handler that needs
-// the mutex may have interrupted.
 void begin_fork() {
   const sigset_t signals = deferrable_signals();
   pthread_sigmask(SIG_BLOCK, &signals, &forking_threads_mask);
   acquire_layer_mutex();
-  forking_thread = gettid();
+  fork_gate.close();
   sslssrecursivemx_release(&mutex);
 }
 
 void end_fork() {
-  pid_t own = gettid();
-  forking_thread.compare_exchange_strong(own, 0);
+  fork_gate.open();
   pthread_sigmask(SIG_SETMASK, &forking_threads_mask, nullptr);
-}
-
-bool is_other_thread_forking() {
-  const pid_t forking = forking_thread;
-  return forking != 0 && forking != gettid();
 }
 
 int count_in(const Slot& slot) {
@@ -75,7 +67,7 @@ void forget_other_tables() {
 
 void end_fork_in_child() {
   mutex = {.mutex = PTHREAD_MUTEX_INITIALIZER};
-  forking_thread = 0;  // the system has numbered it anew
+  fork_gate.open_in_child();
   forget_other_tables();
   forget_kills();
   forget_timers();
@@ -248,18 +240,10 @@ void free_retired_handlers() {
 SslssRecursiveMutex& layer_mutex() { return mutex; }
 
 void acquire_layer_mutex() {
-  constexpr int kLongestWait = 100;  // milliseconds
-  constexpr timespec kMillisecond = {.tv_sec = 0, .tv_nsec = 1'000'000};
   sslssrecursivemx_acquire(&mutex);
-  for (int waits = 0; mutex.depth == 1 && is_other_thread_forking(); ++waits) {
-    if (waits == kLongestWait) {
-      forking_thread = 0;  // it may be waiting for this thread, so let all others go on too
-      return;
-    }
-    sslssrecursivemx_release(&mutex);
-    syscall(SYS_nanosleep, &kMillisecond, nullptr);  // no place to be cancelled, as nanosleep() is
-    sslssrecursivemx_acquire(&mutex);
-  }
+  if (mutex.depth != 1) return;
+  fork_gate.let_fork_pass([] { sslssrecursivemx_release(&mutex); },
+                          [] { sslssrecursivemx_acquire(&mutex); });
 }
 
 void guard_layer_mutex_over_forks() {
