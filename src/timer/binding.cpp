@@ -14,6 +14,7 @@
 
 #include "base/intrusive_list.h"
 #include "base/owned_memory.h"
+#include "platform/signals/system_action.h"
 #include "platform/signals/table.h"
 #include "platform/system/clock.h"
 #include "platform/system/host.h"
@@ -74,7 +75,8 @@ void end_call(Call& call) {
   call.binding = nullptr;
 }
 
-// Another signal's handler may jump away at any moment, and must not leave the call listed.
+// Another signal's handler may jump away at any moment, and must not leave the call listed. Nor may
+// a jump that restores no mask, as longjmp() does not, keep later alarms out.
 void on_alarm(int signal, void* context) {
   Call call;
   const auto run = [&] {
@@ -83,7 +85,10 @@ void on_alarm(int signal, void* context) {
     end_call(call);
     return status;
   };
-  platform::watch_for_jumps(run, [&] { end_call(call); });
+  platform::watch_for_jumps(run, [&] {
+    end_call(call);
+    platform::unblock_signal(SIGALRM);
+  });
 }
 
 // Lets go of the calls of this thread, and returns whether another has any.

@@ -8,6 +8,7 @@
 #include <atomic>
 #include <chrono>
 #include <csetjmp>
+#include <csignal>
 #include <thread>
 #include <vector>
 
@@ -77,11 +78,17 @@ TEST(TimersAndThreads, EndThoughOneIsDueAgainWheneverItsCallbackReturns) {
   ltmctx context = {};
   ltmtimer* timer;
   ltmntm(&context, restart_and_linger, nullptr, 0, &timer);
-  ltmstm(&context, timer, 1);
-  std::thread([&] {
+  // The thread that is to end them must not be the one that hears the alarm.
+  sigset_t callers_mask;
+  pthread_sigmask(SIG_BLOCK, nullptr, &callers_mask);
+  sslssBlockAsynchSignals();
+  std::thread ending([&] {
     EXPECT_TRUE(reaches(calls, 1));
     EXPECT_EQ(ltmdei(&context), 0);
-  }).join();
+  });
+  pthread_sigmask(SIG_SETMASK, &callers_mask, nullptr);
+  ltmstm(&context, timer, 1);
+  ending.join();
   EXPECT_LT(calls, 100);
 }
 
@@ -112,6 +119,27 @@ TEST_IN_FRESH_PROCESS(TimersAndThreads, MayEndWhileACallbackJumpsOutOfAnotherThr
   ltmdei(&context);  // lets SIGALRM in
   pthread_join(thread, nullptr);
   std::this_thread::sleep_for(50ms);
+}
+
+TEST_IN_FRESH_PROCESS(TimersAndThreads, GoOnInThreadedModeAfterAJumpThatRestoresNoSignalMask) {
+  static std::atomic<size_t> calls;
+  static std::jmp_buf landing;
+  const auto jump_out = [](ltmctx*, void*, ltmtimer*, ub4, ub4) {
+    ++calls;
+    std::longjmp(landing, 1);
+  };
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  ltmctx context = {};
+  ltmtimer* timer;
+  ltmntm(&context, jump_out, nullptr, 0, &timer);
+  for (const size_t wanted : {1, 2, 3}) {
+    if (setjmp(landing) != 0) continue;
+    ltmstm(&context, timer, 1);
+    EXPECT_TRUE(reaches(calls, wanted));
+  }
+  EXPECT_EQ(calls, 3);
+  ltmdei(&context);
+  sslssterm();
 }
 
 TEST_IN_FRESH_PROCESS(TimersAndThreads, MayWaitInACallbackThatInterruptsTheEndOfItsThread) {
