@@ -48,8 +48,9 @@ typedef struct ltmctx {
  * alarm starts no callback inside another: timers that come due meanwhile run after it. Unthreaded
  * (signals.h), a callback that starts or cancels timers of another manager's first pool may let in
  * those of others, though. In the alarm's pool a callback must not throw a C++ exception or switch
- * stacks; and, as the signal may have interrupted the allocator, it must not take a timer when none
- * is free, or make a pool. */
+ * stacks. After a jump out of it, SIGALRM comes through again, but other signals only if the jump
+ * restores the mask, as siglongjmp() can. And as the signal may have interrupted the allocator, it
+ * must not take a timer when none is free, make a pool, or make or end any manager. */
 typedef void (*ltmcallback)(ltmctx* context, void* argument, ltmtimer* timer, ub4 now, ub4 group);
 
 /* A manager's tie to the alarm signal. */

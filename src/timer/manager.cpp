@@ -34,12 +34,12 @@ ub4 read_clock(int64_t& now) {
   return platform::read_centiseconds(now) ? 0 : ub4{LTM_ERROR_NO_CLOCK};
 }
 
-// The alarm may run a signal-driven pool in any thread, at any moment. The signal layer's lock
-// keeps that apart from `work`: no handler interrupts its holder. In return, `work` may not take
-// memory, set the alarm or call a callback.
+// The alarm may run callbacks in any thread, at any moment, and these may work on polled pools too.
+// The signal layer's lock keeps that apart from `work`: no handler interrupts its holder. In
+// return, `work` may not take memory, set the alarm or call a callback.
 template <typename Work>
-auto with_lists(const ltmpool& pool, Work work) {
-  if (pool.binding == nullptr) return work();
+auto with_lists(Work work) {
+  if (!sltmena()) return work();
   const platform::LayerLock lock;
   return work();
 }
@@ -51,7 +51,7 @@ ub4 follow_head(ltmpool& pool) {
     int64_t now;
     if (const ub4 status = read_clock(now)) return status;
     const ub4 changes = pool.alarm_changes;
-    const ub4 delay = with_lists(pool, [&]() -> ub4 {
+    const ub4 delay = with_lists([&]() -> ub4 {
       const ltmtimer* head = pool.armed.first();
       return head == nullptr ? 0 : std::clamp<int64_t>(head->expiry - now, 1, kLargest);
     });
@@ -69,13 +69,13 @@ ub4 follow_head(ltmpool& pool) {
 template <typename Change>
 ub4 change_lists(ltmpool& pool, Change change) {
   if (pool.binding == nullptr) {
-    change();
+    with_lists(change);
     return 0;
   }
   const sigset_t signals = platform::deferrable_signals();
   sigset_t callers_mask;
   ssltssigmask(nullptr, SIG_BLOCK, &signals, &callers_mask);
-  const bool alarm_follows = with_lists(pool, [&] { return change() && !pool.busy_runs.any(); });
+  const bool alarm_follows = with_lists([&] { return change() && !pool.busy_runs.any(); });
   if (alarm_follows) ++pool.alarm_changes;
   const ub4 status = alarm_follows ? follow_head(pool) : 0;
   ssltssigmask(nullptr, SIG_SETMASK, &callers_mask, nullptr);
@@ -131,7 +131,7 @@ ub4 cancel(ltmpool& pool, Selection for_each) {
 template <typename Selection>
 ub4 cancel_and_free(ltmpool& pool, Selection for_each) {
   if (const ub4 status = cancel(pool, for_each)) return status;
-  with_lists(pool, [&] { for_each([&](ltmtimer& timer) { pool.free(timer); }); });
+  with_lists([&] { for_each([&](ltmtimer& timer) { pool.free(timer); }); });
   return 0;
 }
 
@@ -162,7 +162,7 @@ class Run {
     for (;;) {
       int64_t now;
       if (const ub4 status = read_clock(now)) {
-        with_lists(pool_, [&] { stop(); });
+        with_lists([&] { stop(); });
         return status;
       }
       ltmtimer* timer = nullptr;
@@ -201,7 +201,7 @@ class Run {
   // A callback is jumping out. The alarm will start another run for the timers that remain.
   void give_up() {
     if (!busy_ || context_->manager == nullptr) return;
-    with_lists(pool_, [&] { stop(); });
+    with_lists([&] { stop(); });
     // The jump may cut the signal's dispatch short, before it has started the system's timer again.
     // Setting our alarm does not do that when another handler's is due first. Nor may that timer
     // run when no alarm is left: the manager may be ending, and its handler be gone.
@@ -248,7 +248,7 @@ ub4 ltmdei(ltmctx* context) {
   if (const ub4 status = check(context)) return status;
   ltmpool& first = pool_or_first(context);
   // A run in another thread, which is waited for, might otherwise never come to its end.
-  with_lists(first, [&] { return first.is_ending = true; });
+  with_lists([&] { return first.is_ending = true; });
   SlosPayload report;
   sltmdei(&report, context, first.binding);
   for (ltmpool& pool : context->manager->pools) destroy(&pool);
@@ -273,10 +273,10 @@ ub4 ltmntp(ltmctx* context, ltmpool* pool, ltmcallback callback, void* argument,
   const bool has_arguments = pool != nullptr && callback != nullptr && timer != nullptr;
   if (const ub4 status = check(context, has_arguments)) return status;
   const auto take = [&] { return pool->take(callback, argument, group); };
-  while ((*timer = with_lists(*pool, take)) == nullptr) {
+  while ((*timer = with_lists(take)) == nullptr) {
     Block* block = pool->make_block();
     if (block == nullptr) return LTM_ERROR_OUT_OF_MEMORY;
-    with_lists(*pool, [&] { pool->add(*block); });
+    with_lists([&] { pool->add(*block); });
   }
   return 0;
 }
@@ -319,7 +319,7 @@ ub4 ltmnxp(ltmctx* context, ltmpool* pool, ub4* time_left, ltmtimer** timer) {
   const ltmpool& chosen = pool_or_first(context, pool);
   int64_t now;
   if (const ub4 status = read_clock(now)) return status;
-  with_lists(chosen, [&] {
+  with_lists([&] {
     *timer = chosen.armed.first();
     *time_left = time_left_of(*timer, now);
   });
@@ -330,7 +330,7 @@ ub4 ltmtxp(ltmctx* context, const ltmtimer* timer, ub4* time_left) {
   if (const ub4 status = check(context, timer != nullptr && time_left != nullptr)) return status;
   int64_t now;
   if (const ub4 status = read_clock(now)) return status;
-  *time_left = with_lists(timer->pool(), [&] { return time_left_of(timer, now); });
+  *time_left = with_lists([&] { return time_left_of(timer, now); });
   return 0;
 }
 

@@ -88,5 +88,5 @@ struct ltmpool {
 
 struct ltmmanager {
   tessel::IntrusiveList<ltmpool, &ltmpool::links> pools;  // never empty
-  uint32_t last_group = 0;
+  std::atomic<uint32_t> last_group = 0;
 };

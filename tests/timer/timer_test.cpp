@@ -223,6 +223,28 @@ TEST_F(Timers, TheAlarmIsSetAgainWhenACallbackCancelsTheNextTimer) {
   EXPECT_EQ(ran(), "ab");
 }
 
+TEST_F(Timers, TheirCallbacksMayWorkOnAPolledPoolThatIsInUse) {
+  ltmtimer* timer = make('a');
+  ltmpool* pool = nullptr;
+  ltmnpl(&context_, 1000, &pool);
+  ltmtimer* polled = nullptr;
+  for (int count = 0; count < 1000; ++count) ltmntp(&context_, pool, note, nullptr, 1, &polled);
+  ltmntp(&context_, pool, note, nullptr, 2, &polled);
+  then_ = [&] { ltmctm(&context_, polled); };
+  for (int round = 0; round < 20; ++round) {
+    ltmstm(&context_, polled, 1000);
+    ltmstm(&context_, timer, 1);
+    for (count_ = 0; count_ == 0;) {
+      ltmstg(&context_, pool, 1, 500);
+      ltmctg(&context_, pool, 1);
+    }
+    ub4 time_left = 0;
+    ltmtimer* armed = nullptr;
+    ltmnxp(&context_, pool, &time_left, &armed);
+    ASSERT_EQ(armed, nullptr);
+  }
+}
+
 TEST_F(Timers, ASlowCallbackThatStartsItsTimerAgainIsNotEnteredInsideItself) {
   ltmtimer* timer = make('a');
   std::atomic<int> depth = 0;
