@@ -13,7 +13,8 @@
  *
  * The alarms, and with them the timers of timers.h, ring by the process's real-time timer. A host
  * that sets or stops that itself, as alarm() does, delays or loses them; and in threaded mode the
- * host's own handler for it runs in the signal thread, out of which it must not jump.
+ * host's own handler for it runs in the signal thread, out of which it must not jump. That timer
+ * outlasts execve() and would end the new program, unless alarm(0) stops it before.
  *
  * Unthreaded, which is the default, there is one table of handlers. After sslssinit() each thread
  * has its own (but SIGALRM's handlers stay shared), an alarm rings in the thread that set it, or
@@ -107,7 +108,7 @@ typedef int (*SslssNotify)(int event, void* data);
 
 enum { SSLSS_STACK_INSTALL = 0, SSLSS_STACK_REMOVE = 1 };
 
-/* The precision field of the x87 control word, as handlers find it. */
+/* The precision field of the x87 control word, as handlers find it, and leave it by a jump. */
 enum { SSLSS_PRECISION_DOUBLE = 0x200 };
 
 /* The entry points that every copy of the layer passes on to the first. */

@@ -15,8 +15,10 @@
  *
  * Threads that share a manager take turns. The alarm may run a callback in one thread while another
  * works on the timers: cancelling does not stop or await a callback that is already on its way, but
- * ltmdei() waits for those that the alarm has begun in other threads. Where a pool may be NULL,
- * that means the first. Results are 0 or an LTM_ERROR_*. */
+ * ltmdei() waits for those that the alarm has begun in other threads. The child of a fork has the
+ * timers too, but its alarm runs none until it starts one.
+ *
+ * Where a pool may be NULL, that means the first. Results are 0 or an LTM_ERROR_*. */
 #ifndef TESSELCORE_TIMERS_H
 #define TESSELCORE_TIMERS_H
 
