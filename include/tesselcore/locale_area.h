@@ -16,7 +16,8 @@
 
 TESSEL_BEGIN_DECLS
 
-/* The outcome of a call, left in lxglo.lxgloloc.lxlocerr. */
+/* The outcome of a call, left in lxglo.lxgloloc.lxlocerr. Some calls, such as lxhlmod, leave an
+ * earlier status there when they succeed, so clear it before a call if you are going to read it. */
 enum {
   LX_STATUS_OK = 0,
   LX_STATUS_OUT_OF_MEMORY = 5,

@@ -71,8 +71,9 @@ void lxmral(lxmcur* cursor, const void* text, size_t length, size_t offset, stru
  * just before the position is taken back, with its effect: the result is then -1, else 0. */
 sb4 lxmr2w(lxmcur* cursor, struct lxglo* glo);
 
-/* End an output cursor and return the bytes written. lxmwclose writes the shift-in byte if one is
- * due; lxmwterm then adds the NUL. The caller reserves the room: one byte, and two. */
+/* End an output cursor. lxmwclose writes the shift-in byte if one is due; lxmwterm then adds the
+ * NUL. They return only the bytes that this took; LXMCUR_OFFSET tells how long the whole output is.
+ * The caller reserves the room: one byte, and two. */
 size_t lxmwclose(lxmcur* cursor);
 size_t lxmwterm(lxmcur* cursor);
 
