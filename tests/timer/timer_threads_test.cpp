@@ -121,24 +121,32 @@ TEST_IN_FRESH_PROCESS(TimersAndThreads, MayEndWhileACallbackJumpsOutOfAnotherThr
   std::this_thread::sleep_for(50ms);
 }
 
-TEST_IN_FRESH_PROCESS(TimersAndThreads, GoOnInThreadedModeAfterAJumpThatRestoresNoSignalMask) {
-  static std::atomic<size_t> calls;
+TEST_IN_FRESH_PROCESS(TimersAndThreads, GoOnInThreadedModeAfterJumpsThatRestoreNoSignalMask) {
+  struct Manager {
+    ltmctx context;
+    size_t calls;
+  };
+  static Manager managers[2];
+  static std::atomic<size_t> all_calls;
   static std::jmp_buf landing;
-  const auto jump_out = [](ltmctx*, void*, ltmtimer*, ub4, ub4) {
-    ++calls;
+  const auto jump_out = [](ltmctx* context, void* manager, ltmtimer* timer, ub4, ub4) {
+    ++static_cast<Manager*>(manager)->calls;
+    if (++all_calls < 20) ltmstm(context, timer, 1);
     std::longjmp(landing, 1);
   };
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
-  ltmctx context = {};
-  ltmtimer* timer;
-  ltmntm(&context, jump_out, nullptr, 0, &timer);
-  for (const size_t wanted : {1, 2, 3}) {
-    if (setjmp(landing) != 0) continue;
-    ltmstm(&context, timer, 1);
-    EXPECT_TRUE(reaches(calls, wanted));
+  if (setjmp(landing) == 0) {
+    for (Manager& manager : managers) {
+      ltmtimer* timer;
+      ltmntm(&manager.context, jump_out, &manager, 0, &timer);
+      ltmstm(&manager.context, timer, 5);
+    }
   }
-  EXPECT_EQ(calls, 3);
-  ltmdei(&context);
+  EXPECT_TRUE(reaches(all_calls, 20));
+  for (Manager& manager : managers) {
+    EXPECT_GE(manager.calls, 5);
+    ltmdei(&manager.context);
+  }
   sslssterm();
 }
 

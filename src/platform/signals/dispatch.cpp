@@ -201,18 +201,22 @@ void dispatch_process_alarms(const Delivery& delivery) {
   });
 }
 
-// The alarms of a thread that is past hearing them ring in any.
+// Takes the earliest, or handlers that keep jumping away could keep an older one out. The alarms of
+// a thread that is past hearing them ring in any.
 ub4 take_own_ringing_alarm(Moment) {
   const ThreadNumber self = known_thread();
   const LayerLock lock;
-  const Handler* found = process_slot(SIGALRM).handlers.find<Handler>([self](Handler& handler) {
+  Handler* earliest = nullptr;
+  process_slot(SIGALRM).handlers.find<Handler>([&](Handler& handler) {
     if (!handler.is_ringing) return false;
+    if (earliest != nullptr && earliest->timer->expiry <= handler.timer->expiry) return false;
     const ThreadNumber owner = handler.timer->owner;
-    const bool rings_here = owner == kNoThread || owner == self || has_ended(owner);
-    if (rings_here) handler.is_ringing = false;
-    return rings_here;
+    if (owner == kNoThread || owner == self || has_ended(owner)) earliest = &handler;
+    return false;
   });
-  return found == nullptr ? 0 : found->id;
+  if (earliest == nullptr) return 0;
+  earliest->is_ringing = false;
+  return earliest->id;
 }
 
 // A host that calls the dispatcher from a handler of its own may know it by the type that signal()
