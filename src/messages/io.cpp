@@ -13,6 +13,7 @@
 #include "base/byte_writer.h"
 #include "platform/environment/setting.h"
 #include "platform/system/descriptor.h"
+#include "platform/threads/guards.h"
 
 namespace tessel::messages {
 namespace {
@@ -93,6 +94,7 @@ void slmsbdf(slmserr* error, char* out, size_t size, const char* directory, cons
 }
 
 void slmsop(slmserr* error, slmsfile* file, const char* path) {
+  const platform::NoCancellation no_cancellation;
   *error = {};
   *file = {};
   if (lfvIsVfsMode(path, LFV_BY_PATH, 0)) {
@@ -108,6 +110,7 @@ void slmsop(slmserr* error, slmsfile* file, const char* path) {
 }
 
 void slmsrd(slmserr* error, slmsfile* file, ub4 offset, void* buffer, void** data, size_t length) {
+  const platform::NoCancellation no_cancellation;
   *error = {};
   if (!is_open(*file)) return report(*error, SLMS_READ_NOT_OPEN);
   if (is_packed(*file)) {
@@ -119,6 +122,7 @@ void slmsrd(slmserr* error, slmsfile* file, ub4 offset, void* buffer, void** dat
 }
 
 void slmscl(slmserr* error, slmsfile* file) {
+  const platform::NoCancellation no_cancellation;
   *error = {};
   if (!is_open(*file)) return report(*error, SLMS_CLOSE_NOT_OPEN);
   const int result =

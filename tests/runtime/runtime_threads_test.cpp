@@ -1,3 +1,4 @@
+#include <tesselcore/environment.h>
 #include <tesselcore/error_stacks.h>
 #include <tesselcore/formatter.h>
 #include <tesselcore/hash_table.h>
@@ -192,6 +193,43 @@ TEST_IN_FRESH_PROCESS(FirstUses, GoOnWhileAPackagesEntryRuns) {
     EXPECT_NE(lpmloadpkg(program, "chatty"), nullptr);
     EXPECT_EQ(lpmdelete(program, "chatty"), 0);
     EXPECT_EQ(lpmterm(program), 0);
+  }
+}
+
+void read_a_setting() {
+  ub4 error;
+  char value[100];
+  slzgetevar(&error, "VLM_TZFILE", 10, value, sizeof value, 0);
+}
+
+void load_a_language() {
+  ub4 error;
+  lxglo glo;
+  lxhnd handle;
+  lxinitc(&glo, lxlinit(nullptr, 1, &error), nullptr, 0);
+  lxhLaToId("GERMAN", 6, &handle, LX_LOCALE_STRICT, &glo);
+}
+
+void read_a_message() {
+  char text[100];
+  lemctx* errors = lpminit()->errors->context;
+  lemfacility* files = lemfaa(errors, nullptr, "ZAZEVUV", "LFI", 3, 3);
+  lemrec(errors, files, 107, LEM_SEVERITY_ERROR, LSFEND);
+  lemgem(errors, 1, text, sizeof text);
+  lemces(errors);
+  lemfaf(errors, files);
+}
+
+// A cancelled thread may end in any system call, as when it reads a file.
+TEST_IN_FRESH_PROCESS(FirstUses, LeaveNoLockHeldWhenTheyAreCancelled) {
+  using Use = void (*)();
+  lxzinit();
+  for (const Use use : {Use{read_a_setting}, Use{load_a_language}, Use{read_a_message}}) {
+    std::thread([use] {
+      pthread_cancel(pthread_self());
+      use();
+    }).join();
+    use();  // would wait for ever
   }
 }
 

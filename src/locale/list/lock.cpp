@@ -17,6 +17,9 @@ constinit sltsmx slx_global_lock = {};
 constinit std::atomic<sltsctx*> slx_sltscontext = nullptr;
 // How often this thread holds the lock. Kept by thread, it also says who the owner is.
 constinit thread_local unsigned slx_lock_count = 0;
+// From before it took the lock. A thread that was cancelled as it read a file would leave that
+// held.
+constinit thread_local int slx_cancel_state = PTHREAD_CANCEL_ENABLE;
 
 constinit SltsFirstUseMutex making_lock = {};
 
@@ -28,13 +31,16 @@ constinit platform::ForkGate fork_gate;
 
 void hold() {
   if (slx_lock_count++ != 0) return;
+  pthread_setcancelstate(PTHREAD_CANCEL_DISABLE, &slx_cancel_state);
   platform::acquire(slx_global_lock);
   fork_gate.let_fork_pass([] { platform::release(slx_global_lock); },
                           [] { platform::acquire(slx_global_lock); });
 }
 
 void let_go() {
-  if (--slx_lock_count == 0) platform::release(slx_global_lock);
+  if (--slx_lock_count != 0) return;
+  platform::release(slx_global_lock);
+  pthread_setcancelstate(slx_cancel_state, nullptr);
 }
 
 // Waits for a thread that is loading, which would leave the child with half of its work.

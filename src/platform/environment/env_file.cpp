@@ -51,7 +51,8 @@ bool for_each_setting(const char* home, Visit visit) {
 bool read_own_file() {
   const char* home = std::getenv(kHomeVariable.data());
   if (home == nullptr || *home == '\0' || std::strlen(home) >= kSettingSize) return false;
-  LockGuard lock(reading_mutex);
+  const NoCancellation no_cancellation;
+  const LockGuard lock(reading_mutex);
   if (file_was_read) return true;
   file_was_read = for_each_setting(home, [](size_t index, std::string_view value) {
     if (kept_values[index][0] == '\0') copy_terminated(kept_values[index], value);

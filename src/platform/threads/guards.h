@@ -1,4 +1,4 @@
-// Locks and signal masks that last for a scope.
+// Locks, signal masks and the like that last for a scope.
 //
 //   constinit SltsFirstUseMutex table_mutex = {};
 //   ...
@@ -35,6 +35,19 @@ class [[nodiscard]] LockGuard {
 
  private:
   Mutex* mutex_;
+};
+
+// Puts off the cancellation of the calling thread. For system calls that are made under a lock: a
+// thread that ended in one of them would leave the lock held for ever.
+class [[nodiscard]] NoCancellation {
+ public:
+  NoCancellation() { pthread_setcancelstate(PTHREAD_CANCEL_DISABLE, &former_); }
+  NoCancellation(const NoCancellation&) = delete;
+  NoCancellation& operator=(const NoCancellation&) = delete;
+  ~NoCancellation() { pthread_setcancelstate(former_, nullptr); }
+
+ private:
+  int former_;
 };
 
 inline sigset_t only_signal(int signal) {

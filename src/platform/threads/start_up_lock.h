@@ -21,6 +21,7 @@ class [[nodiscard]] StartUpLock {
   static inline constinit pthread_mutex_t mutex_ = PTHREAD_MUTEX_INITIALIZER;
   static inline constinit ThreadNumber owner_ = kNoThread;
 
+  NoCancellation no_cancellation_;
   bool taken_;
 };
 
