@@ -17,6 +17,8 @@
  *     500  a buffer of the set UTF16 (id 1000) is at an odd address
  *
  * A set with shift bytes or escape sequences lacks the controls that would switch it (SO, SI, ESC).
+ * A supplementary character that the destination lacks becomes one replacement character or two,
+ * depending on the sets and the function.
  *
  * No function writes a terminator or touches the destination beyond what it reports, and none
  * allocates. A text may be converted in place if no part of it grows, as between single-byte sets.
@@ -155,6 +157,8 @@ sword lxgcvp_init(lxglo* glo);
 /* Converts a piece of `*length` bytes at `*source`, moves both past what it consumed and returns
  * the bytes written. What straddles the end of the piece or of the destination is kept in `glo`
  * (see LXG_PIECE_MORE). Call again, if need be with an empty piece, while the status is 6.
+ * From UTF16, each piece ends in the destination's initial mode, so a text in pieces can have more
+ * shift bytes than lxgcnv() writes.
  *
  * Between the pieces `glo` may serve to convert whole texts, but not with lxgcnv() from a set with
  * shift bytes: that leaves there the mode in which its source ends. Call lxgcvp_init() before the
