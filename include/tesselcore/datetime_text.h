@@ -44,6 +44,7 @@ TESSEL_BEGIN_DECLS
  *   1821  an element that the type lacks       1877  no room, or a number too wide for its element
  *   1822  an era under a calendar without      1891  an unknown type
  *   1863  a date that the calendar lacks       1899  FF with a precision over 9
+ *         (1890 in the Hijrah calendars)
  * A UTF-16 result has at most 252 bytes. LdiDateToStringU() writes no terminator, and gives 1891
  * with the units that fitted when `size` is too small. */
 ub4 LdiDateToString(lxhnd* handle, lxglo* glo, const LdiDate* value, ub1 precision,

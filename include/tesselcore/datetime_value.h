@@ -40,7 +40,11 @@ enum { LDI_MAX_PRECISION = 9, LDI_MAX_REGION = 8191 };
 
 /* The fields of LDI_TIME_TZ and LDI_TIMESTAMP_TZ values are UTC, and their wall-clock time is that
  * plus the offset. Those of an LDI_TIMESTAMP_LTZ value are the wall-clock time of its zone. Fields
- * that a type does not hold mean nothing. */
+ * that a type does not hold mean nothing.
+ *
+ * Between the years -1 and 1 the arithmetic counts through a year 0. So 0001-01-01 00:00 +01:00 has
+ * UTC fields in that year: it is stored, compared and printed like any other value, but
+ * LdiDateCheck() gives LDX_FAULT_YEAR_ZERO for it. */
 typedef struct LdiDate {
   sb2 year;        /* -4712 to 9999, never 0 */
   ub1 month;       /* 1 to 12 */

@@ -67,9 +67,10 @@ ub4 LdiInterInterSubtractarr(const LdiInter* const* firsts, const LdiInter* cons
                              ub4 flags, LdiInter* const* outs);
 
 /* Product and quotient, in the interval's own type: rounded to the nanosecond or month and then cut
- * to the type, except that YEAR TO MONTH is only cut. They return LDI_ERROR_LEADING_PRECISION or
- * LDI_ERROR_DIVISION_BY_ZERO. Array flags: LDI_APPLY_ONE_VALUE or _AMOUNT; both give
- * LDI_ERROR_INCONSISTENT. */
+ * to the type, except that YEAR TO MONTH is only cut. They return LDI_ERROR_DIVISION_BY_ZERO, or
+ * LDI_ERROR_LEADING_PRECISION: for DAY TO SECOND also when what the hours and less come to is 2^31
+ * seconds (68 years), as in 0 08:00:00 times 100000. Array flags: LDI_APPLY_ONE_VALUE or _AMOUNT;
+ * both give LDI_ERROR_INCONSISTENT. */
 ub4 LdiInterMultiply(const LdiInter* value, const ub1* number, ub4 length, LdiInter* out);
 ub4 LdiInterDivide(const LdiInter* value, const ub1* number, ub4 length, LdiInter* out);
 ub4 LdiInterMultiplyarr(const LdiInter* const* values, const ub1* const* numbers,

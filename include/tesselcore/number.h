@@ -286,7 +286,8 @@ int lnxatn2(const lnxnum* y, size_t y_length, const lnxnum* x, size_t x_length, 
 /* num to an integer power; anything to the power 0 is 1. */
 void lnxpow(const lnxnum* num, size_t length, lnxnum* out, size_t* out_length, int32_t power);
 
-/* base to any power; a negative base needs an integer. */
+/* base to any power; a negative base needs an integer. It goes by logarithms: 10 to the power 2 is
+ * 99.99999999999999999999999999999999999937, where lnxpow gives 100. */
 void lnxbex(const lnxnum* base, size_t base_length, const lnxnum* power, size_t power_length,
             lnxnum* out, size_t* out_length);
 

@@ -104,7 +104,7 @@ int lnxnucoptgarr(const lnxnum* const* values, const uint16_t* lengths, uint32_t
  *   V        a decimal position that is not written
  *   $ L C U  a dollar sign; the local, ISO and dual currency: first, last or as the decimal point
  *   S        a sign, first or last; MI, PR and PT, last: "-", "<...>" and "(...)" when negative
- *   B        blanks for zero
+ *   B        blanks for zero; after a leading currency, since in BL99 the L is the decimal point
  *   EEEE     scientific notation
  *   FM       first: no padding and no trailing zeros
  *
