@@ -152,7 +152,11 @@ ub4 LdiDateIntertimeSubtract(const LdiDate* value, const LdiInter* interval, Ldi
  * for a day-second interval. A Gregorian month that lacks the value's day gives
  * LDX_ERROR_DAY_NOT_IN_MONTH, and months added to a TIME type LDI_ERROR_MISMATCH. Given `zones`, a
  * timestamp that names a region takes the offset in force at the result. An LDI_TIMESTAMP_LTZ value
- * moves on its wall clock, whatever the clocks do in between. */
+ * moves on its wall clock, whatever the clocks do in between.
+ *
+ * Gregorian months are added to an LDI_TIMESTAMP_TZ value in UTC: midnight of 1 May in Paris plus
+ * one month is midnight of 31 May. To add them on the wall clock, take the value to LDI_TIMESTAMP
+ * and back by LdiDateDateConvert(). */
 ub4 LdiDateInterAdd(const lxhnd* handle, lxglo* glo, const LdiDate* value, const LdiInter* interval,
                     LdiDate* out);
 ub4 LdiDateInterAddTZ(const lxhnd* handle, lxglo* glo, const LdiDate* value,
@@ -178,8 +182,9 @@ ub4 LdiDateInterSubtractTZISOarr(const LdiDate* const* values, const LdiInter* c
                                  ub4 statuses_size, ub4* failed, ub4 flags, const ltzfile* zones);
 
 /* `first` minus `second`, of one type (else LDI_ERROR_MISMATCH): the nearest whole months of the
- * handle's calendar when `type` is LDI_YEAR_TO_MONTH, otherwise DAY TO SECOND, for which the handle
- * may be NULL. Array flags: LDI_ARRAY_ONE_SECOND_OPERAND, LDI_SUBTRACT_ONE_TYPE. */
+ * handle's calendar (Gregorian ones in UTC, as above) when `type` is LDI_YEAR_TO_MONTH, otherwise
+ * DAY TO SECOND, for which the handle may be NULL. Array flags: LDI_ARRAY_ONE_SECOND_OPERAND,
+ * LDI_SUBTRACT_ONE_TYPE. */
 ub4 LdiDateDateSubtract(const lxhnd* handle, lxglo* glo, const LdiDate* first,
                         const LdiDate* second, LdiInter* out, ub4 type, const ltzfile* zones);
 ub4 LdiDateDateSubtractarr(const lxhnd* handle, lxglo* glo, const LdiDate* const* firsts,
@@ -239,7 +244,10 @@ ub4 LdiInterInterOverlaparr(const lxhnd* handle, lxglo* glo, ub4 count,
 /* ---- Fields -----------------------------------------------------------------------------------
  *
  * An LDI_TIMESTAMP_LTZ value is first moved into `session`, which other types do not need. When
- * that names a region, its hours and minutes become the region's at the value's wall-clock time. */
+ * that names a region, its hours and minutes become the region's at the value's wall-clock time.
+ *
+ * The date and time of an LDI_TIME_TZ or LDI_TIMESTAMP_TZ value are given in UTC: the hour of 09:30
+ * in Paris is 8 or 7. For the wall clock's, convert it to LDI_TIME or LDI_TIMESTAMP first. */
 
 /* EXTRACT. A numeric field goes to `number` (21 bytes) and a text, in the handle's character set,
  * to `text`, whose size in bytes is `*length` on entry; only UTF-16 text is terminated. `*length`
