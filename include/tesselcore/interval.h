@@ -88,8 +88,8 @@ ub4 LdiInterToNumberarr(const LdiInter* const* values, ub4 count, ub1* const* nu
                         ub4 flags);
 
 /* A NUMBER of `unit` as YEAR TO MONTH or DAY TO SECOND, rounded half away from zero. Returns
- * LDI_ERROR_LEADING_PRECISION beyond 32 bits, and LDI_ERROR_FIELD_NOT_FOUND for what is no unit.
- * Array flags: LDI_INTERVAL_ONE_UNIT. */
+ * LDI_ERROR_LEADING_PRECISION beyond 32 bits (more than 68 years of seconds are taken in days), and
+ * LDI_ERROR_FIELD_NOT_FOUND for what is no unit. Array flags: LDI_INTERVAL_ONE_UNIT. */
 ub4 LdiInterFromNumber(const ub1* number, ub4 length, LdiInter* out, ub4 unit);
 ub4 LdiInterFromNumberarr(const ub1* const* numbers, const ub4* lengths, ub4 count,
                           LdiInter* const* outs, const ub4* units, LdiArrStatus* statuses,
