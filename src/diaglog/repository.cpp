@@ -53,7 +53,9 @@ class FixedOutput final : public Output {
 
 ub4 zirOpen(ldmctx* context, sldmrepository** repository, const char* directory, const char* name,
             ub4 segment_kib, ub4 bus_stop_kib) {
-  if (context == nullptr || repository == nullptr) return ZIR_NULL_POINTER;
+  if (repository == nullptr) return ZIR_NULL_POINTER;
+  *repository = nullptr;
+  if (context == nullptr) return ZIR_NULL_POINTER;
   *repository = context->pool->make<sldmrepository>();
   if (*repository == nullptr) {
     context->record(ZIR_NO_REPOSITORY);

@@ -71,6 +71,9 @@ TEST_F(Repository, ChecksItsLimitsAndItsPath) {
   EXPECT_EQ(zirSetMaxSizes(repository, 0, 63), ZIR_BAD_LIMITS);
   EXPECT_EQ(zirGetMaxSegmentSize(repository), 100);
   EXPECT_EQ(zirGetMaxBusStopSize(repository), 640);
+
+  EXPECT_EQ(zirOpen(nullptr, &repository, nullptr, nullptr, 0, 0), ZIR_NULL_POINTER);
+  EXPECT_EQ(repository, nullptr);
 }
 
 TEST_F(Repository, GathersMessagesByTheSizesOfBufferAndSegment) {
