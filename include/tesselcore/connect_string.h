@@ -8,6 +8,10 @@
  * the next character ordinary. "[proxy]" without a user takes no password, and gives the password
  * "[]".
  *
+ * Blanks and tabs end a piece, and in a multibyte set any white space does. Elsewhere a line feed
+ * that was left at the end of the text belongs to the last piece. In a multibyte set, "edition" is
+ * known in lower case only.
+ *
  * All texts are in the character set of the language handle, and end with its NUL: two zero bytes
  * in a set of 16-bit units. A last character that the NUL cuts short is left out. */
 #ifndef TESSELCORE_CONNECT_STRING_H

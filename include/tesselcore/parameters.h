@@ -404,8 +404,9 @@ void lrmhcb(lrmhandle* handle, lrmhelpfunction function, void* argument);
 sword lrmdtf(lrmhandle* handle, const char* file_name);
 
 /* Copies the store into memory from allocate(argument, size); with `end_source` it then ends
- * `handle`, without its `close` callback. A copy answers queries, never in UTF-16, and nothing
- * else. Unless *copy is NULL, it is to be freed with lrmfrc(), also after a failure. */
+ * `handle`, without its `close` callback; language data that the handle took for itself, having
+ * been given no `glo`, stays loaded. A copy answers queries, never in UTF-16, and nothing else.
+ * Unless *copy is NULL, it is to be freed with lrmfrc(), also after a failure. */
 sword lrmcpc(lrmhandle* handle, lrmhandle** copy, lrmallocate allocate, void* argument,
              ub4 end_source);
 sword lrmfrc(lrmhandle* copy, void (*release)(void* argument, void* block), void* argument);

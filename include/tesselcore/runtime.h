@@ -91,7 +91,7 @@ TESSEL_STATIC_ASSERT(offsetof(lpmctx, active) == 64);
 lpmctx* lpminit(void);
 
 /* lpminit() with settings, which are ignored when the runtime is running already.
- *   memory_handle   the caller's, which stays the caller's, or NULL
+ *   memory_handle   NULL, or a handle that is kept in the record and that nothing allocates from
  *   block_size      the least number of bytes that a standard heap takes from its parent, or 0
  *   language        the language of error texts and file names, or NULL
  *   global_area     the language data to use, or NULL
