@@ -163,9 +163,10 @@ int sslssalck(SlosPayload* payload, ub4 id, const SslssInterval* interval);
 int sslssinit(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds);
 
 /* Stops the signal thread and turns the layer unthreaded; signals that have no handler left get
- * their former one back. What came too late for that thread is served here, so `notify` may be
- * called. Returns 0 or -1, the latter whenever `notify` itself calls it. The child of a fork has no
- * signal thread, and can set no alarms, until it calls this or sslssinit(). */
+ * their former one back. A handler that a thread has left registered is then heard as long as the
+ * one table has none for its signal. What came too late for that thread is served here, so `notify`
+ * may be called. Returns 0 or -1, the latter whenever `notify` itself calls it. The child of a fork
+ * has no signal thread, and can set no alarms, until it calls this or sslssinit(). */
 int sslssterm(void);
 
 /* Let the handlers of a signal run, or keep them all from it. SIGALRM is left alone. Return 1, or

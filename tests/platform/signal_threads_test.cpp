@@ -80,6 +80,73 @@ TEST_IN_FRESH_PROCESS(SignalThread, ASignalForTheProcessFindsAHandlerWhicheverTh
   EXPECT_EQ(sslssterm(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, HandlersFromOneModeStandInForThoseOfTheOther) {
+  const SslssPlainFaultHandler mark_fault = [](int, void*, int*) { trail.add('f'); };
+  const auto expect_all_heard = [] {
+    for (const int signal : {SIGUSR1, SIGTRAP}) std::raise(signal);
+    EXPECT_EQ(trail.take(), "uf");
+  };
+  const auto add_both = [&] {
+    return std::pair(add_marker(SIGUSR1, 'u'), add_handler(SIGTRAP, mark_fault, 0));
+  };
+  const auto [user, fault] = add_both();
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  expect_all_heard();
+  sslssunreghdlr(&report, SIGUSR1, user);
+  sslssunreghdlr(&report, SIGTRAP, fault);
+  add_both();
+  EXPECT_EQ(sslssterm(), 0);
+  expect_all_heard();
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, LetsTheHostEnableWhatItDisabledBefore) {
+  const int id = add_marker(SIGUSR1, 'u');
+  add_marker(SIGUSR2, 'v');
+  sslssmodhdlr(&report, SIGUSR1, id, SSLSS_DISABLE);
+  sslssdisablesig(&report, SIGUSR2);
+  const auto raise_both = [] {
+    for (const int signal : {SIGUSR1, SIGUSR2}) std::raise(signal);
+    return trail.take();
+  };
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  EXPECT_EQ(raise_both(), "");
+  sslssmodhdlr(&report, SIGUSR1, id, SSLSS_ENABLE);
+  sslssenablesig(&report, SIGUSR2);
+  EXPECT_EQ(raise_both(), "uv");
+  sslssdisablesig(&report, SIGUSR2);
+  EXPECT_EQ(raise_both(), "u");
+  sslssterm();
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, AHandlerFromBeforeDoesNotJumpOutOfTheAlarms) {
+  static sigjmp_buf landing;
+  const SslssPlainHandler jump = [](int, void*) {
+    trail.add('j');
+    siglongjmp(landing, 1);
+  };
+  const SslssPlainHandler provoke = [](int, void*) {
+    std::raise(SIGUSR2);
+    trail.add('p');
+  };
+  add_handler(SIGUSR2, jump, 0, SSLSS_RUN_LAST);
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  const int second = add_marker(SIGALRM, 'a');
+  const int first = add_handler(SIGALRM, provoke, 0);
+  if (sigsetjmp(landing, 1) == 0) {
+    sslssBlockAsynchSignals();
+    EXPECT_EQ(set_alarm(second, 30) + set_alarm(first, 10), 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(60));
+    for (const int signal : {SIGALRM, SIGUSR2}) {
+      sigset_t signals;
+      sigemptyset(&signals);
+      sigaddset(&signals, signal);
+      pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
+    }
+  }
+  EXPECT_EQ(trail.take(3)[0], 'p');
+  sslssterm();
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, NeedsMemoryToStart) {
   for_each_allocation_failure([] {
     const bool started = sslssinit(1, nullptr, 1000) == 0;
@@ -135,6 +202,23 @@ TEST_IN_FRESH_PROCESS(SignalThread, GoesAboveAHandlerOfTheHostThatLeadsBackToThe
   for (const int id : {early, late}) sslssunreghdlr(&report, SIGUSR1, id);
   std::raise(SIGUSR1);
   EXPECT_EQ(trail.take(), "F");
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, ForgetsAHandlerThatTheHostHasTakenAwayBySignal) {
+  add_marker(SIGUSR1, 'e');
+  const SslssSystemHandler found = std::signal(SIGUSR1, [](int) { trail.add('H'); });
+  ASSERT_EQ(sslssinit(1, nullptr, 5), 0);
+  add_marker(SIGUSR1, 'l');
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "lH");
+  std::signal(SIGUSR1, found);
+  EXPECT_TRUE(eventually([] {
+    struct sigaction action;
+    return sigaction(SIGUSR1, nullptr, &action) == 0 && (action.sa_flags & SA_SIGINFO) != 0;
+  }));
+  std::raise(SIGUSR1);
+  EXPECT_EQ(trail.take(), "l");
+  sslssterm();
 }
 
 TEST_IN_FRESH_PROCESS(SignalThread, DoesNotTakeTheLayersOwnDispositionsForTheHosts) {

@@ -96,15 +96,18 @@ int set_slot_disabled(SlosPayload* payload, int signal, bool disabled) {
   if (is_threaded()) make_thread_table();
   Slot* slot = slot_of(signal);
   if (slot != nullptr) slot->disabled = disabled;
+  if (!disabled) process_slot(signal).disabled = false;  // maybe since before threaded mode
   return slot != nullptr;
 }
 
 }  // namespace
 
-bool is_switched_off(const Slot& slot) {
+bool has_only_disabled(const Slot& slot) {
   const auto is_on = [](Handler& handler) { return handler.state != HandlerState::kDisabled; };
-  return !is_threaded() && slot.handlers.find<Handler>(is_on) == nullptr;
+  return !slot.handlers.empty() && slot.handlers.find<Handler>(is_on) == nullptr;
 }
+
+bool is_switched_off(const Slot& slot) { return !is_threaded() && has_only_disabled(slot); }
 
 bool switch_on(int signal) {
   if (!reinstall_dispatcher(signal)) return false;

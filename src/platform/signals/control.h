@@ -6,6 +6,7 @@
 
 namespace tessel::platform {
 
+bool has_only_disabled(const Slot& slot);
 bool is_switched_off(const Slot& slot);
 
 // Gives such a signal back to the dispatcher. False when the system refuses.

@@ -185,10 +185,12 @@ void* run_signal_thread(void* argument) {
 void retake_signals_in_use() {
   const LayerLock lock;
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
-    if (count_handlers(signal) != 0 && !is_taken_over(signal)) retake_signal(signal);
+    if (count_handlers(signal) == 0) continue;
+    if (!is_taken_over(signal)) retake_signal(signal);
+    // Ignored while all its handlers were disabled. Enabling one does not undo that any more.
+    const bool may_be_off = signal == SIGALRM || has_only_disabled(process_slot(signal));
+    if (may_be_off && sslsigprobe(signal) == SIG_IGN) switch_on(signal);
   }
-  // Ignored while all its handlers were disabled. Enabling one does not undo that any more.
-  if (is_taken_over(SIGALRM) && sslsigprobe(SIGALRM) == SIG_IGN) switch_on(SIGALRM);
 }
 
 bool launch(SslssNotify notify, ub4 poll_milliseconds) {

@@ -185,11 +185,13 @@ void retake_signal(int signal) {
 
 bool reinstall_dispatcher(int signal) {
   Takeover& takeover = takeovers[signal];
-  const SslssSystemHandler entry = entry_in_use(takeover);
+  const SslssSystemHandler layers = entry_in_use(takeover);
+  is_host_between(signal);  // not if it has put the first entry back
   ub4 flags = 0;
-  const SslssSystemHandler displaced = sslsigprh(signal, entry, takeover.install_flags, &flags);
+  const SslssSystemHandler displaced =
+      sslsigprh(signal, entry_in_use(takeover), takeover.install_flags, &flags);
   if (displaced == SIG_ERR) return false;
-  if (displaced != entry) takeover.displaced.keep(displaced, flags);
+  if (displaced != layers) takeover.displaced.keep(displaced, flags);
   return true;
 }
 

@@ -167,7 +167,10 @@ bool uses_process_table(int signal, ub4 flags) {
 }
 
 Slot* slot_of(int signal) {
-  if (uses_process_table(signal)) return &process_slots[signal];
+  return uses_process_table(signal) ? &process_slots[signal] : own_slot(signal);
+}
+
+Slot* own_slot(int signal) {
   ThreadTable* table = thread_table();
   return table == nullptr ? nullptr : &table->slots[signal];
 }

@@ -107,6 +107,8 @@ Slot& process_slot(int signal);
 bool uses_process_table(int signal, ub4 flags = 0);
 // The slot of the calling thread's handlers; null when that would be in a table that it lacks.
 Slot* slot_of(int signal);
+// The one in its own table, whatever the mode; or null.
+Slot* own_slot(int signal);
 
 // A record, with a timer for SIGALRM; null without memory.
 Handler* make_handler(int signal, bool in_process_table);
