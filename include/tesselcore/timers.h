@@ -13,6 +13,9 @@
  * is polled, and its timers run only in ltmdvp(). Of timers with one expiry, the last started runs
  * first.
  *
+ * The alarm runs callbacks in any thread that lets SIGALRM in, in threaded mode (signals.h) too. So
+ * one may only jump to where its thread waits, or end that, if no other thread lets it in.
+ *
  * Threads that share a manager take turns. The alarm may run a callback in one thread while another
  * works on the timers: cancelling does not stop or await a callback that is already on its way, but
  * ltmdei() waits for those that the alarm has begun in other threads. The child of a fork has the
