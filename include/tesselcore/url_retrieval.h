@@ -173,7 +173,9 @@ ub4 lpusetcb(lpuctx* context, ub4 scheme_number, void* caller_context, lpuopenfn
 const lpucallbacks* lpugetcb(lpuctx* context, ub4 scheme_number);
 
 /* The simple interface: a context with one current connection, which each open replaces. `parts`,
- * when given, stands for the text. lpuerror() is lpuerrmsgc(), also after a failed open. */
+ * when given, stands for the text, which may then be anything but NULL. An IRI without `parts`
+ * needs a context that lpuinitc() made with a global area. lpuerror() is lpuerrmsgc(), also after a
+ * failed open. */
 lpuctx* lpuinit(VlmMem* memory, ub4 open_timeout, ub4 read_timeout, ub2 redirect_limit, ub4* error);
 ub4 lpuopen(lpuctx* context, const char* url, const lpuparts* parts, ub1* buffer, size_t size);
 ub4 lpuopeniri(lpuctx* context, const char* iri, const lpuparts* parts, ub1* buffer, size_t size);

@@ -133,6 +133,19 @@ TEST(Connection, MayFollowALinkInWhatItHasRead) {
   EXPECT_EQ(lpuopen(context, reinterpret_cast<char*>(data), nullptr, nullptr, 0), LPU_OK);
 }
 
+TEST(Connection, NeedsAGlobalAreaForAnIri) {
+  const TemporaryFolder folder;
+  const Locale locale;
+  const std::string iri = "file://" + folder.write("é", "");
+  for (lxglo* area : {static_cast<lxglo*>(nullptr), locale.glo()}) {
+    ub4 error = 0;
+    lpuctx* context = lpuinitc(&error, "nls_global_area", area, nullptr);
+    EXPECT_EQ(lpuopeniri(context, iri.c_str(), nullptr, nullptr, 0),
+              area != nullptr ? LPU_OK : LPU_ERROR_NO_GLOBAL_AREA);
+    lputerm(context);
+  }
+}
+
 TEST(Connection, ReadsAFifoToItsEndThroughSignals) {
   const TemporaryFolder folder;
   const std::string path = folder.path("fifo");
