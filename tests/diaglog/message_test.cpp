@@ -127,6 +127,9 @@ TEST(Message, HasOneLayoutInEverySet) {
                              {encoded("unused"), 0, encoded("<value>"), ZIR_UNMEASURED},
                              {encoded("the end"), 0, nullptr, 0}};
     zirSetMessageArgs(message, arguments);
+    EXPECT_EQ(zirGetMessageType(message), ub4{ZIR_TYPE_WARNING});
+    EXPECT_EQ(zirGetMessageLevel(message), 32u);
+    EXPECT_EQ(zirGetMessageArgs(message), arguments);
     const std::string xml = set.to_utf8(context.xml_of(message));
     if (set.to_utf8(convert_text(LX_CHARSET_US7ASCII, set.id, "[]")) == "[]") {
       EXPECT_EQ(xml, kEverything);

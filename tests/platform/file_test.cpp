@@ -120,6 +120,18 @@ TEST_F(Files, AStreamIsWrittenAndReadToItsEnd) {
   EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
 }
 
+TEST_F(Files, AStreamKeepsWhatFitsItsBufferUntilItIsFlushed) {
+  const ExactBuffer buffer(256);
+  SlfStream* stream = open("f", SLF_WRITE);
+  EXPECT_EQ(SlfSetvbuf(stream, buffer.chars(), _IOFBF, buffer.size(), &error), 0);
+  SlfFpts(stream, "kept", &error);
+  EXPECT_EQ(SlfFtelln(stream, &error), 4);
+  EXPECT_EQ(read_file("f"), "");
+  EXPECT_EQ(SlfFflush(stream, &error), 0);
+  EXPECT_EQ(read_file("f"), "kept");
+  EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+}
+
 TEST_F(Files, SignalsCutNoReadShort) {
   int ends[2];
   ASSERT_EQ(pipe(ends), 0);

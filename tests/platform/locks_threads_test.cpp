@@ -30,9 +30,10 @@ TEST(ThreadContext, ThreadsMayRaceToMakeAndFreeIt) {
   in_threads(4, [&] {
     for (int round = 0; round < 2000; ++round) {
       const Context context;
-      sltspla(context);
+      const bool by_older_name = round % 2 != 0;
+      (by_older_name ? sltsrsa : sltspla)(context);
       ++total;
-      sltsplr(context);
+      (by_older_name ? sltsrsr : sltsplr)(context);
     }
   });
   EXPECT_EQ(total, 8000);

@@ -2,6 +2,7 @@
 #include <tesselcore/memory_handle.h>
 #include <tesselcore/meta_stash.h>
 #include <tesselcore/process.h>
+#include <tesselcore/system_memory.h>
 
 #include <cstring>
 
@@ -84,6 +85,18 @@ TEST(MemoryHandle, WithoutCallbacksUsesTheHostsAllocator) {
     lmlterm(memory);
     return block != nullptr;
   });
+}
+
+TEST(SharedMemory, ComesFromTheSystemWhateverTheHostHasReplaced) {
+  const HostAllocator allocator;
+  auto* block = static_cast<char*>(ssMemRealloc_shared(ssMemCalloc_shared(2, 3), 9));
+  EXPECT_EQ(std::string(block, 6), std::string(6, '\0'));
+  char* copy = ssMemStrdup_shared("text");
+  EXPECT_STREQ(copy, "text");
+  for (void* allocated :
+       {ssMemMalloc_shared(1), static_cast<void*>(block), static_cast<void*>(copy)})
+    ssMemFree_shared(allocated);
+  EXPECT_EQ(allocator.requests(), 0u);
 }
 
 TEST(MetaStash, OneAllocationHoldsRecordBlockAndHandle) {

@@ -50,12 +50,21 @@ TEST_P(ErrorStacks, KeepMessagesAndExceptions) {
   char name[8];
   EXPECT_EQ(leksgef(stack, 1, name, sizeof name), 4);
   EXPECT_STREQ(name, "NET");
+  EXPECT_EQ(lektgpd(stack, 1, name, sizeof name), 5);
+  EXPECT_STREQ(name, "SHOP");
+  EXPECT_EQ(lektgsv(stack, 1), 2u);
 
   EXPECT_STREQ(lektgse(stack, 2)->call, "read failed");
   EXPECT_EQ(lektgpc(stack, 2), 0u);
+  EXPECT_EQ(lektget(stack, 2), LEM_KIND_EXCEPTION);
   EXPECT_EQ(lektchk(stack, "SHOP", "NET", "internal", 1), 1);
   EXPECT_EQ(lektchk(stack, "SHOP", "NET", "old", 1), -1);  // behind the exception
   EXPECT_EQ(lektchk(stack, "SHOP", "NET", "old", 3), 3);
+
+  const lekraise how{stack, facility};
+  lekrsc(stack, facility, &os_error, LEK_END);
+  EXPECT_EQ(slekgps(stack, &os_error, &how, LEK_END), 0);
+  for (const int position : {1, 2}) EXPECT_STREQ(lektgse(stack, position)->call, "read failed");
 }
 
 TEST_P(ErrorStacks, RecordTheirOwnErrorsWhileThereIsADefaultFacility) {

@@ -115,6 +115,8 @@ TEST_F(Errors, AnotherContextHasItsOwnRecordsAndLanguage) {
   EXPECT_EQ(lwemgin(german, code.chars(), 2), 2);
   EXPECT_EQ(code.text(), "DI");
   EXPECT_EQ(lwemgin(german, code.chars(), -1), 0);
+  lwemgfl(german, code.chars(), 2);
+  EXPECT_EQ(code.text(), "GE");
   lwemdst(german);
 }
 
@@ -150,12 +152,23 @@ class Throwing : public Running {
     return value == 0 ? "returned" : "inner " + std::to_string(value);
   }
 
+  // For the forms that take a va_list.
+  template <typename Target>
+  void call(void (*form)(Target*, lemfacility*, ub4, ub4, va_list), Target* target, ub4 number,
+            ub4 severity, ...) {
+    va_list arguments;
+    va_start(arguments, severity);
+    form(target, facility, number, severity, arguments);
+    va_end(arguments);
+  }
+
   lemframes* frames = errors->frames;
 };
 
 TEST_F(Throwing, RecordsAndReachesTheRightFrame) {
   const SlosPayload payload{52};
   const SlosPayload no_code{};
+  const lemraise throwing{errors, facility, 1};
   const struct {
     std::function<void()> work;
     const char* outcome;
@@ -163,20 +176,29 @@ TEST_F(Throwing, RecordsAndReachesTheRightFrame) {
   } cases[] = {
       {[&] { lempop(errors, nullptr, 0); }, "inner 1", ""},
       {[&] { lempfsec()(errors, facility, 5, 3, LSFTXTP, "a", LSFEND); }, "inner 5", "T-5"},
-      {[&] { lemtec(frames, facility, 5, 3, 99); }, "returned", "T-31*"},
-      {[&] { lemsic(errors, facility, 8, 2, LSFEND); }, "inner 8", "T-600/8"},
-      {[&] { lemtic(frames, facility, 8, 0, LSFEND); }, "returned", "T-30*"},
+      {[&] { lempfrec()(errors, facility, 5, 3, LSFEND); }, "returned", "T-5"},
+      {[&] { lempftec()(frames, facility, 5, 3, 99); }, "returned", "T-31*"},
+      {[&] { call(lemsev, errors, 5, 3, LSFEND); }, "inner 5", "T-5"},
+      {[&] { call(lemtev, frames, 5, 3, LSFEND); }, "inner 5", "T-5"},
+      {[&] { lempfric()(errors, facility, 8, 2, LSFEND); }, "returned", "T-600/8"},
+      {[&] { lempfsic()(errors, facility, 8, 2, LSFEND); }, "inner 8", "T-600/8"},
+      {[&] { lempftic()(frames, facility, 8, 0, LSFEND); }, "returned", "T-30*"},
+      {[&] { call(lemsiv, errors, 8, 2, LSFEND); }, "inner 8", "T-600/8"},
       {[&] { lemmic(frames, facility, 0); }, "returned", "T-30*"},
       {[&] { lemfec(errors, facility, 5); }, "outer 601", "T-601 T-5"},
+      {[&] { lemfic(errors, facility, 8); }, "outer 601", "T-601 T-600/8"},
       {[&] { lemmfe(frames, facility); }, "outer 601", ""},
       {[&] { record(6), lemprse(errors); }, "inner 6", "T-6"},
       {[&] { lemprse(errors); }, "inner 900", "LEM-900/900"},
-      {[&] { lemasi(errors, facility, 8, LEM_ASSERT_FATAL); }, "outer 601", "T-601 T-600/8"},
+      {[&] { lempfasi()(errors, facility, 8, LEM_ASSERT_FATAL); }, "outer 601", "T-601 T-600/8"},
       {[&] { lemasi(errors, facility, 8, LEM_ASSERT_THROW, LSFEND); }, "inner 8", "T-600/8"},
-      {[&] { lemtas(frames, facility, 8, LEM_ASSERT_RECORD, LSFEND); }, "returned", "T-600/8"},
+      {[&] { lempftas()(frames, facility, 8, LEM_ASSERT_RECORD, LSFEND); }, "returned", "T-600/8"},
+      {[&] { call(lemtav, frames, 8, LEM_ASSERT_RECORD, LSFEND); }, "returned", "T-600/8"},
       {[&] { lemtas(frames, facility, 8, LEM_ASSERT_OFF); }, "returned", ""},
       {[&] { lemtas(frames, facility, 8, 9); }, "outer 901", "LEM-901 LEM-900/17091"},
       {[&] { lemcss(errors, facility, &payload); }, "inner 52", "T-52"},
+      {[&] { lemtcs(frames, facility, &payload); }, "inner 52", "T-52"},
+      {[&] { slemgps(errors, &payload, &throwing); }, "inner 52", "T-52"},
       {[&] { EXPECT_EQ(lemcrs(errors, facility, &payload), 0); }, "returned", "T-52"},
       {[&] { EXPECT_EQ(lemtcr(frames, facility, &no_code), -1); }, "returned", ""},
   };

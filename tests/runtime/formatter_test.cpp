@@ -279,6 +279,46 @@ TEST_F(Formatter, ListsHoldThirtyArgumentsInTheOrderOfInsertion) {
   lsfcrl(formatter);
 }
 
+TEST_F(Formatter, ListsGiveEveryIntegerItsOwnSizeAndSign) {
+  const sb8 ones = -1;
+  for (const auto& [types, value] : {std::pair<std::vector<ub4>, sb8>{{LSFUB1, LSFTXT}, 0xFF},
+                                     {{LSFUB2}, 0xFFFF},
+                                     {{LSFUB4, LSFUWORD}, 0xFFFFFFFF},
+                                     {{LSFSB1, LSFSB2, LSFSB4, LSFSWORD, LSFSB8, LSFUB8}, -1},
+                                     {{LSFEB1, LSFEB2, LSFEB4, LSFEWORD, LSFSIZET}, -1},
+                                     {{LSFDVOID, LSFDBLP, LSFFLTP}, 0}}) {
+    for (const ub4 type : types) {
+      lsfdlist* list = lsfdl(formatter, type, &ones, LSFEND);
+      EXPECT_EQ(lsfdval(formatter, list->list->entries, 1), value) << lsfotptext(type);
+      lsfdrm(formatter, list);
+    }
+  }
+}
+
+TEST_F(Formatter, SingleConversionsWriteWhatTheirLettersDo) {
+  const Locale locale;
+  const auto write = [&](auto conversion, auto... arguments) {
+    const ExactBuffer out(40);
+    lxmcur cursor;
+    lxmopen(out.data(), out.size(), &cursor, locale.handle(), locale.glo(), 1);
+    size_t written = 0;
+    EXPECT_EQ(conversion(formatter, &cursor, out.size(), arguments..., locale.glo(), &written), 0);
+    return out.text(written);
+  };
+  const lsfdirective field{.flags = LSF_FLAG_LEFT, .width_plus_one = 13, .precision_plus_one = 3};
+  const ExactBuffer bytes("\x0A\xFF");
+  const ub8 count = bytes.size();
+  EXPECT_EQ(write(lsfpcme, bytes.data(), bytes.size(), &field),
+            print("%-12.2m", LSFBUFLN, bytes.data(), &count));
+  const ExactBuffer value(number("-12.5"));
+  EXPECT_EQ(write(lsfpcon, value.data(), value.size(), &field, 'e'),
+            print("%-12.2e", LSFVLMNUM, value.data(), value.size()));
+  auto* address = reinterpret_cast<void*>(0x1A);
+  EXPECT_EQ(write(slsfpdvoidp, address, &field), print("%-12.2p", LSFDVOID, address));
+  EXPECT_EQ(write(slsfpfuncp, reinterpret_cast<lpmfunction>(address), &field),
+            print("%-12.2p", LSFFUNCP, address));
+}
+
 TEST_F(Formatter, SingleConversionsContinueAtACursor) {
   const Locale locale;
   const ExactBuffer out(12);

@@ -39,13 +39,15 @@ TEST(StartUp, KeepsItsSettingsThoughLoadingItsLanguageNeedsARuntime) {
 TEST(StartUp, WritesErrorTextsInTheCallersLanguage) {
   const Locale locale(".IBM037");
   lpmshut();  // the runtime that taking language data may have started
-  lpmctx* program = lpminitm(nullptr, 0, locale.handle(), locale.glo(), 0);
-  program->active = 1;
-  lpmdelete(program, "x");
-  char text[100];
-  lemgem(program->errors->context, 1, text, sizeof text);
-  EXPECT_EQ(locale.decode(text), "LPM-00060: the package x is not loaded");
-  EXPECT_EQ(lpmterm(program), 0);
+  for (const auto& [start, end] : {std::pair{&lpminitm, &lpmterm}, {&lpmprinitm, &lpmprterm}}) {
+    lpmctx* program = start(nullptr, 0, locale.handle(), locale.glo(), 0);
+    program->active = 1;
+    lpmdelete(program, "x");
+    char text[100];
+    lemgem(program->errors->context, 1, text, sizeof text);
+    EXPECT_EQ(locale.decode(text), "LPM-00060: the package x is not loaded");
+    EXPECT_EQ(end(program), 0);
+  }
 }
 
 TEST(StartUp, PrivateAndPerThreadRuntimesAreApart) {

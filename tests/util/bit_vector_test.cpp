@@ -39,7 +39,9 @@ TEST(BitVector, CopiesFindsAndCountsInEveryRange) {
       ub4 count = 0;
       for (ub4 at = start; start < end && at < 8 * bits.size(); ++at) count += bit(bits, at);
       ASSERT_EQ(lbiv_popcount(context, bits.data(), start, end, 0), count);
-      ASSERT_EQ(lbiv_popcount(context, bits.data(), start, end, 9), std::min(count, 9u));
+      for (const auto count_up_to : {lbiv_popcount, slbiv_popcount}) {
+        ASSERT_EQ(count_up_to(context, bits.data(), start, end, 9), std::min(count, 9u));
+      }
 
       const ExactBuffer before = random_bits(end - start);
       const ExactBuffer copy(before.text());
@@ -75,6 +77,18 @@ TEST(BitVector, CombinesWholeBytesAndWords) {
   EXPECT_EQ(slbiwvpopc(a.as<ub8>(), 65, 0), 64u);
   EXPECT_EQ(slbiwvpopc(a.as<ub8>(), 65, 40), 40u);
   EXPECT_EQ(slbipopcntdydi__larch_dydif, slbipopcntdydi_gen);
+}
+
+TEST(BitVector, BytesAndWordsTurnIntoEachOther) {
+  for (const ub4 count : {0, 1, 8, 9, 64, 65, 128}) {
+    const ExactBuffer bytes = random_bits(count);
+    const ExactBuffer words(std::string(16, '#'));
+    slbivec2wvec(bytes.data(), count, words.as<ub8>());
+    EXPECT_EQ(words.text(), bytes.text() + std::string(16 - bytes.size(), '#'));
+    const ExactBuffer again(bytes.size());
+    slbiwvec2vec(words.as<ub8>(), count, again.data());
+    EXPECT_EQ(again.text(), bytes.text());
+  }
 }
 
 TEST(BitVector, PacksAndUnpacksUnderAMask) {

@@ -27,9 +27,11 @@ TEST(IntegerText, TheRadixDecidesTheSign) {
                {5, INT32_MIN, ""},
                {INT32_MIN, -2, "-1" + std::string(31, '0')}};
   for (const auto& c : cases) {
-    const ExactBuffer buffer(c.text.size());
-    ASSERT_EQ(lcv42b(buffer.data(), c.value, c.radix), c.text.size());
-    EXPECT_EQ(buffer.text(), c.text);
+    for (const auto write : {lcv42b, lcvw2b}) {
+      const ExactBuffer buffer(c.text.size());
+      ASSERT_EQ(write(buffer.data(), c.value, c.radix), c.text.size());
+      EXPECT_EQ(buffer.text(), c.text);
+    }
   }
   const ExactBuffer buffer(LCV_LONGEST_64);
   EXPECT_EQ(buffer.text(lcvbg2b(buffer.data(), INT64_MIN, -2)), "-1" + std::string(63, '0'));
@@ -62,10 +64,12 @@ TEST(IntegerText, ReadsLenientlyAndStrictly) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
     const ExactBuffer text(c.text);
+    for (const auto read : {lcvb24, lcvb2w}) {
+      sb4 value = kLeft;
+      EXPECT_EQ(read(text.data(), text.size(), &value, c.radix), c.read);
+      EXPECT_EQ(value, c.value);
+    }
     sb4 value = kLeft;
-    EXPECT_EQ(lcvb24(text.data(), text.size(), &value, c.radix), c.read);
-    EXPECT_EQ(value, c.value);
-    value = kLeft;
     EXPECT_EQ(lcvb2werr(text.data(), text.size(), &value, c.radix), c.strict);
     EXPECT_EQ(value, c.strict < 0 ? kLeft : c.value);
   }

@@ -21,8 +21,11 @@ TEST(PropertyTable, GettersMindTheTypeAndSettersDoNot) {
   void* pointer;
   EXPECT_EQ(VlmPropGetPointer(table, "x", &pointer), VLM_PROP_OK);
   EXPECT_EQ(pointer, &target);
-  EXPECT_EQ(VlmPropSetBoolean(table, "x", 7), VLM_PROP_OK);
-  EXPECT_EQ(table[0].value.pointer, reinterpret_cast<void*>(0xFFFFFFFF00000007));
+  for (const auto set : {VlmPropSetUnsigned, VlmPropSetBoolean}) {
+    table[0].value.pointer = reinterpret_cast<void*>(-1);
+    EXPECT_EQ(set(table, "x", 7), VLM_PROP_OK);
+    EXPECT_EQ(table[0].value.pointer, reinterpret_cast<void*>(0xFFFFFFFF00000007));
+  }
   EXPECT_EQ(VlmPropSetPointer(table, "y", nullptr), VLM_PROP_NOT_FOUND);
 
   ub4 number;
