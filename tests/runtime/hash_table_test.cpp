@@ -221,23 +221,30 @@ TEST_F(HashTables, KeepMissesShortWhileKeysComeAndGo) {
     return static_cast<ub4>(reinterpret_cast<uintptr_t>(key) * 2654435761 % size);
   };
   const LhtArbCompare compare = [](void*, void* a, void* b) -> sword { return ++compared, a != b; };
-  LhtArb* table = LhtArbCreate(hash, nullptr, 1000, compare, nullptr, nullptr, nullptr, nullptr,
-                               nullptr, nullptr);
-  uintptr_t newest = 0;
-  while (newest < 1030) LhtArbInsert(table, word(++newest), nullptr);
-  const auto compared_by_misses = [&] {
-    compared = 0;
-    for (uintptr_t key = 1; key <= 100; ++key) LhtArbSearch(table, word(1000000 + key), &value);
-    return compared;
-  };
-  for (uintptr_t key = 1; key <= 530; ++key) LhtArbRemove(table, word(key), nullptr);
-  EXPECT_LT(compared_by_misses(), 2000);
-  for (int step = 0; step < 5000; ++step) {
-    LhtArbRemove(table, word(newest - 499), nullptr);
-    LhtArbInsert(table, word(++newest), nullptr);
+  const struct {
+    ub4 slots;
+    uintptr_t kept;
+    int longest_miss;
+  } cases[] = {{1031, 500, 20}, {16411, 15500, 5000}};
+  for (const auto& c : cases) {
+    LhtArb* table = LhtArbCreate(hash, nullptr, c.slots, compare, nullptr, nullptr, nullptr,
+                                 nullptr, nullptr, nullptr);
+    uintptr_t newest = 0;
+    while (newest < c.slots - 1) LhtArbInsert(table, word(++newest), nullptr);
+    const auto compared_by_misses = [&] {
+      compared = 0;
+      for (uintptr_t key = 1; key <= 100; ++key) LhtArbSearch(table, word(1000000 + key), &value);
+      return compared;
+    };
+    for (uintptr_t key = 1; key <= newest - c.kept; ++key) LhtArbRemove(table, word(key), nullptr);
+    EXPECT_LT(compared_by_misses(), 100 * c.longest_miss);
+    for (int step = 0; step < 5000; ++step) {
+      LhtArbRemove(table, word(newest + 1 - c.kept), nullptr);
+      LhtArbInsert(table, word(++newest), nullptr);
+    }
+    EXPECT_LT(compared_by_misses(), 100 * c.longest_miss);
+    EXPECT_EQ(LhtArbDestroy(table, nullptr, nullptr), LHT_OK);
   }
-  EXPECT_LT(compared_by_misses(), 2000);
-  EXPECT_EQ(LhtArbDestroy(table, nullptr, nullptr), LHT_OK);
 }
 
 TEST_F(HashTables, YieldArbitraryKeysInTheOrderOfTheirSlots) {

@@ -185,10 +185,11 @@ class Table {
   }
 
   // Drops them once they are most of the slots without an entry, so that the removals since the
-  // last time pay for the work. In a table that is nearly full, misses are long without them too.
+  // last time pay for the work. In a table that is nearly full it would cost more than long misses.
   void limit_tombstones() {
     const uint32_t vacant = slots_.size - count_;
-    if (4 * tombstones_ > 3 * vacant && vacant > slots_.size / 16) [[unlikely]] {
+    const uint32_t few = std::clamp(64U, slots_.size / 64, slots_.size / 16);
+    if (4 * tombstones_ > 3 * vacant && vacant > few) [[unlikely]] {
       place_anew();
     }
   }
