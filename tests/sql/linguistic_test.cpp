@@ -273,6 +273,17 @@ TEST(Linguistic, InstrTrimsAndChecksItsSearchString) {
   EXPECT_EQ(binary.status(), LX_STATUS_CUT_CHARACTER);
 }
 
+TEST(Linguistic, ASensitiveCollationFindsPunctuationWhateverTheHandleIgnores) {
+  for (const char* own : {"BINARY", "BINARY_CI", "GERMAN_AI", "MULTILINGUAL_CI"}) {
+    SCOPED_TRACE(own);
+    Sql sql("AL32UTF8", "MULTILINGUAL");
+    sql.set(LX_ITEM_SORT, own);
+    EXPECT_EQ(sql.instr("New Zealand", " "), 4);
+    EXPECT_EQ(sql.instr("New Zealand", " Z"), 4);
+    EXPECT_EQ(sql.replace("1-2-3", "-", ""), "123");
+  }
+}
+
 TEST(Linguistic, TrimRemovesALongTrailingRun) {
   in_every_set(
       [](Sql& sql) {

@@ -1,6 +1,7 @@
 // What of a pattern is worth looking for.
 #include "collation/multilingual/values.h"
 #include "collation/uca/uca.h"
+#include "locale/collation_id.h"
 
 namespace tessel::collation {
 namespace {
@@ -48,9 +49,11 @@ void lxpLinTrimPunc(const void* pattern, size_t length, ub4 flags, ub4* first, u
                     const lxhnd* handle, lxcollid collation, lxglo* glo) {
   const Collator collator(*handle, collation, *glo);
   const Source source = collator.source(pattern, length);
+  // The handle's own sort need not be this one.
   const bool insensitive =
       (flags & kFoldingFlags) != 0 ||
-      (handle->options & (LX_OPTION_CASE_INSENSITIVE | LX_OPTION_ACCENT_INSENSITIVE)) != 0;
+      (locale::is_insensitive(collation) &&
+       (handle->options & (LX_OPTION_CASE_INSENSITIVE | LX_OPTION_ACCENT_INSENSITIVE)) != 0);
   Stretch kept{0, length};
   if (collator.kind() == SortKind::kMultilingual && insensitive) {
     kept = without_punctuation(collator, source);
