@@ -154,7 +154,8 @@ enum { LMS_CACHE_HEADER_SIZE = 136 };
 enum { LMS_CACHE_WHOLE_BLOCKS = 0, LMS_CACHE_SINGLE_ENTRIES = 1 };
 
 /* Prepare `size` bytes, at any address, as a cache. If they do not hold the header, and for
- * lmsaci1() the `reserve` too, the first byte becomes "X" and the buffer is never attached. */
+ * lmsaci1() the `reserve` too, the first byte becomes "X" and the buffer is never attached. With a
+ * size of 0 nothing is written, so do not attach that. */
 void lmsacin(void* cache, size_t size, ub4 mode);
 void lmsaci1(void* cache, size_t size, size_t reserve, ub4 mode);
 

@@ -20,9 +20,10 @@
  * Without a sort, a range goes by the set's codes, shorter characters first. Under a sort, a text
  * of the pattern that is not folded is compared with as many bytes of the subject, and so is every
  * back-reference: an equal text of another length is not found. The first member of a list that
- * matches is taken, so without case [ßs] takes both letters of "ss". Characters that the sort
- * ignores equal each other: under a UCA sort at full strength \w, which is [[:alnum:]_], takes a
- * hyphen too. A shift-sensitive set folds nothing; it is compared under the collation as it stands.
+ * matches is taken, so without case [ßs] takes both letters of "ss". Without accents, "и" finds "й"
+ * even where the sort tells them apart. Characters that the sort ignores equal each other: under a
+ * UCA sort at full strength \w, which is [[:alnum:]_], takes a hyphen too. A shift-sensitive set
+ * folds nothing; it is compared under the collation as it stands.
  *
  * Where escape sequences switch a set, all from a sequence to the return to ASCII is one character
  * of the subject; the pattern and the positions go by bytes. But for the sets 9994 and 9995, no

@@ -10,7 +10,9 @@
  *   UCA           primaries; 00 00; secondaries (2 bytes each); 00 00; tertiaries; 00; quaternaries
  *
  * The last two end after the last level that counts. All of the output is used as working room,
- * unless its size is LX_UNBOUNDED.
+ * unless its size is LX_UNBOUNDED, and a key may need more of it than its length. Only a binary key
+ * does without its 00 where that does not fit.
+ *
  * collation.h lists the cases in which keys and comparisons part. */
 #ifndef TESSELCORE_SORT_KEY_H
 #define TESSELCORE_SORT_KEY_H
