@@ -19,8 +19,9 @@
  * Unthreaded, which is the default, there is one table of handlers. After sslssinit() each thread
  * has its own (but SIGALRM's handlers stay shared), an alarm rings in the thread that set it, or
  * anywhere once that has ended, and asynchronous signals from the kernel go to a signal thread in
- * place of the handlers. Others that reach a thread without handlers for them go to the handlers
- * from before sslssinit(); but one for the process goes to a thread that has some, if any has.
+ * place of the handlers. Other asynchronous ones that reach a thread without handlers for them go
+ * to the handlers from before sslssinit(); but one for the process goes to a thread that has some,
+ * if any has. A thread's faults are for its own handlers only.
  *
  * A handler may set alarms, and modify and remove handlers, but not register one: that takes
  * memory, and the signal may have interrupted the allocator. A handler that has been removed may

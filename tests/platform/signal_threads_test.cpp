@@ -82,21 +82,21 @@ TEST_IN_FRESH_PROCESS(SignalThread, ASignalForTheProcessFindsAHandlerWhicheverTh
 
 TEST_IN_FRESH_PROCESS(SignalThread, HandlersFromOneModeStandInForThoseOfTheOther) {
   const SslssPlainFaultHandler mark_fault = [](int, void*, int*) { trail.add('f'); };
-  const auto expect_all_heard = [] {
+  const auto raise_both = [] {
     for (const int signal : {SIGUSR1, SIGTRAP}) std::raise(signal);
-    EXPECT_EQ(trail.take(), "uf");
+    return trail.take();
   };
   const auto add_both = [&] {
     return std::pair(add_marker(SIGUSR1, 'u'), add_handler(SIGTRAP, mark_fault, 0));
   };
   const auto [user, fault] = add_both();
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
-  expect_all_heard();
+  EXPECT_EQ(raise_both(), "u");  // a fault's may jump to a frame of another thread
   sslssunreghdlr(&report, SIGUSR1, user);
   sslssunreghdlr(&report, SIGTRAP, fault);
   add_both();
   EXPECT_EQ(sslssterm(), 0);
-  expect_all_heard();
+  EXPECT_EQ(raise_both(), "uf");
 }
 
 TEST_IN_FRESH_PROCESS(SignalThread, LetsTheHostEnableWhatItDisabledBefore) {

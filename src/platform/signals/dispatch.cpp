@@ -30,6 +30,20 @@ struct Delivery {
   }
 };
 
+// The handlers that the calling thread has for a signal: in threaded mode its own, and otherwise
+// the process's. Where there are none, those from the other mode stand in; but not for the faults
+// of threaded mode, as they may jump to a frame of another thread. Null for none.
+const Slot* heard_slot(int signal) {
+  const Slot* shared = &process_slot(signal);
+  const Slot* own = own_slot(signal);
+  if (is_threaded() && sslssIsSynchSignal(signal)) return own;
+  if (own == nullptr) return shared;
+  const bool has_own = !own->handlers.empty();
+  const bool hears_own =
+      is_threaded() ? has_own || own->disabled : has_own && shared->handlers.empty();
+  return hears_own ? own : shared;
+}
+
 // Keeps out the signals that have a run-last handler, which could jump out of this dispatch.
 class Shield {
  public:
@@ -37,7 +51,10 @@ class Shield {
     sigemptyset(&signals_);
     if (own_signal == SIGALRM) sigaddset(&signals_, SIGALRM);  // it changes the lists of alarms
     for (int signal = 1; signal <= kHighestSignal; ++signal) {
-      if (signal != own_signal && may_jump(signal)) sigaddset(&signals_, signal);
+      const Slot* slot = heard_slot(signal);
+      if (signal != own_signal && slot != nullptr && slot->run_last_id != 0) {
+        sigaddset(&signals_, signal);
+      }
     }
     raise();
   }
@@ -48,11 +65,6 @@ class Shield {
   void lower() { pthread_sigmask(SIG_SETMASK, &former_, nullptr); }
 
  private:
-  static bool may_jump(int signal) {
-    const Slot* own = own_slot(signal);
-    return process_slot(signal).run_last_id != 0 || (own != nullptr && own->run_last_id != 0);
-  }
-
   sigset_t signals_;
   sigset_t former_;
 };
@@ -110,18 +122,6 @@ ub4 deliver_all_but_last(const Delivery& delivery, const Slot* slot, NextId next
   return run_last;
 }
 
-// The handlers that the calling thread has for a signal: in threaded mode its own, and otherwise
-// the process's. Where there are none, those from the other mode stand in.
-const Slot& heard_slot(int signal) {
-  const Slot& shared = process_slot(signal);
-  const Slot* own = own_slot(signal);
-  if (own == nullptr) return shared;
-  const bool has_own = !own->handlers.empty();
-  const bool hears_own =
-      is_threaded() ? has_own || own->disabled : has_own && shared.handlers.empty();
-  return hears_own ? *own : shared;
-}
-
 // The system gives a signal for the process to any thread, so maybe to one without handlers for it.
 bool is_passed_on(const Delivery& delivery) {
   const auto* info = static_cast<const siginfo_t*>(delivery.info);
@@ -131,7 +131,7 @@ bool is_passed_on(const Delivery& delivery) {
 
 void dispatch_asynchronous(const Delivery& delivery) {
   const Slot& shared = process_slot(delivery.signal);
-  const Slot* slot = &heard_slot(delivery.signal);
+  const Slot* slot = heard_slot(delivery.signal);
   const bool has_none_of_mode = slot->handlers.empty() || (is_threaded() && slot == &shared);
   if (has_none_of_mode && is_passed_on(delivery)) return;
   Shield shield(delivery.signal);
@@ -148,7 +148,7 @@ void dispatch_asynchronous(const Delivery& delivery) {
 
 void dispatch_synchronous(const Delivery& delivery) {
   Shield shield(delivery.signal);
-  const Slot* slot = &heard_slot(delivery.signal);
+  const Slot* slot = heard_slot(delivery.signal);
   Walk walk(slot);
   bool unclaimed = true;
   while (const ub4 id = unclaimed ? walk.next() : 0) {
