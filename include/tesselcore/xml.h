@@ -83,7 +83,8 @@ sb8 lxXmlCvEsc0(void* out, const lxcsobj* to, size_t size, const ub1** in, const
 sb8 lxXmlCvEsc(void* out, const lxcsobj* to, size_t size, const ub1** in, const lxcsobj* from,
                size_t* length, ub4 flags, lxglo* glo);
 
-/* The same between two single-byte sets; the area's bytes read tell how far it got. */
+/* The same between two single-byte sets; the area's bytes read tell how far it got. The caller
+ * clears the status and the replacement flag. */
 size_t lxXmlCvEscSingle(void* out, size_t size, const void* in, size_t length, ub4 flags,
                         const lxcsobj* to, const lxcsobj* from, lxglo* glo);
 

@@ -95,6 +95,13 @@ size_t copy_unconverted(void* out, ByteSpan bytes, lxglo& glo) {
   return text::note_bytes_read(glo, bytes.size());
 }
 
+size_t convert(void* out, size_t size, ByteSpan input, ub4 flags, const lxdcs* to,
+               const lxdcs* from, lxglo& glo) {
+  return to == nullptr || from == nullptr
+             ? copy_unconverted(out, text::prefix(input, size), glo)
+             : EscapingConverter(to, from, flags, glo).run(out, size, input);
+}
+
 }  // namespace
 }  // namespace tessel::xml
 
@@ -120,10 +127,7 @@ sb8 lxXmlCvEsc0(void* out, const lxcsobj* to, size_t size, const ub1** in, const
   if (*length == 0) return 0;
   if (size == 0) return locale::fail(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
 
-  const ByteSpan input = byte_span(*in, *length);
-  const size_t written = to == nullptr || from == nullptr
-                             ? copy_unconverted(out, text::prefix(input, size), *glo)
-                             : EscapingConverter(to, from, flags, *glo).run(out, size, input);
+  const size_t written = convert(out, size, byte_span(*in, *length), flags, to, from, *glo);
   *in += text::results(*glo).lxlocbrd;
   *length -= text::results(*glo).lxlocbrd;
   return static_cast<sb8>(written);
@@ -137,5 +141,5 @@ sb8 lxXmlCvEsc(void* out, const lxcsobj* to, size_t size, const ub1** in, const 
 size_t lxXmlCvEscSingle(void* out, size_t size, const void* in, size_t length, ub4 flags,
                         const lxcsobj* to, const lxcsobj* from, lxglo* glo) {
   if (!can_read(from) || !can_write(to)) return text::give_up(*glo, LX_STATUS_COPIED_UNCONVERTED);
-  return EscapingConverter(to, from, flags, *glo).run(out, size, byte_span(in, length));
+  return convert(out, size, byte_span(in, length), flags, to, from, *glo);
 }

@@ -323,5 +323,19 @@ TEST(Identifier, InUtf16) {
   }
 }
 
+TEST(SingleByteSets, AreConvertedFromAPlainText) {
+  const Locale latin(".ISO-8859-1");
+  const ExactBuffer in("<\xE9>");
+  const ExactBuffer out(20);
+  const auto convert = [&](const lxdcs* to) {
+    return out.text(lxXmlCvEscSingle(out.data(), out.size(), in.data(), in.size(),
+                                     LX_XML_ESCAPE_GREATER_THAN, to, latin.charset(), latin.glo()));
+  };
+  EXPECT_EQ(convert(latin.charset("US7ASCII")), "&lt;&#xe9;&gt;");
+  EXPECT_EQ(latin.results().lxlocbrd, 3U);
+  EXPECT_EQ(convert(nullptr), "<\xE9>");
+  EXPECT_EQ(latin.status(), LX_STATUS_COPIED_UNCONVERTED);
+}
+
 }  // namespace
 }  // namespace tessel::test
