@@ -29,7 +29,8 @@ size_t lxgXmlPcnv(void* destination, const lxcsobj* destination_set, size_t capa
                   const ub1** source, const lxcsobj* source_set, size_t* length, ub4 mode,
                   lxglo* glo);
 
-/* Between two single-byte sets. The caller clears the status and the replacement flag. */
+/* Between two single-byte sets. The caller clears the status and the replacement flag. With one set
+ * on both sides, or no room at all, only the bytes read tell that the text did not fit. */
 size_t lxgXmlhmcnv(void* destination, size_t capacity, const void* source, size_t length,
                    const lxcsobj* destination_set, const lxcsobj* source_set, lxglo* glo);
 

@@ -179,7 +179,7 @@ const ldxname* ldxmfncom(ldxctx* context, const char* text, size_t length, const
 
 /* How long a date printed by the model can be, without a terminator: in LDX_SIZE_BYTES (as
  * ldxmxsz()) or LDX_SIZE_COLUMNS (as ldxmdsz()). It suffices for every date, and may be more than
- * any needs. */
+ * any needs: for a UTF-16 handle the columns are doubled too. */
 ub4 ldxmcsz(ldxctx* context, const ldxfmt* model, ub4 measure);
 ub4 ldxmxsz(ldxctx* context, const ldxfmt* model);
 ub4 ldxmdsz(ldxctx* context, const ldxfmt* model);

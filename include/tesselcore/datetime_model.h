@@ -231,8 +231,9 @@ ub4 LdiDefaultCheck(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, ub
                     LdiDefFmts* defaults, ub4* depends);
 
 /* Store how long a value printed by the model can be, without a terminator: in bytes, or in display
- * columns. `type` only chooses the default model. The ...U forms count the bytes of UTF-8, which
- * are at least as many as the units. The size suffices for every value. */
+ * columns, of which LdiMaxDispWidth() gives twice as many for a UTF-16 handle. `type` only chooses
+ * the default model. The ...U forms count the bytes of UTF-8, which are at least as many as the
+ * units. The size suffices for every value. */
 ub4 LdiMaxSize(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
                sb4* size);
 ub4 LdiMaxDispWidth(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
