@@ -212,9 +212,17 @@ TEST(Native, SpecialArgumentsAreDecidedHere) {
   EXPECT_THAT(slfpacos(nullptr, 1.0000001), HasBitsOf(kNan));
   EXPECT_THAT(slfpexp(nullptr, -kInf), HasBitsOf(0.0));
   for (double odd : {-0.0, -kNan}) {
+    float narrow = slfpd2f(nullptr, odd);
+    EXPECT_EQ(slfpfcoerce(nullptr, &narrow), 1);
+    EXPECT_THAT(slfpf2d(nullptr, narrow), HasBitsOf(std::abs(odd)));
     EXPECT_EQ(slfpdcoerce(nullptr, &odd), 1);
     EXPECT_EQ(slfpdsgn(nullptr, odd), 0);
   }
+  EXPECT_EQ(slfpdisnzero(nullptr, -0.0) - slfpdisnzero(nullptr, 0), 1);
+  EXPECT_EQ(slfpfispzero(nullptr, 0) - slfpfispzero(nullptr, -0.0F), 1);
+  EXPECT_EQ(slfpisnorm(nullptr, DBL_MIN) - slfpisnorm(nullptr, DBL_TRUE_MIN), 1);
+  EXPECT_EQ(slfpsb2d(nullptr, INT32_MAX), 2147483647);
+  EXPECT_EQ(slfpsb2f(nullptr, INT32_MAX), 2147483648);
 }
 
 std::string as_number(double x) {

@@ -152,9 +152,23 @@ TEST(MultilingualValues, AreTheSameFromAWindowAndFromAKey) {
       lxucGetKeys(sorting.object(), &state, window, batch, sorting.handle(), sorting.glo());
       values.insert(values.end(), batch, batch + state.values);
     }
-    values.push_back(0);
 
+    // The sections of a key that has no byte to spare make room for each other.
     const std::string key = sorting.key(text);
+    const ExactBuffer out(key.size());
+    ub1* const secondary = out.data() + key.size() / 4 * 2;
+    ub1* const tertiary = out.data() + key.size() / 4 * 3;
+    lxuckeybuf parts{out.data(), out.data(), secondary, secondary, tertiary, tertiary};
+    for (const ub4 value : values) {
+      EXPECT_EQ(lxsucPushKeysToBuf(out.data(), out.size(), LX_KEY_FULL, value, 0, &parts,
+                                   sorting.object()),
+                0U);
+    }
+    EXPECT_EQ(lxsucShiftBuf(out.data(), out.size(), LX_KEY_FULL, &parts, false, sorting.glo()),
+              key.size());
+    EXPECT_EQ(out.text(), key) << sort;
+
+    values.push_back(0);
     std::vector<ub4> from_key(key.size() + 1);
     from_key.resize(lxpCnvColKey(from_key.data(), from_key.size(), key.data(), key.size()));
     EXPECT_EQ(from_key, values) << sort;
@@ -163,6 +177,50 @@ TEST(MultilingualValues, AreTheSameFromAWindowAndFromAKey) {
     EXPECT_TRUE(lxpMulRightEqlMatch(&cursor, values.data(), values.size(), &length, 0,
                                     sorting.collation(), sorting.glo()));
     EXPECT_EQ(length, strlen(text));
+  }
+}
+
+TEST(UcaTrimming, LeavesWhatHasWeight) {
+  const std::tuple<const char*, ub4, size_t, size_t> cases[] = {
+      {"UCA1400_ROOT_S1_VS", 0, 2, 8},
+      {"UCA1400_ROOT_S1_VS", LXUCA_TRIM_END, 2, 6},
+      {"UCA1400_ROOT_S4_VS", LXUCA_TRIM_END, 0, 8}};
+  for (const auto& [sort, mode, first, last] : cases) {
+    const Sorting sorting(sort);
+    const ExactBuffer text("  ab c -");
+    const ub1* start = nullptr;
+    const ub1* end = nullptr;
+    const ub1* result = lxucaFindTrimPosition(&start, &end, text.data(), text.size(), mode,
+                                              sorting.handle(), sorting.collation(), sorting.glo());
+    EXPECT_EQ(start, text.data() + first) << sort;
+    EXPECT_EQ(end, text.data() + last) << sort;
+    EXPECT_EQ(result, last == text.size() ? nullptr : end);
+  }
+}
+
+TEST(SearchesOfOneKind, FindWhatTheChoiceAmongThemFinds) {
+  const std::pair<const char*, decltype(&lxpBinMatch)> kinds[] = {{"BINARY", lxpBinMatch},
+                                                                  {"GERMAN", lxpMonoLinMatch},
+                                                                  {"MULTILINGUAL", lxpMulLinMatch},
+                                                                  {"UCA1400_ROOT", lxpUCALinMatch}};
+  for (const auto& [sort, search] : kinds) {
+    const Sorting sorting(sort);
+    for (const std::string_view pattern : {"ss", "e\u0301", "É", "x"}) {
+      const std::string_view text = "Maße é";
+      lxmcur cursors[2];
+      lxmcpen(text.data(), text.size(), &cursors[0], sorting.handle(), sorting.glo());
+      lxmcpen(pattern.data(), pattern.size(), &cursors[1], sorting.handle(), sorting.glo());
+      ub4 found[4] = {};
+      const boolean matches =
+          search(&cursors[0], text.size(), &cursors[1], pattern.size(), &found[0], &found[1],
+                 LX_COMPARE_IGNORE_CASE, sorting.handle(), sorting.collation(), sorting.glo());
+      EXPECT_EQ(lxpLinMatch(text.data(), text.size(), pattern.data(), pattern.size(), &found[2],
+                            &found[3], LX_COMPARE_IGNORE_CASE, sorting.handle(),
+                            sorting.collation(), sorting.glo()),
+                matches)
+          << sort << " " << pattern;
+      EXPECT_EQ(std::pair(found[0], found[1]), std::pair(found[2], found[3]));
+    }
   }
 }
 

@@ -5,6 +5,7 @@
 #include <tesselcore/timezone_upgrade.h>
 
 #include "cases.h"
+#include "support/locale.h"
 #include "support/numbers.h"
 #include "support/shared_operands.h"
 
@@ -201,6 +202,18 @@ TEST_F(ArrayFormTest, StorageForms) {
   EXPECT_EQ(
       second(LdiDateFromLDXarr(to_plain.data(), 2, to_dates_, statuses_, 8, &failed_), date_outs_),
       "TS 2024-02-01 11:00:00");
+
+  const ldxdays days[] = {{1, 0}, {2460342, 39600}};
+  EXPECT_EQ(second(LdiJulianToDatearr(array(&days[0], &days[1]).data(), 2, to_dates_, statuses_, 8,
+                                      &failed_, 0),
+                   date_outs_),
+            "TS 2024-02-01 11:00:00");
+  const Locale locale;
+  void* const names[] = {bytes_[0], bytes_[1]};
+  const LdiTZInter new_york = zone_of("-05:00");
+  LdiInterToTNarr(locale.handle(), locale.glo(), array(&zone_, &new_york).data(), 2, names, sizes,
+                  statuses_, 8, &failed_, 0, zones_);
+  EXPECT_STREQ(reinterpret_cast<char*>(bytes_[1]), "-05:00");
 }
 
 // The forms that have several flags. Set together, two flags could be taken for each other.

@@ -197,5 +197,38 @@ TEST_F(CacheTest, TheStepsMakeALookup) {
   EXPECT_EQ(lmsapni(handle, nullptr, entries, 5, 15, LMS_KIND_MESSAGE), LMS_NONE);
 }
 
+TEST_F(CacheTest, TheStepsFindClassesToo) {
+  using namespace std::string_literals;
+  folder.compile(message_line(1, "one") + message_line(2, "two") + "/c first, second\n", english);
+  Messages messages(folder, english);
+  messages.attach_cache(0, 4 * kSlot, LMS_CACHE_WHOLE_BLOCKS, false);
+  lmshnd* handle = &messages.handle;
+  lmsslot* slot = handle->cache->classes.data.free;
+  ASSERT_TRUE(lmsaprb(handle, lmsapcb(handle, 2), slot->data));
+  EXPECT_EQ(lmsapnc(slot->data, 2, LMS_FORMAT_NARROW), 0);
+  EXPECT_EQ(lmsapnc(slot->data, 1, LMS_FORMAT_NARROW), LMS_NONE);
+  lmsapcc(slot, 1, 0, LMS_FORMAT_NARROW);
+  lmsapic(handle, slot, LMS_KIND_CLASS);
+  ASSERT_EQ(lmsapsc(handle, 2, LMS_KIND_CLASS), slot);
+
+  ub2 count = 0;
+  lxuchar units[20];
+  lxumspsb(handle, 2, slot, nullptr, units, sizeof units, LMS_KIND_CLASS, &count, nullptr, nullptr);
+  EXPECT_EQ(std::u16string(units, units + 12), u"first\0second"s);
+  EXPECT_EQ(count, 2);
+
+  char names[20];
+  lxuchar text[4];
+  ub4 status = 9;
+  lmsagb1(handle, LMS_KIND_CLASS, 2, names, sizeof names, &count, nullptr, nullptr);
+  EXPECT_EQ(std::string(names, 12), "first\0second"s);
+  EXPECT_EQ(lmsagb1(handle, LMS_KIND_CLASS, 1, names, sizeof names, &count, nullptr, nullptr),
+            nullptr);
+  EXPECT_EQ(count, 0);
+  lxumsgb1(handle, LMS_KIND_MESSAGE, 2, text, sizeof text, nullptr, nullptr, &status);
+  EXPECT_EQ(std::u16string(text, text + 4), u"two\0"s);
+  EXPECT_EQ(status, LMS_STATUS_FOUND);
+}
+
 }  // namespace
 }  // namespace tessel::test

@@ -139,6 +139,9 @@ TEST_F(CompilerTest, WritesBelowTheInstallRootWithoutADirectory) {
   MemorySource::use("1, 0, \"a\"\n");
   EXPECT_TRUE(lmsggfl("abc.msg", MemorySource::open, MemorySource::read, MemorySource::close,
                       "SHOP", "ABC", english.handle(), english.glo()));
+  MemorySource::use("70000, 0, \"a\"\n");
+  EXPECT_TRUE(lmsggfl2("abc.msg", MemorySource::open, MemorySource::read, MemorySource::close,
+                       "SHOP", "ABC", 1, 0, english.handle(), english.glo()));
   use_install_root();
   EXPECT_TRUE(std::filesystem::exists(folder.path("shop/mesg/abcus.msb")));
 }

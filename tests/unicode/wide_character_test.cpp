@@ -36,6 +36,14 @@ TEST(WideCharacter, HasClassCaseAndWidthInEveryKindOfSet) {
     EXPECT_EQ(ask(lxwCvCplrChar, ub4{'7'}), each.digit);
     EXPECT_TRUE(ask(lxwblax, ask(lxwCvCplrChar, ub4{' '})));
     EXPECT_EQ(ask(lxwprix, lxwchar{0xFFFFFFFF}), 0U);
+    // What passes each test, and what only a neighbouring test would take.
+    const std::tuple<decltype(&lxwalpx), char, char> tests[] = {
+        {lxwalpx, 'x', '7'}, {lxwdigx, '7', 'F'}, {lxwpunx, '!', 'x'}, {lxwspax, ' ', '!'},
+        {lxwxdix, 'F', 'G'}, {lxwgrax, '!', ' '}, {lxwcntx, '\a', ' '}};
+    for (const auto& [test, member, other] : tests) {
+      EXPECT_NE(ask(test, ask(lxwCvCplrChar, ub4(member))), 0U) << member;
+      EXPECT_EQ(ask(test, ask(lxwCvCplrChar, ub4(other))), 0U) << member;
+    }
   }
   const Locale japanese(".EUC-JP");
   EXPECT_TRUE(lxwctex(0xA3C1, 'A', japanese.handle(), japanese.glo()));

@@ -173,7 +173,25 @@ TEST(WideInteger, ConstantsCarriesAndWidths) {
   Sls16 narrow;
   Sls24 wide;
   ub4 carry = 9;
-  EXPECT_EQ(value_of(Sls24GetConstPMin()), 1 - power_of_two(191));
+  const std::pair<mpz_class, mpz_class> constants[] = {
+      {value_of(Sls16GetConstZero()), 0},
+      {value_of(Sls16GetConstOne()), 1},
+      {value_of(Sls16GetConstMinusOne()), -1},
+      {value_of(Sls16GetConstMax()), power_of_two(127) - 1},
+      {value_of(Sls16GetConstPMin()), 1 - power_of_two(127)},
+      {value_of(Sls24GetConstZero()), 0},
+      {value_of(Sls24GetConstOne()), 1},
+      {value_of(Sls24GetConstMinusOne()), -1},
+      {value_of(Sls24GetConstMax()), power_of_two(191) - 1},
+      {value_of(Sls24GetConstMin()), -power_of_two(191)},
+      {value_of(Sls24GetConstPMin()), 1 - power_of_two(191)},
+      {value_of(Sls16Inc(Sls16pFrUb8(&narrow, UINT64_MAX))), power_of_two(64)},
+      {value_of(Sls16Dec(Sls16pFrSb8(&narrow, INT64_MIN))), -power_of_two(63) - 1},
+      {value_of(Sls24Inc(Sls24pFrUb8(&wide, UINT64_MAX))), power_of_two(64)},
+      {value_of(Sls24Dec(Sls24pFrSb8(&wide, 0))), -1}};
+  for (const auto& [value, expected] : constants) EXPECT_EQ(value, expected);
+  EXPECT_TRUE(Slu24pGreater(&Sls24ConstMinusOne, &Sls24ConstMax));
+  EXPECT_FALSE(Sls24pIsZero(Sls24pMake(&wide, 0, 0, 1, 0)));
   EXPECT_EQ(value_of(Sls16pAddCarry(&narrow, &Sls16ConstMax, &Sls16ConstOne, &carry)),
             value_of(Sls16GetConstMin()));
   EXPECT_EQ(carry, 0U);
