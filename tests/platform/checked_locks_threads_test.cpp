@@ -202,5 +202,20 @@ TEST(CheckedLocks, TheSearchNamesTheThreadsAndObjectsOfADeadlock) {
   EXPECT_EQ(sltskmdes(context, &a) + sltskmdes(context, &b), 0);
 }
 
+TEST(CheckedLocks, AreFreeAgainWhenAReportIsCancelled) {
+  const Context context;
+  const TemporaryFolder folder;
+  const std::string report = folder.path("report");
+  sltsmx mutex;
+  ASSERT_EQ(sltskminit(context, &mutex), 0);
+  std::thread([&] {
+    pthread_cancel(pthread_self());
+    sltskretrievedata(context, report.c_str());
+  }).join();
+  sltskmacq(context, &mutex);  // would wait for ever
+  sltskmrel(context, &mutex);
+  EXPECT_EQ(sltskmdes(context, &mutex), 0);
+}
+
 }  // namespace
 }  // namespace tessel::test

@@ -147,6 +147,16 @@ TEST_IN_FRESH_PROCESS(SignalThread, AHandlerFromBeforeDoesNotJumpOutOfTheAlarms)
   sslssterm();
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, StartsAgainAfterAThreadWasCancelledAsItStoppedIt) {
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  std::thread([] {
+    pthread_cancel(pthread_self());
+    sslssterm();
+  }).join();
+  EXPECT_EQ(sslssinit(1, nullptr, 1000), 0);  // would wait for ever
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, NeedsMemoryToStart) {
   for_each_allocation_failure([] {
     const bool started = sslssinit(1, nullptr, 1000) == 0;

@@ -110,13 +110,15 @@ void sltskmrel(sltsctx*, sltsmx* handle) {
   CheckedMutex* mutex = checked_mutex_of(*handle);
   if (const int problem = check_usable(mutex)) return print_unusable(problem);
   const ThreadNumber self = current_thread();
-  LockGuard lock(mutex->guard);
-  if (!mutex->owners.contains(self)) {
-    std::printf("Error: Thread is releasing object it doesn't hold: %d\n", SLTS_NOT_OWNER);
-    return;
+  {
+    LockGuard lock(mutex->guard);
+    if (mutex->owners.contains(self)) {
+      mutex->owners.remove(self);
+      pthread_cond_signal(&mutex->released);
+      return;
+    }
   }
-  mutex->owners.remove(self);
-  pthread_cond_signal(&mutex->released);
+  std::printf("Error: Thread is releasing object it doesn't hold: %d\n", SLTS_NOT_OWNER);
 }
 
 int sltskmdes(sltsctx*, sltsmx* handle) {

@@ -11,6 +11,7 @@
 
 #include "base/scope_guard.h"
 #include "platform/threads/context.h"
+#include "platform/threads/guards.h"
 
 namespace tessel::platform {
 namespace {
@@ -147,6 +148,7 @@ void list_objects(Report& report, CheckedRegistry& registry) {
 int take_snapshot(sltsctx* context, const char* report_file, WaitGraph& graph) {
   if (context == nullptr) return SLTS_FAILED;
   CheckedRegistry& registry = context->registry;
+  const NoCancellation no_cancellation;
   registry.freeze();
   ScopeGuard thaw([&] { registry.thaw(); });
   const bool has_only_process_lock = registry.size() <= 1;

@@ -46,6 +46,7 @@ class [[nodiscard]] ModeLock {
 
  private:
   BlockedSignals blocked_;
+  NoCancellation no_cancellation_;  // a change waits for the signal thread
   bool taken_;
 };
 
