@@ -1,4 +1,5 @@
 // The signal layer in threaded mode, and alarms among threads in either.
+#include <fcntl.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 
@@ -77,6 +78,45 @@ TEST_IN_FRESH_PROCESS(SignalThread, ASignalForTheProcessFindsAHandlerWhicheverTh
   send_to_other_thread();
   EXPECT_EQ(trail.take(1)[0], 'e');
   EXPECT_EQ(value, 42);
+  EXPECT_EQ(sslssterm(), 0);
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, ASignalForTheProcessIsNotLeftToAThreadThatIsPastHearingIt) {
+  const SslssNotify add_handler_there = [](int, void*) {
+    trail.add(add_marker(SIGUSR1, 's') > 0 ? 'K' : '?');
+    return int{SSLSS_ANSWER_CARRY_ON};
+  };
+  const auto terminate = [](void*) {
+    kill(getpid(), SIGTERM);
+    EXPECT_EQ(trail.take(1), "t");
+  };
+  add_marker(SIGUSR1, 'u');
+  add_marker(SIGTERM, 't');
+  pthread_key_t key;
+  ASSERT_EQ(pthread_key_create(&key, terminate), 0);
+  ASSERT_EQ(sslssinit(1, add_handler_there, 1000), 0);
+  std::thread([key] {
+    add_marker(SIGTERM, 'e');
+    pthread_setspecific(key, &trail);
+  }).join();
+  raise_from_kernel(SIGUSR1);
+  EXPECT_EQ(trail.take(1), "K");
+  kill(getpid(), SIGUSR1);
+  EXPECT_EQ(trail.take(1), "u");
+  EXPECT_EQ(sslssterm(), 0);
+}
+
+TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoDescriptorToProgramsThatTheHostStarts) {
+  const auto count_inheritable = [] {
+    int count = 0;
+    for (int descriptor = 0; descriptor < 256; ++descriptor) {
+      if (fcntl(descriptor, F_GETFD) == 0) ++count;
+    }
+    return count;
+  };
+  const int before = count_inheritable();
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  EXPECT_EQ(count_inheritable(), before);
   EXPECT_EQ(sslssterm(), 0);
 }
 

@@ -58,7 +58,9 @@ bool await_reply(const Pipe& pipe, Request& request) {
 
 bool Pipe::open() {
   opener_ = getpid();
-  return ssOswPipe(ends_) == 0;
+  if (ssOswPipe(ends_) != 0) return false;
+  for (const int end : ends_) fcntl(end, F_SETFD, FD_CLOEXEC);
+  return true;
 }
 
 bool Pipe::is_inherited() const { return opener_ != getpid(); }

@@ -270,9 +270,8 @@ void SignalThread::tell_host(int event, void* data) {
   last_answer = nothing_to_recover ? SSLSS_ANSWER_CARRY_ON : answer;
 }
 
-bool is_signal_thread() {
-  const ThreadNumber self = known_thread();
-  return self != kNoThread && self == serving_thread;
+bool is_signal_thread(ThreadNumber thread) {
+  return thread != kNoThread && thread == serving_thread;
 }
 
 void forget_mode_change() {

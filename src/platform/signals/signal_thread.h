@@ -32,8 +32,8 @@ struct SignalThread {
   void tell_host(int event, void* data = nullptr);
 };
 
-// Whether the host is calling from inside its SslssNotify.
-bool is_signal_thread();
+// Of the calling thread: whether the host is calling from inside its SslssNotify.
+bool is_signal_thread(ThreadNumber thread = known_thread());
 
 // Has the signal thread serve a request that needs no answer. It does so at once when it calls this
 // itself, as its pipe may be full, and has no other reader.

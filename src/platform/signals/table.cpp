@@ -92,6 +92,14 @@ void free_thread_table(void* value) {
   if (!threaded) give_back_unused_signals();
 }
 
+// Whether a thread would not hear a signal for it alone, though it has handlers. The signal thread
+// keeps them out; one that is ending may not find its table any more, though this is still listed,
+// and would send the signal on to itself for ever.
+bool is_deaf(const ThreadTable& table) {
+  const bool is_ending = table.system_number == gettid() || has_ended(table.owner);
+  return is_ending || (threaded && is_signal_thread(table.owner));
+}
+
 }  // namespace
 
 bool HandlerCall::is_disposition() const {
@@ -152,7 +160,7 @@ bool send_to_listener(int signal, const siginfo_t& info) {
   if (copy.si_code == SI_USER) copy.si_code = SI_QUEUE;  // which only the system may say
   const LayerLock lock;
   for (const ThreadTable& table : thread_tables) {
-    if (table.slots[signal].handlers.empty()) continue;
+    if (table.slots[signal].handlers.empty() || is_deaf(table)) continue;
     if (syscall(SYS_rt_tgsigqueueinfo, getpid(), table.system_number, signal, &copy) == 0) {
       return true;
     }
