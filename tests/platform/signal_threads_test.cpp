@@ -134,8 +134,14 @@ TEST_IN_FRESH_PROCESS(SignalThread, HandlersFromOneModeStandInForThoseOfTheOther
   EXPECT_EQ(raise_both(), "u");  // a fault's may jump to a frame of another thread
   sslssunreghdlr(&report, SIGUSR1, user);
   sslssunreghdlr(&report, SIGTRAP, fault);
-  add_both();
+  const int late_user = add_both().first;
   EXPECT_EQ(sslssterm(), 0);
+  EXPECT_EQ(raise_both(), "uf");
+  EXPECT_EQ(sslssmodhdlr(&report, SIGUSR1, late_user, SSLSS_DISABLE), 0);
+  EXPECT_EQ(sslssdisablesig(&report, SIGTRAP), 1);
+  EXPECT_EQ(raise_both(), "");
+  EXPECT_EQ(sslssmodhdlr(&report, SIGUSR1, late_user, SSLSS_ENABLE), 0);
+  EXPECT_EQ(sslssenablesig(&report, SIGTRAP), 1);
   EXPECT_EQ(raise_both(), "uf");
 }
 
@@ -777,15 +783,19 @@ TEST_IN_FRESH_PROCESS(SignalThread, AThreadsHandlerIsCalledAgainWhenThreadedMode
   EXPECT_EQ(sslssterm(), 0);
 }
 
-TEST_IN_FRESH_PROCESS(SignalThread, AThreadThatOutlivesThreadedModeGivesItsSignalsBack) {
+TEST_IN_FRESH_PROCESS(SignalThread, AThreadThatOutlivesThreadedModeHearsItsSignalsToTheEnd) {
   std::atomic<bool> is_over = false;
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
   std::thread thread([&] {
+    add_marker(SIGCHLD, 'c');
     add_marker(SIGUSR1, 'a');
     EXPECT_TRUE(eventually([&] { return is_over.load(); }));
   });
   ASSERT_TRUE(eventually([] { return sslsigprobe(SIGUSR1) != SIG_DFL; }));
   EXPECT_EQ(sslssterm(), 0);
+  if (fork() == 0) _exit(0);
+  EXPECT_EQ(trail.take(1), "c");
+  wait(nullptr);
   is_over = true;
   thread.join();
   EXPECT_EQ(sslsigprobe(SIGUSR1), SIG_DFL);

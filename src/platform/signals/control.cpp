@@ -22,35 +22,32 @@ void drop_ignored_alarms() {
   while (take_timer_due_by(read_layer_clock(), progress) != nullptr) arm_for_first_timer();
 }
 
-bool set_state(int signal, const Slot& slot, Handler& handler, HandlerState state) {
-  const bool was_off = is_switched_off(slot);
+bool set_state(Handler& handler, HandlerState state) {
+  const int signal = handler.signal;
+  const bool was_off = is_switched_off(signal);
   handler.state = state;
-  if (is_switched_off(slot)) return sslsigreghndlr(signal, SIG_IGN, 0) != SIG_ERR;
+  if (is_switched_off(signal)) return sslsigreghndlr(signal, SIG_IGN, 0) != SIG_ERR;
   return !was_off || switch_on(signal);
 }
 
 Change apply(int signal, ub4 id, ub4 operation) {
   LayerLock lock;
-  const Slot* slot = slot_of(signal);
-  // In threaded mode, it may be one from before.
-  if (slot == nullptr || slot->find(id) == nullptr) slot = &process_slot(signal);
-  Handler* handler = slot->find(id);
-  if (handler == nullptr) return {SSLSS_NO_SUCH_HANDLER};
+  const Slot* slot = slot_with(signal, id);
+  if (slot == nullptr) return {SSLSS_NO_SUCH_HANDLER};
+  Handler& handler = *slot->find(id);
 
   bool changed = true;
   switch (operation) {
-    case SSLSS_DISABLE:
-      changed = set_state(signal, *slot, *handler, HandlerState::kDisabled);
-      break;
-    case SSLSS_HOLD: changed = set_state(signal, *slot, *handler, HandlerState::kHeld); break;
+    case SSLSS_DISABLE: changed = set_state(handler, HandlerState::kDisabled); break;
+    case SSLSS_HOLD: changed = set_state(handler, HandlerState::kHeld); break;
     case SSLSS_ENABLE:
-    case SSLSS_RELEASE: changed = set_state(signal, *slot, *handler, HandlerState::kActive); break;
+    case SSLSS_RELEASE: changed = set_state(handler, HandlerState::kActive); break;
     case SSLSS_WAIT: break;
     default: return {SSLSS_BAD_OPERATION};
   }
   if (!changed) return {SSLSS_SYSTEM_REFUSED};
   const bool delivers = operation == SSLSS_RELEASE || operation == SSLSS_WAIT;
-  if (delivers && handler->pending.exchange(false)) return {.late_delivery = handler->call};
+  if (delivers && handler.pending.exchange(false)) return {.late_delivery = handler.call};
   return {};
 }
 
@@ -94,20 +91,22 @@ int set_slot_disabled(SlosPayload* payload, int signal, bool disabled) {
   if (!accept_signal(payload, signal)) return 0;
   if (signal == SIGALRM) return 1;
   if (is_threaded()) make_thread_table();
-  Slot* slot = slot_of(signal);
-  if (slot != nullptr) slot->disabled = disabled;
-  if (!disabled) process_slot(signal).disabled = false;  // maybe since before threaded mode
-  return slot != nullptr;
+  Slot* own = own_slot(signal);
+  if (own != nullptr) own->disabled = disabled;
+  // Handlers from one mode may be heard in the other, or have been disabled there.
+  if (!is_threaded() || !disabled) process_slot(signal).disabled = disabled;
+  return !is_threaded() || own != nullptr;
 }
 
 }  // namespace
 
-bool has_only_disabled(const Slot& slot) {
+bool has_only_disabled(int signal) {
+  const Slot& slot = process_slot(signal);
   const auto is_on = [](Handler& handler) { return handler.state != HandlerState::kDisabled; };
   return !slot.handlers.empty() && slot.handlers.find<Handler>(is_on) == nullptr;
 }
 
-bool is_switched_off(const Slot& slot) { return !is_threaded() && has_only_disabled(slot); }
+bool is_switched_off(int signal) { return !is_threaded() && has_only_disabled(signal); }
 
 bool switch_on(int signal) {
   if (!reinstall_dispatcher(signal)) return false;

@@ -6,8 +6,8 @@
 
 namespace tessel::platform {
 
-bool has_only_disabled(const Slot& slot);
-bool is_switched_off(const Slot& slot);
+bool has_only_disabled(int signal);
+bool is_switched_off(int signal);
 
 // Gives such a signal back to the dispatcher. False when the system refuses.
 bool switch_on(int signal);

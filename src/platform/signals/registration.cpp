@@ -24,7 +24,7 @@ ub4 objection_to(const Slot& slot, const HandlerCall& call, ub4 flags) {
 
 // Makes the system deliver the signal to a handler that is about to join the slot.
 bool install(int signal, const Slot& slot, const HandlerCall& call, ub4 flags) {
-  if (!slot.handlers.empty()) return !is_switched_off(slot) || switch_on(signal);
+  if (!slot.handlers.empty()) return !is_switched_off(signal) || switch_on(signal);
   // Threaded, a disposition would be every thread's, so the dispatcher stands in for it.
   const bool directly = call.is_disposition() && !is_threaded();
   const auto handler =
@@ -37,16 +37,6 @@ ub4 next_id(int signal) {
   ub4& latest = process_slot(signal).latest_id;
   latest = latest % (kProcessWide - 1) + 1;
   return latest;
-}
-
-// The slot that holds a handler, in the process's table or the calling thread's; or null.
-Slot* slot_with(int signal, ub4 id) {
-  ThreadTable* table = thread_table();
-  Slot* own = table == nullptr ? nullptr : &table->slots[signal];
-  for (Slot* slot : {&process_slot(signal), own}) {
-    if (slot != nullptr && slot->find(id) != nullptr) return slot;
-  }
-  return nullptr;
 }
 
 // Returns the id, or -1 with the record left to the caller.
@@ -112,7 +102,7 @@ int add_handler(SlosPayload* payload, int signal, SslssHandler function, void* a
 
   guard_layer_mutex_over_forks();
   free_retired_handlers();
-  const bool in_process_table = uses_process_table(signal, flags);
+  const bool in_process_table = !is_threaded() || signal == SIGALRM || (flags & kProcessWide) != 0;
   if (!in_process_table && make_thread_table() == nullptr) return -1;
   Handler* handler = make_handler(signal, in_process_table);
   if (handler == nullptr) return -1;

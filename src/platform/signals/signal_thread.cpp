@@ -189,7 +189,7 @@ void retake_signals_in_use() {
     if (count_handlers(signal) == 0) continue;
     if (!is_taken_over(signal)) retake_signal(signal);
     // Ignored while all its handlers were disabled. Enabling one does not undo that any more.
-    const bool may_be_off = signal == SIGALRM || has_only_disabled(process_slot(signal));
+    const bool may_be_off = signal == SIGALRM || has_only_disabled(signal);
     if (may_be_off && sslsigprobe(signal) == SIG_IGN) switch_on(signal);
   }
 }

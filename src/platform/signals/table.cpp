@@ -157,7 +157,7 @@ ThreadTable* make_thread_table() {
 
 bool send_to_listener(int signal, const siginfo_t& info) {
   siginfo_t copy = info;
-  if (copy.si_code == SI_USER) copy.si_code = SI_QUEUE;  // which only the system may say
+  if (copy.si_code >= 0) copy.si_code = SI_QUEUE;  // those codes are for the system to say
   const LayerLock lock;
   for (const ThreadTable& table : thread_tables) {
     if (table.slots[signal].handlers.empty() || is_deaf(table)) continue;
@@ -170,17 +170,16 @@ bool send_to_listener(int signal, const siginfo_t& info) {
 
 Slot& process_slot(int signal) { return process_slots[signal]; }
 
-bool uses_process_table(int signal, ub4 flags) {
-  return !threaded || signal == SIGALRM || (flags & kProcessWide) != 0;
-}
-
-Slot* slot_of(int signal) {
-  return uses_process_table(signal) ? &process_slots[signal] : own_slot(signal);
-}
-
 Slot* own_slot(int signal) {
   ThreadTable* table = thread_table();
   return table == nullptr ? nullptr : &table->slots[signal];
+}
+
+Slot* slot_with(int signal, ub4 id) {
+  for (Slot* slot : {&process_slots[signal], own_slot(signal)}) {
+    if (slot != nullptr && slot->find(id) != nullptr) return slot;
+  }
+  return nullptr;
 }
 
 Handler* make_handler(int signal, bool in_process_table) {

@@ -103,12 +103,10 @@ ThreadTable* make_thread_table();
 bool send_to_listener(int signal, const siginfo_t& info);
 
 Slot& process_slot(int signal);
-// Whether a handler that the calling thread registers with these flags joins the process's table.
-bool uses_process_table(int signal, ub4 flags = 0);
-// The slot of the calling thread's handlers; null when that would be in a table that it lacks.
-Slot* slot_of(int signal);
-// The one in its own table, whatever the mode; or null.
+// The slot in the calling thread's own table, whatever the mode; null when it has no table.
 Slot* own_slot(int signal);
+// The one that holds a handler, in the process's table or the calling thread's; or null.
+Slot* slot_with(int signal, ub4 id);
 
 // A record, with a timer for SIGALRM; null without memory.
 Handler* make_handler(int signal, bool in_process_table);
