@@ -14,7 +14,9 @@
  * first.
  *
  * The alarm runs callbacks in any thread that lets SIGALRM in, in threaded mode (signals.h) too. So
- * one may only jump to where its thread waits, or end that, if no other thread lets it in.
+ * one may only jump to where its thread waits, or end that, if no other thread lets it in. A thread
+ * does so when it makes or ends a manager and, unthreaded, at each change to the alarm's pool. (In
+ * threaded mode, an alarm of sslssalck() rings in the thread that set it.)
  *
  * Threads that share a manager take turns. The alarm may run a callback in one thread while another
  * works on the timers: cancelling does not stop or await a callback that is already on its way, but
