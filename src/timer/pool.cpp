@@ -49,11 +49,15 @@ void ltmpool::free(ltmtimer& timer) {
   ++free_timers;
 }
 
+// Looks from both ends, as a delay is mostly among the shortest or the longest.
 ltmtimer* ltmpool::place_for(int64_t expiry) const {
-  for (ltmtimer& timer : armed) {
-    if (timer.expiry >= expiry) return &timer;
+  ltmtimer* first = armed.first();
+  for (ltmtimer* last = armed.last(); first != nullptr && first->expiry < expiry;) {
+    if (last->expiry < expiry) return armed.next(*last);
+    first = armed.next(*first);
+    last = armed.previous(*last);
   }
-  return nullptr;
+  return first;
 }
 
 void ltmpool::arm(ltmtimer& timer, int64_t expiry, ltmtimer* place) {

@@ -5,6 +5,8 @@
 #include <tesselcore/timers.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <csetjmp>
@@ -116,6 +118,19 @@ TEST_F(PolledTimers, RunInOrderAlsoAcrossTheWrapOfTheClock) {
   start('y', INT32_MAX);  // must not overtake those that are overdue
   EXPECT_EQ(run_after(0), INT32_MAX - 1009);
   EXPECT_EQ(ran(), "abcd");
+}
+
+TEST_F(PolledTimers, RunInOrderHoweverTheyWereStarted) {
+  std::array<ub4, 6> delays = {1, 2, 3, 3, 4, 5};
+  do {
+    for (size_t i = 0; i < delays.size(); ++i) start(static_cast<char>('a' + i), delays[i], 1);
+    run_after(5);
+    std::string expected = "fedcba";  // the last started first, among equals
+    std::ranges::stable_sort(expected, {}, [&](char name) { return delays[name - 'a']; });
+    ASSERT_EQ(ran(), expected);
+    ltmftg(&context_, nullptr, 1);
+    count_ = 0;
+  } while (std::ranges::next_permutation(delays).found);
 }
 
 TEST_F(PolledTimers, TheLongestDelayIsNoneTheLessSoWhenAnotherStartReadTheClockBefore) {

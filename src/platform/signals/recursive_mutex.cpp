@@ -7,6 +7,8 @@
 
 #include <atomic>
 
+#include "platform/signals/table.h"
+
 namespace {
 
 constexpr ub4 kNobody = 0;
@@ -23,6 +25,10 @@ void give_up(SslssRecursiveMutex& mutex) {
 
 }  // namespace
 
+void tessel::platform::release_own(SslssRecursiveMutex& mutex) {
+  if (--mutex.depth == 0) give_up(mutex);
+}
+
 int sslssrecursivemx_init(SslssRecursiveMutex* mutex) {
   *mutex = {.context = sltsini(), .mutex = PTHREAD_RECURSIVE_MUTEX_INITIALIZER_NP};
   return mutex->context == nullptr ? -1 : 0;
@@ -38,7 +44,7 @@ void sslssrecursivemx_acquire(SslssRecursiveMutex* mutex) {
 }
 
 void sslssrecursivemx_release(SslssRecursiveMutex* mutex) {
-  if (caller_holds(*mutex) && --mutex->depth == 0) give_up(*mutex);
+  if (caller_holds(*mutex)) tessel::platform::release_own(*mutex);
 }
 
 void sslssrecursivemx_cleanup(SslssRecursiveMutex* mutex) {

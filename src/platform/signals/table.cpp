@@ -263,7 +263,7 @@ void guard_layer_mutex_over_forks() {
 }
 
 LayerLock::LayerLock() : blocked_(deferrable_signals()) { acquire_layer_mutex(); }
-LayerLock::~LayerLock() { sslssrecursivemx_release(&mutex); }
+LayerLock::~LayerLock() { release_own(mutex); }
 
 TableReading::TableReading() { ++readings; }
 TableReading::~TableReading() { --readings; }

@@ -128,6 +128,8 @@ void free_retired_handlers();
 SslssRecursiveMutex& layer_mutex();
 // Lets another thread's fork pass first, so that the child gets whole tables; but not for long.
 void acquire_layer_mutex();
+// Releases a mutex that the caller is known to hold, and so asks the system nothing.
+void release_own(SslssRecursiveMutex& mutex);
 
 // From the first call on, no child of a fork finds the mutex held by a thread that it does not
 // have. A host could not see to that: any thread may be in a handler.
