@@ -177,8 +177,9 @@ int sslssdisablesig(SlosPayload* payload, int signal);
 
 /* Threaded mode. sslssThreadalck() is what sslssalck() then does. sslssThreadKill() has the signal
  * thread send a signal to the thread of that number. A thread that registered handlers or set
- * alarms calls sslssThreadCleanup() before it ends. That removes them, also the alarm of a timer
- * manager (timers.h) that the thread made, but not of one that it shared with its maker. */
+ * alarms calls sslssThreadCleanup() before it ends. That removes them, but for those of faults;
+ * also the alarm of a timer manager (timers.h) that the thread made, but not of one that it shared
+ * with its maker. */
 int sslssThreadalck(SlosPayload* payload, ub4 id, const SslssInterval* interval);
 int sslssThreadKill(SlosPayload* payload, ub4 thread, int signal);
 void sslssThreadCleanup(void);

@@ -339,6 +339,20 @@ TEST_IN_FRESH_PROCESS(SignalThread, AnAlarmRingsInTheThreadThatSetIt) {
   sslssterm();
 }
 
+// Their arguments may not outlive it.
+TEST_IN_FRESH_PROCESS(SignalThread, AThreadsCleanupRemovesItsHandlers) {
+  add_marker(SIGUSR1, 'o');
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  std::thread([] {
+    add_marker(SIGUSR1, 't');
+    std::raise(SIGUSR1);
+    sslssThreadCleanup();
+    std::raise(SIGUSR1);
+  }).join();
+  EXPECT_EQ(trail.take(), "to");
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, AHeldAlarmIsDeliveredOnceAndACancelledOneNever) {
   ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
   const int held = add_marker(SIGALRM, 'h');

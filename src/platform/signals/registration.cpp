@@ -85,8 +85,10 @@ void retire_own_handlers() {
   cancel_timers_of(self);
   for (int signal = 1; signal <= kHighestSignal; ++signal) {
     if (sslssIsSynchSignal(signal)) continue;
-    Slot& slot = process_slot(signal);
-    while (Handler* handler = slot.handlers.find<Handler>(is_own)) retire_handler(slot, *handler);
+    for (Slot* slot : {&process_slot(signal), own_slot(signal)}) {
+      if (slot == nullptr) continue;
+      while (Handler* own = slot->handlers.find<Handler>(is_own)) retire_handler(*slot, *own);
+    }
   }
 }
 
