@@ -68,7 +68,10 @@ size_t lxkToUL2(void* out, size_t capacity, const void* text, size_t length, ub4
  * collation, what it ignores at the ends of `search` is left out, as lxpLinTrimPunc finds it, and
  * if nothing is left nothing is found. LXK_RAW_BYTES is then the same as LXK_BYTES, and if code
  * points or complete characters of UTF-8 are asked for, a cut `search` gives
- * LX_STATUS_CUT_CHARACTER. */
+ * LX_STATUS_CUT_CHARACTER.
+ *
+ * Here and in REPLACE, a collation id such as that of MULTILINGUAL_CI leaves punctuation out only
+ * if the handle's own sort ignores case or accents too. Otherwise a blank is found. */
 sb8 lxkInstr(const void* text, size_t length, const void* search, size_t search_length,
              sb4 position, ub8 occurrence, ub4 flags, const lxhnd* handle, lxglo* glo);
 sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search_length,
