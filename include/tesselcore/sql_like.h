@@ -143,8 +143,14 @@ ub8 lxkCompMatch(const void* first, ub4 first_length, const void* second, size_t
                  const lxhnd* handle, lxglo* glo);
 
 /* Whether a text begins with what equals `piece` under a resolved collation, once both are
- * composed. If so, `*match_length` is the length of that in the text as it was given, and 0 is
- * stored in `*match_offset`. The C_COL matchers try this on a run that does not match as it is. */
+ * composed. If so, `*match_length` covers whole complete characters of the text as it was given.
+ *
+ * A piece of up to 2000 bytes and a text of up to 4000 are matched as by lxpLinMatch, and 0 is
+ * stored in `*match_offset`. For longer ones that is left alone, and, except in a shift-sensitive
+ * set and under a sort in code, the sort keys of their collation elements are compared. Whatever
+ * has no weight is then passed over on both sides, also after the match, so a piece without weights
+ * begins any text that is not empty. The C_COL matchers try this on a run that does not match as it
+ * stands; but one without weights then matches no long text either. */
 ub8 lxkCompMatchLin(const void* piece, ub4 piece_length, const void* text, ub4 length,
                     ub4* match_offset, ub4* match_length, const lxhnd* handle, lxcollid collation,
                     lxglo* glo);

@@ -78,14 +78,8 @@ ByteSpan ComposedText::of(ByteSpan part) const {
 
 size_t ComposedText::source_length(ByteSpan part, size_t length) const {
   const Boundary* boundary = &boundary_from(part.data());
-  const size_t end = boundary->composed + length;
-  while (boundary->composed < end) ++boundary;
-  // Marks that did not join what comes before them may be left over.
-  const ByteSpan rest = byte_span(bytes_.data() + end, boundary->composed - end);
-  const ByteSpan source = source_.first(boundary->source);
-  const bool is_apart = same_bytes(source.last(rest.size()), rest);
-  const uint8_t* source_end = source.data() + source.size() - (is_apart ? rest.size() : 0);
-  return std::min<size_t>(source_end - part.data(), part.size());
+  for (const size_t end = boundary->composed + length; boundary->composed < end;) ++boundary;
+  return std::min<size_t>(source_.data() + boundary->source - part.data(), part.size());
 }
 
 }  // namespace tessel::sql

@@ -22,8 +22,7 @@ class ComposedText {
   // The composed form of the complete characters that start within `part` of the source.
   ByteSpan of(ByteSpan part) const;
 
-  // The bytes of `part` that the first `length` bytes of(part) are composed from. If they end among
-  // characters that were composed together, all of those.
+  // The bytes of `part` that the first `length` bytes of(part) reach into.
   size_t source_length(ByteSpan part, size_t length) const;
 
  private:

@@ -6,10 +6,18 @@
 
 #include "collation/match/search.h"
 #include "locale/shortfall.h"
+#include "sql/element_match.h"
 #include "text/cursor.h"
 
 namespace tessel::sql {
 namespace {
+
+// Whether the two, as they were given, are matched by their collation elements.
+bool are_long(size_t text_length, size_t run_length) {
+  constexpr size_t kLongestShortText = 4000;
+  constexpr size_t kLongestShortRun = 2000;
+  return text_length > kLongestShortText || run_length > kLongestShortRun;
+}
 
 std::optional<Match> as_match(std::optional<collation::Match> found) {
   return found ? std::optional(Match{found->offset, found->offset + found->length}) : std::nullopt;
@@ -91,11 +99,12 @@ std::optional<size_t> Collator::match_start(Slice text, Slice run) const {
   return match ? std::optional(text.distance_to(rest) + match->end) : std::nullopt;
 }
 
+// Not is_ignorable(), which would forget the run of ignorable characters that is being crossed.
+bool Collator::is_weightless(Slice part) const {
+  return collation::ignorable_start(rules_, source_of(part)) == part.size();
+}
+
 bool Collator::passes_first_unit(Slice text, Slice run) const {
-  // Not is_ignorable(), which would forget the run of ignorable characters that is being crossed.
-  const auto is_weightless = [&](Slice part) {
-    return collation::ignorable_start(rules_, source_of(part)) == part.size();
-  };
   const Slice first = text.first(units_.width(text));
   return !first.empty() && is_weightless(first) && !is_weightless(run);
 }
@@ -125,6 +134,15 @@ bool Collator::equal(Slice a, Slice b) const {
                     &rules_.glo) == 0;
 }
 
+std::optional<size_t> Collator::match_start_by_elements(Slice text, Slice run) const {
+  // Whatever a sort in code cannot weigh would begin every text.
+  if (rules_.kind() == collation::SortKind::kCoded) return match_start(text, run);
+  if (text.empty()) return std::nullopt;
+  const Slice rest = past_ignorables(text);
+  const std::optional<size_t> length = match_elements(rules_, units_, rest.bytes, run.bytes);
+  return length ? std::optional(text.distance_to(rest) + *length) : std::nullopt;
+}
+
 ComposingCollator::State ComposingCollator::composed() const {
   if (state_ != State::kNotComposed) return state_;
   if (!composed_text_.compose(charset_, units_, text_, glo_) ||
@@ -137,13 +155,21 @@ ComposingCollator::State ComposingCollator::composed() const {
 
 std::optional<size_t> ComposingCollator::match_start(Slice text, Slice run) const {
   if (const std::optional<size_t> length = collator_.match_start(text, run)) return length;
-  return composed() == State::kChanged ? match_composed(text, run) : std::nullopt;
+  const bool is_long = are_long(text.size(), run.size());
+  if (composed() != State::kChanged && !is_long) return std::nullopt;
+  const std::optional<size_t> length = match_composed(text, run);
+  // By its elements, a run without weights begins every text.
+  return length && is_long && collator_.is_weightless(run) ? std::nullopt : length;
 }
 
 std::optional<size_t> ComposingCollator::match_composed(Slice text, Slice run) const {
   if (composed() == State::kOutOfMemory) return std::nullopt;
+  const Slice composed_text{composed_text_.of(text.bytes)};
+  const Slice composed_run{composed_pattern_.of(run.bytes)};
   const std::optional<size_t> length =
-      of_composed_.match_start({composed_text_.of(text.bytes)}, {composed_pattern_.of(run.bytes)});
+      are_long(text.size(), run.size())
+          ? of_composed_.match_start_by_elements(composed_text, composed_run)
+          : of_composed_.match_start(composed_text, composed_run);
   if (!length) return std::nullopt;
   return composed_text_.source_length(text.bytes, *length);
 }
@@ -168,15 +194,18 @@ ub8 lxkCompMatchLin(const void* piece, ub4 piece_length, const void* text, ub4 l
   const Slice whole_text = units.open(byte_span(text, length));
   const Slice whole_piece = units.open(byte_span(piece, piece_length));
   const Collator collator(units, *handle, collation, *glo);
+  const bool is_long = are_long(length, piece_length);
   std::optional<size_t> matched;
   if (charset.is_unicode()) {  // the other sets have nothing to compose
     matched = ComposingCollator(charset, units, collator, whole_text.bytes, whole_piece.bytes, *glo)
                   .match_composed(whole_text, whole_piece);
+  } else if (is_long && !units.has_shifts()) {
+    matched = collator.match_start_by_elements(whole_text, whole_piece);
   } else {
     matched = collator.match_start(whole_text, whole_piece);
   }
   if (watch.report() || !matched) return 0;
-  *match_offset = 0;
+  if (!is_long) *match_offset = 0;
   *match_length = static_cast<ub4>(length - whole_text.size() + *matched);
   return 1;
 }

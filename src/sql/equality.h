@@ -118,8 +118,12 @@ class Collator {
   }
   Slice tail_for(Slice text, size_t pattern_size) const;
 
+  bool is_weightless(Slice part) const;
   // Whether match_start() ends where it would from the text's second unit.
   bool passes_first_unit(Slice text, Slice run) const;
+
+  // match_start() as match_elements() does it, where the sort allows that.
+  std::optional<size_t> match_start_by_elements(Slice text, Slice run) const;
 
  private:
   collation::Source source_of(Slice text) const {
@@ -136,7 +140,8 @@ class Collator {
 };
 
 // Equal under a collation as they stand or, failing that, once both are composed. It is given parts
-// of one text and of one pattern, which are composed once, when that is first needed.
+// of one text and of one pattern, which are composed once, when that is first needed. Composed
+// parts that are long are compared by their collation elements (element_match.h).
 class ComposingCollator {
  public:
   static constexpr bool kExact = false;
