@@ -106,6 +106,19 @@ TEST_IN_FRESH_PROCESS(SignalThread, ASignalForTheProcessIsNotLeftToAThreadThatIs
   EXPECT_EQ(sslssterm(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(SignalThread, ARequestToTerminateIsNotLostInAThreadThatIsEnding) {
+  pthread_key_t key;
+  add_marker(SIGTERM, 't');
+  ASSERT_EQ(pthread_key_create(&key, [](void*) { std::raise(SIGTERM); }), 0);
+  ASSERT_EQ(sslssinit(1, nullptr, 1000), 0);
+  std::thread([key] {
+    add_marker(SIGUSR1, 'u');
+    pthread_setspecific(key, &trail);
+  }).join();
+  EXPECT_EQ(trail.take(), "t");
+  EXPECT_EQ(sslssterm(), 0);
+}
+
 TEST_IN_FRESH_PROCESS(SignalThread, LeavesNoDescriptorToProgramsThatTheHostStarts) {
   const auto count_inheritable = [] {
     int count = 0;

@@ -80,9 +80,10 @@ void remove_entry(ThreadNumber number) {
 }
 
 void note_thread_end(void* value) {
-  // For good: the signal of a condemned thread may be on its way, and the handler about to go.
+  // For good if the thread is condemned: its signal may be on its way, and the handler about to go.
   const sigset_t termination = only_signal(SIGTERM);
-  pthread_sigmask(SIG_BLOCK, &termination, nullptr);
+  sigset_t former;
+  pthread_sigmask(SIG_BLOCK, &termination, &former);
   auto& entry = *static_cast<Entry*>(value);
   // In the child of a fork, a new thread can find the entry of a parent's thread that was ending.
   if (entry.number != own_number) return;
@@ -93,7 +94,9 @@ void note_thread_end(void* value) {
     last_words = entry.last_words;
   }
   if (!entry.awaits_join) remove_entry(entry.number);
-  if (last_words != nullptr) last_words();
+  if (last_words != nullptr) return last_words();
+  // One for the process may have been passed on to this thread meanwhile.
+  pthread_sigmask(SIG_SETMASK, &former, nullptr);
 }
 
 constinit pthread_once_t table_prepared = PTHREAD_ONCE_INIT;
