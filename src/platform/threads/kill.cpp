@@ -29,7 +29,10 @@ struct KillLock {
 };
 
 void on_termination(int, void*) {
-  if (own_thread_is_condemned()) pthread_exit(nullptr);
+  if (own_thread_is_condemned()) {
+    if (!own_thread_is_ending()) pthread_exit(nullptr);
+    return;
+  }
   if (count_handlers(SIGTERM) == 1 && !former_handler(SIGTERM).exists()) termination_is_owed = true;
 }
 

@@ -281,6 +281,8 @@ bool own_thread_is_condemned() {
   return entry != nullptr && entry->last_words != nullptr;
 }
 
+bool own_thread_is_ending() { return has_end_key && pthread_getspecific(end_key) == nullptr; }
+
 int get_thread_priority(ThreadNumber number, int& priority) {
   return with_live_thread(number, [&](Entry& entry) {
     priority = entry.priority;
