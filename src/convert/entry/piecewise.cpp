@@ -1,6 +1,8 @@
 // The entry points for text in pieces: which converter takes a pair of sets.
 #include <tesselcore/convert_special.h>
 
+#include <algorithm>
+
 #include "convert/entry/counts.h"
 #include "convert/loop/piece.h"
 
@@ -97,8 +99,10 @@ ub4 lxgcvpc(void* destination, const lxcsobj* destination_set, ub4* destination_
   const Counts<ub4> counts{destination_bytes, destination_characters, source_bytes,
                            source_characters};
   const Limits limits = counts.limits();
-  const Piece piece = are_single_byte(request) ? convert_bytes(request, *glo, limits)
-                                               : convert_piece(request, rules, *glo, limits);
+  Piece piece = are_single_byte(request) ? convert_bytes(request, *glo, limits)
+                                         : convert_piece(request, rules, *glo, limits);
+  // The last call drops a cut character whatever the limit.
+  piece.amounts.source_characters = std::min(piece.amounts.source_characters, limits.source);
   if (locale::status(*glo) != LX_STATUS_MISALIGNED || piece.amounts.read != 0) {
     counts.store(piece.amounts);
   }
