@@ -79,16 +79,9 @@ TEST(ListThreads, AChildCanLoadThoughAThreadOfItsParentWasLoading) {
 }
 
 TEST_IN_FRESH_PROCESS(ListThreads, ServeUnderALockThatTheHostTakesToFork) {
-  static std::mutex hosts_lock;
-  static std::atomic<bool> is_forking = false;
-  const auto take_lock = [] {
-    is_forking = true;
-    hosts_lock.lock();
-  };
-  const auto give_lock = [] { hosts_lock.unlock(); };
-  pthread_atfork(take_lock, give_lock, give_lock);  // before the library's, so it comes after that
+  HostsForkLock::install();
   lxzinit();
-  hosts_lock.lock();
+  HostsForkLock::mutex.lock();
   std::jthread forking([] {
     const pid_t child = fork();
     if (child == 0) syscall(SYS_exit_group, lxlsaved());
@@ -96,9 +89,9 @@ TEST_IN_FRESH_PROCESS(ListThreads, ServeUnderALockThatTheHostTakesToFork) {
     waitpid(child, &status, 0);
     EXPECT_EQ(status, 0);
   });
-  while (!is_forking) std::this_thread::yield();
+  while (!HostsForkLock::is_wanted) std::this_thread::yield();
   EXPECT_FALSE(lxlsaved());
-  hosts_lock.unlock();
+  HostsForkLock::mutex.unlock();
 }
 
 TEST(ListThreads, InRunMode2EachThreadHasItsOwn) {

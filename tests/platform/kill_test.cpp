@@ -9,6 +9,7 @@
 #include <semaphore>
 
 #include "signal_fixtures.h"
+#include "support/threads.h"
 
 namespace tessel::test {
 namespace {
@@ -74,28 +75,39 @@ TEST_IN_FRESH_PROCESS(Kill, ConcernsNoChildOfAForkWhichLacksTheThread) {
 }
 
 TEST_IN_FRESH_PROCESS(Kill, MayBeAskedForUnderALockThatTheHostTakesToFork) {
-  static std::mutex hosts_lock;
-  static std::atomic<bool> is_forking = false;
-  const auto take_lock = [] {
-    is_forking = true;
-    hosts_lock.lock();
-  };
-  const auto give_lock = [] { hosts_lock.unlock(); };
-  pthread_atfork(take_lock, give_lock, give_lock);  // before the library's, so it comes after that
+  HostsForkLock::install();
   Victim first, second;
   ASSERT_EQ(first.kill(), 0);
-  hosts_lock.lock();
+  HostsForkLock::mutex.lock();
   pid_t child = 0;
   std::jthread forking([&child] {
     child = fork();
     if (child == 0) _exit(0);
   });
-  ASSERT_TRUE(eventually([] { return is_forking.load(); }));
+  ASSERT_TRUE(eventually([] { return HostsForkLock::is_wanted.load(); }));
   EXPECT_EQ(second.kill(), 0);
-  hosts_lock.unlock();
+  HostsForkLock::mutex.unlock();
   forking.join();
   EXPECT_EQ(waitpid(child, nullptr, 0), child);
   EXPECT_EQ(first.let_go() + second.let_go(), 0);
+}
+
+TEST_IN_FRESH_PROCESS(Kill, LeavesNoTraceWhenItMeetsTheDestructorOfAHostsKey) {
+  static std::binary_semaphore is_ending{0};
+  static pthread_key_t key;  // older than the library's, so its destructor comes first
+  pthread_key_create(&key, [](void*) {
+    is_ending.release();
+    while (true) pause();
+  });
+  const SltsStart use_key = [](void*) -> void* {
+    pthread_setspecific(key, &key);
+    return nullptr;
+  };
+  ThreadId thread;
+  ASSERT_EQ(sltstcr(nullptr, use_key, nullptr, &thread.id, nullptr), 0);
+  is_ending.acquire();
+  EXPECT_EQ(sltstkill(Context(), &thread.id) + sltstjn(nullptr, &thread.id), 0);
+  EXPECT_EQ(sslsigprobe(SIGTERM), SIG_DFL);
 }
 
 TEST_IN_FRESH_PROCESS(Kill, OfAThreadThatHearsAnAlarmLeavesTheOthersTheirs) {

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <pthread.h>
+
+#include <atomic>
+#include <mutex>
 #include <thread>
 #include <type_traits>
 #include <vector>
@@ -19,5 +23,22 @@ void in_threads(size_t count, Work work) {
     }
   }
 }
+
+// A lock of the host's that its fork handlers take, and whether a fork has come to it. The handlers
+// stay for good, so this is for tests in a process of their own; before the library has any, so
+// that a fork asks for the host's lock with the library's held.
+struct HostsForkLock {
+  static inline std::mutex mutex;
+  static inline std::atomic<bool> is_wanted = false;
+
+  static void install() {
+    const auto take = [] {
+      is_wanted = true;
+      mutex.lock();
+    };
+    const auto give = [] { mutex.unlock(); };
+    pthread_atfork(take, give, give);
+  }
+};
 
 }  // namespace tessel::test

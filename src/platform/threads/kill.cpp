@@ -30,7 +30,7 @@ struct KillLock {
 
 void on_termination(int, void*) {
   if (own_thread_is_condemned()) {
-    if (!own_thread_is_ending()) pthread_exit(nullptr);
+    end_own_thread();
     return;
   }
   if (count_handlers(SIGTERM) == 1 && !former_handler(SIGTERM).exists()) termination_is_owed = true;

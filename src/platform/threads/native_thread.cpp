@@ -281,7 +281,14 @@ bool own_thread_is_condemned() {
   return entry != nullptr && entry->last_words != nullptr;
 }
 
-bool own_thread_is_ending() { return has_end_key && pthread_getspecific(end_key) == nullptr; }
+void end_own_thread() {
+  void* entry = has_end_key ? pthread_getspecific(end_key) : nullptr;
+  if (entry == nullptr) return;
+  // This may have interrupted the destructor of a host's key. The C library goes on to the other
+  // keys, and so to the last words, only if one has been set since it began.
+  pthread_setspecific(end_key, entry);
+  pthread_exit(nullptr);
+}
 
 int get_thread_priority(ThreadNumber number, int& priority) {
   return with_live_thread(number, [&](Entry& entry) {

@@ -39,8 +39,8 @@ using LastWords = void (*)();
 int condemn_thread(ThreadNumber number, LastWords last_words);
 // Safe in a signal handler.
 bool own_thread_is_condemned();
-// Of a thread that is known here: whether it has come to its last words. An exit would skip them.
-bool own_thread_is_ending();
+// Returns only if the thread has come to its last words already, which an exit would skip.
+void end_own_thread();
 
 // A priority from 0 to 127. It is only kept: ordinary threads have none on this system.
 int get_thread_priority(ThreadNumber number, int& priority);
