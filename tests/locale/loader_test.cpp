@@ -173,6 +173,19 @@ TEST(ObjectFile, ItsSizeMayDifferFromTheEntrysWithinEightBytes) {
   }
 }
 
+TEST(ObjectFile, ASortInCodeNamesAKeyMakerAndAComparer) {
+  const auto is_sound = [](ub4 key_maker, ub4 comparer) {
+    SampleSort sort(7, "SAMPLE");
+    sort.fixed.flags = kSortFunctions;
+    sort.fixed.first_function = key_maker;
+    sort.fixed.second_function = comparer;
+    return lxlchkobj(ExactBuffer(sort.image()).data());
+  };
+  EXPECT_TRUE(is_sound(1, 2) && is_sound(9, 10));
+  for (const ub4 key_maker : {0, 2, 10, 11}) EXPECT_FALSE(is_sound(key_maker, 2)) << key_maker;
+  for (const ub4 comparer : {0, 1, 9, 11, 12}) EXPECT_FALSE(is_sound(1, comparer)) << comparer;
+}
+
 TEST(ByteSwapping, ASortsCountsAreHeldToItsItems) {
   for (const ub2 count : {1, 2}) {
     SampleSort sort(7, "SAMPLE");

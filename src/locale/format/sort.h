@@ -22,7 +22,9 @@ inline constexpr uint32_t kSortKindUca = 0x80000000;
 
 // Entry 0 of the table of sorts in code (lxsftb) is empty.
 inline constexpr unsigned kSortFunctionCount = 11;
-constexpr bool is_sort_function(unsigned index) { return index != 0 && index < kSortFunctionCount; }
+// Of the functions, which follow an empty entry in pairs.
+constexpr bool is_key_maker(unsigned index) { return index < kSortFunctionCount && index % 2 == 1; }
+constexpr bool is_comparer(unsigned index) { return index != 0 && is_key_maker(index - 1); }
 
 // The counted items, which are those of monolingual sorts. The rows are in locale_tables.h.
 enum SortItem : size_t {

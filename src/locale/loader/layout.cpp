@@ -23,8 +23,7 @@ bool has_sound_heads(CharsetView charset) {
 
 bool has_sound_heads(const lxsortobj& sort, const ItemTable& items) {
   if ((sort.flags & kSortFunctions) != 0) {
-    if (!is_sort_function(sort.first_function) || !is_sort_function(sort.second_function))
-      return false;
+    if (!is_key_maker(sort.first_function) || !is_comparer(sort.second_function)) return false;
   }
   const size_t page_bytes = items.item(kSortBaseLetterPagesItem).size();
   return page_bytes == 0 ||
