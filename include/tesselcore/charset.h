@@ -114,7 +114,8 @@ enum { LX_NO_DIGIT = 10 };
 #define LX_NO_NUMERIC_VALUE INT64_MAX
 
 /* Properties of one whole character of `length` bytes: its canonical combining class, its decimal
- * digit value and its numeric value. */
+ * digit value and its numeric value. Chinese digits and multipliers up to 10^8 have none here;
+ * lxu4GNumValue() knows them. */
 ub2 lxcsugcm(const lxdcs* charset, const void* character, size_t length);
 ub1 lxcsugdd(const lxdcs* charset, const void* character, size_t length);
 sb8 lxcsugnv(const lxdcs* charset, const void* character, size_t length);

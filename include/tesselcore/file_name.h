@@ -53,7 +53,7 @@ sword lfipdest(lfictx* context, void* block);
 enum {
   LFI_PATH_DIRECTORY = 1,
   /* Directories between colons. An empty one ends the list where the language is compared byte by
-   * byte (LX_HANDLE_BYTEWISE_COMPARE), and elsewhere is the root. */
+   * byte (LX_HANDLE_BYTEWISE_COMPARE) or in UTF-16, and elsewhere is the root. */
   LFI_PATH_LIST = 2,
   LFI_PATH_VARIABLE = 3, /* the name of a setting that holds such a list, of at most 512 bytes */
   /* Added to a kind: an open leaves this path with its name in place of a copy. See lfifno(). */

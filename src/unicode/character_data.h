@@ -27,6 +27,10 @@ constexpr uint32_t scalar_of(uint32_t code_point) {
 // The ideographs that count as wide, and as words, whatever the version of the data.
 bool is_ideograph(uint32_t scalar);
 
+// The value of a Chinese digit, or of a multiplier from 10 to 10^8; -1 for anything else. The
+// database leaves these numerals out.
+int64_t cjk_numeral(uint32_t scalar);
+
 class CharacterData {
  public:
   explicit CharacterData(const lxuctx* context) : context_(context), object_(find(context)) {}

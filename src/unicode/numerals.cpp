@@ -107,6 +107,7 @@ struct CjkNumeral {
   sb8 value;  // from 10 on, a multiplier
 };
 
+constexpr uint32_t kFirstCjkNumeral = 0x4E00;
 constexpr CjkNumeral kCjkNumerals[] = {
     {u"\u96F6", 0},
     {u"\u4E00\u58F9\u58F1\u5F0C", 1},
@@ -124,13 +125,6 @@ constexpr CjkNumeral kCjkNumerals[] = {
     {u"\u4E07\u842C", 10'000},
     {u"\u5104\u4EBF", 100'000'000},
 };
-
-sb8 cjk_value(lxuchar unit) {
-  for (const CjkNumeral& numeral : kCjkNumerals) {
-    if (numeral.signs.find(unit) != numeral.signs.npos) return numeral.value;
-  }
-  return -1;
-}
 
 // A number being read: the digits since the last CJK multiplier, and what each multiplier has made
 // of the digits and the smaller multipliers before it.
@@ -201,9 +195,8 @@ ub4 read_number(const lxuctx* context, Units text, ub4 flags, sb8& result) {
 
   Accumulator number;
   while (!text.empty()) {
-    Term term = read_term(context, text, flags);
-    const sb8 cjk = term.value < 0 ? cjk_value(text[0]) : -1;
-    if (cjk >= 0) term = {cjk, 10};
+    const sb8 cjk = cjk_numeral(text[0]);
+    const Term term = cjk >= 0 ? Term{cjk, 10} : read_term(context, text, flags);
     if (term.value < 0) return LXU_NUMBER_INVALID;
     const ub4 status = cjk >= 10 ? number.multiply(cjk) : number.add(term);
     if (status != LXU_NUMBER_OK) return status;
@@ -216,6 +209,17 @@ ub4 read_number(const lxuctx* context, Units text, ub4 flags, sb8& result) {
 }
 
 }  // namespace
+
+int64_t cjk_numeral(uint32_t scalar) {
+  if (scalar < kFirstCjkNumeral) return -1;
+  for (const CjkNumeral& numeral : kCjkNumerals) {
+    for (const char16_t sign : numeral.signs) {
+      if (sign == scalar) return numeral.value;
+    }
+  }
+  return -1;
+}
+
 }  // namespace tessel::unicode
 
 using namespace tessel::unicode;

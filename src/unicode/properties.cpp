@@ -175,7 +175,7 @@ sb8 lxu4GNumValue2(const lxuctx* context, ub4 code_point) {
   const CharacterData data(context);
   if (!data.has_database()) return -1;
   const auto* entry = data.database().numeric_value(tessel::unicode::key_of(code_point));
-  return entry == nullptr ? -1 : entry->value;
+  return entry == nullptr ? tessel::unicode::cjk_numeral(code_point) : entry->value;
 }
 
 sb4 lxu4GNumValue(const lxuctx* context, ub4 code_point) {

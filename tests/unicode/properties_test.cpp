@@ -165,13 +165,19 @@ TEST(Properties, ALeafMayStandForAllThePairsThatBeginAlike) {
   EXPECT_EQ(lxu4Property(context, 0xDA00), 0);
 }
 
-TEST(Properties, BlocksAndLargeNumbers) {
+TEST(Properties, BlocksAndNumerals) {
   const std::map<ub4, ub4> kBlocks = {{0, 1},     {0x4E00, 114},   {0xFAFF, 143},
                                       {0x860, 0}, {0x10FFFF, 209}, {0x110000, LXU_BLOCK_INVALID}};
   for (const auto& [value, block] : kBlocks) EXPECT_EQ(lxu4GBlock(nullptr, value), block);
   const Context context;
-  EXPECT_EQ(lxu4GNumValue2(context, 0x16B61), 1'000'000'000'000);
-  EXPECT_EQ(lxu4GNumValue(context, 0x16B61), -1);
+  const std::map<ub4, sb8> kNumerals = {{U'零', 0},           {U'一', 1},
+                                        {U'拾', 10},          {U'萬', 10'000},
+                                        {U'億', 100'000'000}, {0x16B61, 1'000'000'000'000},
+                                        {U'年', -1},          {0xD8004E00, -1}};
+  for (const auto& [numeral, value] : kNumerals) {
+    EXPECT_EQ(lxu4GNumValue2(context, numeral), value) << numeral;
+    EXPECT_EQ(lxu4GNumValue(context, numeral), value > INT32_MAX ? -1 : value) << numeral;
+  }
 }
 
 TEST(SingleCharacter, GoesToAndFromEveryKindOfSet) {
