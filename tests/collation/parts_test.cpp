@@ -298,5 +298,35 @@ TEST(DamagedSort, IsRefusedWhenAnIndexLeadsOutsideItsTable) {
   }
 }
 
+// U+FFC2 may lead to the first expansion even if no table value does.
+TEST(DamagedSort, IsRefusedWhenItsFirstExpansionIsTooLong) {
+  using namespace locale;
+  const DataFolder folder;
+  folder.edit<lxsortobj>("lx30049", [](lxsortobj& sort) {
+    const std::span words(reinterpret_cast<uint32_t*>(&sort + 1), sort.header.lxdohvar / 4);
+    std::ranges::replace(words, tagged(kTagExpansion, 0), 0U);
+    words[sort.offsets[kMultilingualExpansionsItem] / 4] = kLongestMultilingualExpansion + 1;
+  });
+  PrivateArea area;
+  EXPECT_EQ(lxpGetInternalCollationID(area.build("AMERICAN"), 73, area.glo()), LX_COLL_UNUSABLE);
+}
+
+TEST(DamagedSort, StillComesToAnEndWhenAVoicingMarkDependsOnContext) {
+  using namespace locale;
+  const std::string name = with_built_versions("UCA1400_JAPANESE");
+  const lxcollid id = lxGetCollationID(name.data(), name.size(), Locale().glo());
+  char file[LX_FILE_NAME_SIZE];
+  lxfgno(LX_OBJECT_SORT, id & LX_COLL_SORT_MASK, file);
+  const DataFolder folder;
+  folder.edit<lxsortobj>(file, [](lxsortobj& sort) {
+    const UnitMapping* mapping = sort_item<UnitMapping>(&sort, kUcaMappingItem).data();
+    const_cast<uint32_t*>(mapping->values())[mapping->index_of(0x3099)] = tagged(kTagContext, 0);
+  });
+  PrivateArea area;
+  const std::string text = "か\u3099ゝ";
+  EXPECT_EQ(
+      lxsCmpStr2(text.data(), text.size(), "a", 1, 0, area.build(".AL32UTF8"), id, area.glo()), 2);
+}
+
 }  // namespace
 }  // namespace tessel::test

@@ -211,7 +211,7 @@ Walker::Found Walker::weigh_in_context(ub4 value) {
   const size_t passed = state_.current - state_.lookahead;
   uint16_t previous = passed != 0 ? state_.current[-1] : 0;
   uint16_t composed[2];
-  if ((previous == kVoicedMark || previous == kSemiVoicedMark) && passed >= 2 &&
+  if ((previous == kVoicedMark || previous == kSemiVoicedMark) && mark != previous && passed >= 2 &&
       canonical_.compose({state_.current - 2, 2}, composed) == 1) {
     units[--used] = std::exchange(previous, composed[0]);  // the voicing is weighed again
   }

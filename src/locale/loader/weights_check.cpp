@@ -46,6 +46,9 @@ class MultilingualCheck {
   bool passes() const {
     const Words values = mapped_values(sort_, kMultilingualMappingItem);
     if (values.empty() || !are_sound(values) || !has_sound_pairs()) return false;
+    // A unit without an entry in its run is weighed as a primary of its own, and U+FFC2 then looks
+    // like the first expansion.
+    if (view_.has(kMultilingualExpansions) && !is_sound(tagged(kTagExpansion, 0))) return false;
     const size_t direct_values = words(kMultilingualDirectItem).size();
     if (view_.has(kMultilingualDirect) && direct_values < 2 * kSortPageSize) return false;
     for (const MultilingualContraction& entry : view_.contractions()) {

@@ -30,6 +30,7 @@ class FoldingWriter {
     } else if (replacement.size() == 1) {
       entry(c) = fit<uint16_t>(uint32_t{replacement[0]}, "the folding of a unit");
     } else {
+      if (replacement.size() > locale::kLongestFolding) fail("a folding is too long");
       entry(c) = locale::kFoldToSequence | fit<uint16_t>(sequences_.size(), "a sequence's index");
       sequences_.push_back(replacement.size());
       for (const uint32_t part : replacement) sequences_.push_back(fit<uint16_t>(part, "a unit"));
