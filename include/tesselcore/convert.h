@@ -210,7 +210,9 @@ ub4 lxgu2tc(void* destination, const lxcsobj* destination_set, ub4* destination_
 
 /* lxgcvp() under limits; `*source` moves past what was consumed, and may be at any address. A
  * surrogate pair at a limit of one destination character is like one that meets the end of the
- * buffer. Fails with 0xFFFFFFFF. All pieces of a text must name the same two sets. */
+ * buffer. From UTF16 a character that does not fit stays unread: the room must hold the longest
+ * one, with its shift bytes. Fails with 0xFFFFFFFF. All pieces of a text must name the same two
+ * sets. */
 ub4 lxgcvpc(void* destination, const lxcsobj* destination_set, ub4* destination_bytes,
             ub4* destination_characters, const ub1** source, const lxcsobj* source_set,
             ub4* source_bytes, ub4* source_characters, ub4 mode, size_t reserved, lxglo* glo);
