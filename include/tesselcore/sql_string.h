@@ -82,8 +82,8 @@ sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search
  * written whole or ends the output. A `charset_id` other than 0 names the set of all the texts, in
  * place of the handle's (LXK_STATUS_BAD_CHARSET). They clear the area's status.
  *
- * A full output counts as cut even if all that is left of the text would be removed; so it does for
- * TRANSLATE in a single-byte set. */
+ * A full output may count as cut even if all that is left of the text would be removed; so it does
+ * for TRANSLATE in a single-byte set. */
 size_t lxkReplace(void* out, size_t capacity, const void* text, size_t length, const void* search,
                   size_t search_length, const void* replacement, size_t replacement_length,
                   ub2 charset_id, lxkstatus* status, const lxhnd* handle, lxglo* glo);
