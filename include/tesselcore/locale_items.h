@@ -192,7 +192,8 @@ boolean lxhlck(lxhnd* handle, ub4 item, boolean lock);
 
 /* Which of the items `first` to `last`, all of one group (days, months, yes and no, ...), the whole
  * of `text` is, ignoring case: by its letters, or else by the sort. LX_ITEM_NONE if none, and if
- * case changes the length in bytes, as in "FÉVRIER" in GB18030, which lxlMatch does find. */
+ * case changes the length in bytes, as in "FÉVRIER" in GB18030, which lxlMatch does find. Both go
+ * by small letters, so to them the Turkish "MAYIS" is not "mayıs". */
 ub4 lxhlfind(const lxhnd* handle, const void* text, size_t length, ub4 first, ub4 last, lxglo* glo);
 
 /* Modes of lxlMatch. */
