@@ -7,8 +7,8 @@
  *
  * Each thread has its own stack of records; <tesselcore/error_environment.h> explains positions,
  * marks and barriers. Given a NULL context or facility, an operation does nothing and returns its
- * failure value. The manager records its own failures under the facility LEM while the `active`
- * flag of the handle that the context was started with is 1. */
+ * failure value. The manager records its own failures under the facility LEM: always in the context
+ * that lpminit() starts, and in one of the caller's while the `active` flag of its handle is 1. */
 #ifndef TESSELCORE_ERRORS_H
 #define TESSELCORE_ERRORS_H
 
@@ -121,7 +121,8 @@ void lemprsc(lemctx* context, lemfacility* facility, const SlosPayload* payload)
  * returns its length, or 0. A message reads "FAC-00012: " and its text from the product's message
  * file, which is a format for lsfpd(); if the arguments do not suit it, they are listed behind it.
  * When the file or the message is missing, the text says so and lists the arguments, and LEM
- * records are added. A text is at most 767 bytes long. */
+ * records are added, which move the others to higher positions: to read them all, use lembem(). A
+ * text is at most 767 bytes long. */
 size_t lemgem(lemctx* context, sb4 position, char* buffer, ub4 size);
 
 /* The same at any position. */
