@@ -153,6 +153,24 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
   }
 }
 
+TEST(ObjectFile, HasNoRoomMadeForMoreThanItHolds) {
+  const DataFolder folder;
+  std::string boot = folder.read("lx1boot");
+  first_entry(boot, LX_OBJECT_NAMED).size = 1U << 31;
+  folder.write("lx1boot", boot);
+  lxlfn table{};
+  static size_t largest;
+  largest = 0;
+  table.lxlfnalc = [](void*, size_t size) {
+    largest = std::max(largest, size);
+    return lxldalc(nullptr, size);
+  };
+  PrivateArea area(lxldini(&table));
+  const ub2 slot = at<lxbooth>(boot).starts[LX_OBJECT_NAMED];
+  EXPECT_EQ(lxdgetobj(slot, LX_OBJECT_NAMED, area.glo()), nullptr);
+  EXPECT_LT(largest, size_t{1} << 20);
+}
+
 TEST(ObjectFile, ItsSizeMayDifferFromTheEntrysWithinEightBytes) {
   const std::string sort = SampleSort(7, "SAMPLE").image();
   const auto loads = [](const std::string& object, size_t entry_size) {

@@ -144,11 +144,11 @@ slxcf* open_data_file(Directory directory, const char* name) {
                                            : nullptr;
 }
 
-bool DataFile::holds(size_t size) const {
-  if (file_ == nullptr) return false;
-  const LfvFile* packed = file_->packed;
+bool holds(const slxcf* file, size_t size) {
+  if (file == nullptr) return false;
+  const LfvFile* packed = file->packed;
   return size <= (packed != nullptr ? packed->size - packed->position
-                                    : platform::bytes_left(file_->descriptor));
+                                    : platform::bytes_left(file->descriptor));
 }
 
 bool DataFile::read(MutableByteSpan buffer) const {

@@ -26,6 +26,10 @@ enum class Directory { kStandard, kOldFormat, kProfile };
 
 slxcf* open_data_file(Directory directory, const char* name);
 
+// Whether there are `size` more bytes to read. Ask before making room for a size that a file
+// claims.
+bool holds(const slxcf* file, size_t size);
+
 // Owns an open file, or null.
 class DataFile {
  public:
@@ -34,9 +38,7 @@ class DataFile {
   DataFile(const DataFile&) = delete;
   DataFile& operator=(const DataFile&) = delete;
 
-  // Whether there are `size` more bytes to read. Ask before making room for a size that the file
-  // claims.
-  bool holds(size_t size) const;
+  bool holds(size_t size) const { return locale::holds(file_, size); }
 
   // Whether the file held enough to fill the whole buffer.
   bool read(MutableByteSpan buffer) const;

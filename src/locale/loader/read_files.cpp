@@ -100,10 +100,19 @@ bool read_object(const DataFile& file, lxdoh& object, size_t size, BootView boot
 
 void* load_object(lxlfn& table, const char* name, lxlobl* list, ub2 slot, bool old_format) {
   const size_t size = lxlgsz(&table, name, list);
+  if (size == 0) return nullptr;
   const bool is_calendar = slot >= boot_of(list).entry_count();
-  void* object = size == 0 ? nullptr : allocate_or_note(table, is_calendar ? size : padded(size));
-  if (object == nullptr) return nullptr;
-  if (!lxlfrd(&table, lxlfOpen(&table, name, false, old_format), object, list, slot, size)) {
+  slxcf* file = lxlfOpen(&table, name, false, old_format);
+  // An object may be this much shorter than its entry says.
+  const size_t slack = std::min(size, kObjectSizeUnit - 1);
+  void* object = holds(file, size - slack)
+                     ? allocate_or_note(table, is_calendar ? size : padded(size))
+                     : nullptr;
+  if (object == nullptr) {
+    slxcfct(file);
+    return nullptr;
+  }
+  if (!lxlfrd(&table, file, object, list, slot, size)) {
     release(table, object);
     return nullptr;
   }
