@@ -146,6 +146,32 @@ TEST(Kill, DoesNotSwallowARequestToEndTheProcess) {
   EXPECT_EXIT(terminate_during_a_kill(), testing::KilledBySignal(SIGTERM), "still here");
 }
 
+// The request reaches a thread of threaded mode that waits for a fork, and the victim ends first.
+TEST(Kill, DoesNotSwallowARequestToEndTheProcessAsItsThreadEnds) {
+  const auto terminate_at_the_end_of_a_kill = [] {
+    HostsForkLock::install();
+    sslssinit(1, nullptr, 1000);
+    Victim victim;
+    victim.kill();
+    HostsForkLock::mutex.lock();
+    sigset_t termination;
+    sigemptyset(&termination);
+    sigaddset(&termination, SIGTERM);
+    pthread_sigmask(SIG_BLOCK, &termination, nullptr);
+    std::thread forking([] {
+      if (fork() == 0) _exit(0);
+    });
+    while (!HostsForkLock::is_wanted) std::this_thread::yield();
+    std::thread ending([&victim] { victim.let_go(); });
+    pthread_sigmask(SIG_UNBLOCK, &termination, nullptr);
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    kill(getpid(), SIGTERM);
+    std::this_thread::sleep_for(std::chrono::seconds(20));
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(terminate_at_the_end_of_a_kill(), testing::KilledBySignal(SIGTERM), "");
+}
+
 struct Lock {
   std::function<void()> take;
   std::function<void()> give;

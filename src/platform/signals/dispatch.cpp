@@ -1,6 +1,8 @@
 // The handler that the system calls. It runs in signal context, so it takes no memory, and no lock
 // but the layer's, in whose holder no handler runs. Any handler that it calls may jump away, so no
 // guard is live across a call.
+#include <unistd.h>
+
 #include <cerrno>
 #include <cstdint>
 
@@ -122,14 +124,27 @@ ub4 deliver_all_but_last(const Delivery& delivery, const Slot* slot, NextId next
   return run_last;
 }
 
+bool is_for_process(const Delivery& delivery) {
+  const auto* info = static_cast<const siginfo_t*>(delivery.info);
+  return info != nullptr && info->si_code != SI_TKILL;
+}
+
 // The system gives a signal for the process to any thread, so maybe to one without handlers for it.
 bool is_passed_on(const Delivery& delivery) {
-  const auto* info = static_cast<const siginfo_t*>(delivery.info);
-  const bool is_for_process = info != nullptr && info->si_code != SI_TKILL;
-  return is_for_process && send_to_listener(delivery.signal, *info);
+  return is_for_process(delivery) &&
+         send_to_listener(delivery.signal, *static_cast<const siginfo_t*>(delivery.info));
+}
+
+// For a signal that no handler of the host has heard: the last one, or sltstkill()'s, may have gone
+// since it came, while this thread waited for the lock. Then the default action is due.
+void send_again_if_given_back(int signal) {
+  const LayerLock lock;
+  if (!is_taken_over(signal)) kill(getpid(), signal);
 }
 
 void dispatch_asynchronous(const Delivery& delivery) {
+  const bool may_be_given_back = is_taken_over(delivery.signal) && is_for_process(delivery);
+  bool is_heard = delivery.former.exists();
   const Slot& shared = process_slot(delivery.signal);
   const Slot* slot = heard_slot(delivery.signal);
   const bool has_none_of_mode = slot->handlers.empty() || (is_threaded() && slot == &shared);
@@ -140,10 +155,15 @@ void dispatch_asynchronous(const Delivery& delivery) {
     while (const ub4 id = process_wide.next()) deliver(delivery, shared, id);
   }
   Walk walk(slot);
-  const ub4 run_last = deliver_all_but_last(delivery, slot, [&] { return walk.next(); });
+  const ub4 run_last = deliver_all_but_last(delivery, slot, [&] {
+    const ub4 id = walk.next();
+    is_heard |= id != 0 && (id & kProcessWide) == 0;
+    return id;
+  });
   delivery.give_to_former_handler();
   shield.lower();
   if (run_last != 0) deliver(delivery, *slot, run_last);
+  if (!is_heard && may_be_given_back) send_again_if_given_back(delivery.signal);
 }
 
 void dispatch_synchronous(const Delivery& delivery) {
