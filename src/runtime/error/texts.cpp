@@ -184,15 +184,20 @@ bool write_record(const ManagerOperation& operation, const lwemrecord& record, T
   return true;
 }
 
-// The text of the record at a position, in `buffer`; empty when it has none.
-ByteSpan text_of(const ManagerOperation& operation, int32_t position, char (&buffer)[kTextSize]) {
-  const lwemrecord* record = lwemgne(operation.state().environment, position);
+// The text of a record, which may be missing, in `buffer`; empty when there is none.
+ByteSpan text_of(const ManagerOperation& operation, const lwemrecord* record,
+                 char (&buffer)[kTextSize]) {
   if (record == nullptr) {
     operation.report(LEM_ERROR_OTHER, "lempgem", "Unknown exception type");
     return {};
   }
   Text text(operation.state(), buffer, kTextSize);
   return write_record(operation, *record, text) ? text.bytes() : ByteSpan();
+}
+
+const lwemrecord* next_older(lwemenv& environment, const lwemrecord& record) {
+  const OwnerLock lock(environment.mutex);
+  return lwemenv::Records::older_than(record).newest();
 }
 
 // The checks that open an operation which fills a caller's buffer. It leaves the buffer empty.
@@ -224,7 +229,8 @@ ub4 lempgem(lemctx* context, sb4 position, char* buffer, sb4 size) {
   const ManagerOperation operation(*context);
   if (!can_write(operation, buffer, size, "lempgem")) return 0;
   char whole[kTextSize];
-  const ByteSpan record_text = text_of(operation, position, whole);
+  const lwemrecord* record = lwemgne(environment_of(context), position);
+  const ByteSpan record_text = text_of(operation, record, whole);
   Text text(operation.state(), buffer, size);
   text.append(record_text);
   return text.terminate();
@@ -241,13 +247,12 @@ ub4 lembem(lemctx* context, boolean all, char* buffer, sb4 size) {
   if (all == 0) return lempgem(context, 1, buffer, size);
 
   Text text(operation.state(), buffer, size);
-  const uint32_t depth = lemged(context);
-  for (uint32_t done = 0; done < depth && text.out().room() != 0; ++done) {
-    // Each missing file or message has added records of its own on top.
-    const int32_t position = -static_cast<int32_t>(lemged(context) - depth + done + 1);
-    if (lwemvep(environment_of(context), position) != 0) break;
+  // Each missing file or message adds records of its own on top.
+  lwemenv& environment = *environment_of(context);
+  const lwemrecord* record = lwemgne(&environment, -1);
+  for (; record != nullptr && text.out().room() != 0; record = next_older(environment, *record)) {
     char whole[kTextSize];
-    const ByteSpan line = text_of(operation, position, whole);
+    const ByteSpan line = text_of(operation, record, whole);
     if (line.empty()) operation.report(LEM_ERROR_CALL_FAILED, "lembem", "lemgem/slgems");
     if (line.empty() || !text.append(line)) break;
     if (!text.ends_line()) text.out().put("\n");
