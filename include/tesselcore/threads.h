@@ -152,7 +152,11 @@ int sltstyield(sltsctx* context);
 int sltstcl(void);
 
 /* Ends a thread wherever it is, by SIGTERM; locks that it holds stay held. Asking again changes
- * nothing, and SIGTERM is as it was once the thread has gone. Returns a negated error number. */
+ * nothing, and SIGTERM is as it was once the thread has gone. Returns a negated error number.
+ *
+ * The thread ends as by pthread_exit(). C++ code may not stand for that, and then ends the process:
+ * in a noexcept function (a destructor is one), in a try block whose catch (...) does not rethrow,
+ * and, where objects await their destructors, anywhere but in a call. */
 int sltstkill(sltsctx* context, const sltstid* id);
 
 /* Read and set a thread's priority class. SLTS_NULL_ARGUMENT for a NULL pointer, -ESRCH for an

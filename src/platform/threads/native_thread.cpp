@@ -1,5 +1,7 @@
 #include "platform/threads/native_thread.h"
 
+#include <execinfo.h>
+
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
@@ -263,6 +265,11 @@ int signal_thread(ThreadNumber number, int signal) {
 int signal_thread(ThreadNumber number, int signal, sigval value) {
   return with_live_thread(
       number, [&](Entry& entry) { return pthread_sigqueue(entry.native, signal, value); });
+}
+
+void prepare_early_ends() {
+  void* no_frames;
+  backtrace(&no_frames, 0);  // it shares the C library's unwinder with pthread_exit()
 }
 
 int condemn_thread(ThreadNumber number, LastWords last_words) {
