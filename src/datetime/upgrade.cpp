@@ -47,7 +47,11 @@ struct Upgrade {
       return status;
     if (const Status status = find_wall_clock(new_zones, new_region, moved, now)) return status;
     if (now.skipped) {
-      return refuse_gap ? Status{LDI_ERROR_FIELD_NOT_FOUND} : keep_instant(value, new_region);
+      if (refuse_gap) return LDI_ERROR_FIELD_NOT_FOUND;
+      // The offset stays that of the old rules, also when rounding reaches the next second.
+      const Status status = round_instant(old_zones, value, precision);
+      value.region = new_region;
+      return status;
     }
     if (refuse_ambiguous && before.repeated != now.repeated) return LDI_ERROR_AMBIGUOUS;
     value = moved;

@@ -120,6 +120,17 @@ TEST_F(UpgradeTest, AValueThatIsRoundedPastAChangeHasItsNewOffset) {
   EXPECT_EQ(outcome(status, out), "TSTZ 2024-11-03 06:00:00 " EST);
 }
 
+TEST_F(UpgradeTest, ASkippedTimeKeepsItsOffsetHoweverItIsRounded) {
+  const Value values[] = {"TSTZ 2007-03-11 01:30:00.4 +01:00 #7001",
+                          "TSTZ 2007-03-11 01:29:59.6 +01:00 #7001"};
+  for (const Value& value : values) {
+    const std::string result = outcome_of(*value, [&](auto in, auto out) {
+      return LdiDateTimeUpgrade(in, out, 0, 0, 0, 0, old_.get(), new_.get(), nullptr);
+    });
+    EXPECT_EQ(result, "TSTZ 2007-03-11 01:30:00 +01:00 #7001") << value;
+  }
+}
+
 TEST_F(UpgradeTest, EachArrayFlagAlone) {
   // Each of the four operands decides about one of these.
   const Value values[] = {
