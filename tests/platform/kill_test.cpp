@@ -146,6 +146,32 @@ TEST(Kill, DoesNotSwallowARequestToEndTheProcess) {
   EXPECT_EXIT(terminate_during_a_kill(), testing::KilledBySignal(SIGTERM), "still here");
 }
 
+// The request reaches the victim itself, passed on as in threaded mode, and merges with the
+// victim's.
+TEST(Kill, DoesNotSwallowARequestToEndTheProcessThatItsThreadHears) {
+  const auto terminate_the_victim = [] {
+    const SltsStart be_killed = [](void*) -> void* {
+      sigset_t former;
+      sigset_t termination;
+      sigemptyset(&termination);
+      sigaddset(&termination, SIGTERM);
+      pthread_sigmask(SIG_BLOCK, &termination, &former);
+      pthread_sigqueue(pthread_self(), SIGTERM, {});
+      {
+        ThreadId self;
+        sltstgi(nullptr, &self.id);
+        sltstkill(Context(), &self.id);
+      }
+      while (true) sigsuspend(&former);
+    };
+    ThreadId thread;
+    sltstcr(nullptr, be_killed, nullptr, &thread.id, nullptr);
+    std::this_thread::sleep_for(std::chrono::seconds(20));
+  };
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(terminate_the_victim(), testing::KilledBySignal(SIGTERM), "");
+}
+
 // The request reaches a thread of threaded mode that waits for a fork, and the victim ends first.
 TEST(Kill, DoesNotSwallowARequestToEndTheProcessAsItsThreadEnds) {
   const auto terminate_at_the_end_of_a_kill = [] {

@@ -124,26 +124,20 @@ ub4 deliver_all_but_last(const Delivery& delivery, const Slot* slot, NextId next
   return run_last;
 }
 
-bool is_for_process(const Delivery& delivery) {
-  const auto* info = static_cast<const siginfo_t*>(delivery.info);
-  return info != nullptr && info->si_code != SI_TKILL;
-}
-
 // The system gives a signal for the process to any thread, so maybe to one without handlers for it.
 bool is_passed_on(const Delivery& delivery) {
-  return is_for_process(delivery) &&
+  return is_for_process(delivery.info) &&
          send_to_listener(delivery.signal, *static_cast<const siginfo_t*>(delivery.info));
 }
 
 // For a signal that no handler of the host has heard: the last one, or sltstkill()'s, may have gone
-// since it came, while this thread waited for the lock. Then the default action is due.
+// while it was on its way here. Then the default action is due.
 void send_again_if_given_back(int signal) {
   const LayerLock lock;
-  if (!is_taken_over(signal)) kill(getpid(), signal);
+  if (!is_taken_over(signal) && sslsigprobe(signal) == SIG_DFL) kill(getpid(), signal);
 }
 
 void dispatch_asynchronous(const Delivery& delivery) {
-  const bool may_be_given_back = is_taken_over(delivery.signal) && is_for_process(delivery);
   bool is_heard = delivery.former.exists();
   const Slot& shared = process_slot(delivery.signal);
   const Slot* slot = heard_slot(delivery.signal);
@@ -163,7 +157,7 @@ void dispatch_asynchronous(const Delivery& delivery) {
   delivery.give_to_former_handler();
   shield.lower();
   if (run_last != 0) deliver(delivery, *slot, run_last);
-  if (!is_heard && may_be_given_back) send_again_if_given_back(delivery.signal);
+  if (!is_heard && is_for_process(delivery.info)) send_again_if_given_back(delivery.signal);
 }
 
 void dispatch_synchronous(const Delivery& delivery) {

@@ -130,7 +130,7 @@ int register_handler(SlosPayload* payload, int signal, SslssHandler function, vo
 }
 
 int register_process_wide(int signal, SslssHandler function) {
-  return add_handler(nullptr, signal, function, nullptr, kProcessWide);
+  return add_handler(nullptr, signal, function, nullptr, kProcessWide | SSLSS_EXTENDED);
 }
 
 void unregister_process_wide(int signal, ub4 id) { remove_handler(nullptr, signal, id); }

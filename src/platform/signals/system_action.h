@@ -27,6 +27,11 @@ inline bool is_from_kernel(const void* info) {
   return info == nullptr || static_cast<const siginfo_t*>(info)->si_code > 0;
 }
 
+// Whether a signal that has its information was sent to the process, and not to the one thread.
+inline bool is_for_process(const void* info) {
+  return info != nullptr && static_cast<const siginfo_t*>(info)->si_code != SI_TKILL;
+}
+
 // The dispatcher has two entries. The host may install a handler over the first one,
 // sslsshandler(), that passes signals on to it, or puts it back to be rid of them. When the layer
 // takes such a signal again, as it does for threaded mode, it comes in by the second, above that

@@ -28,8 +28,9 @@ struct KillLock {
   LockGuard<pthread_mutex_t> lock{kill_mutex};
 };
 
-void on_termination(int, void*) {
+void on_termination(int, void*, void* info, void*) {
   if (own_thread_is_condemned()) {
+    if (is_for_process(info)) kill(getpid(), SIGTERM);  // for another thread to hear
     end_own_thread();
     return;
   }
