@@ -102,6 +102,13 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
       {"decode array", "lx20340", [](auto& o) { at<lxdcs>(o).lxdcsps = 5000; }},
       {"decode array that would be read as a trie", "lx20340",
        [](auto& o) { at<lxdcs>(o).lxdcsfl |= kCharsetTabledUtf8; }},
+      {"decode array of a multibyte set that claims to have single bytes", "lx20356",
+       [](auto& o) {
+         at<lxdcs>(o).lxdcsmx = 1;
+         at<lxdcs>(o).lxdcsps = 65535;
+       }},
+      {"shift byte that is also the terminator", "lx20343",
+       [](auto& o) { at<lxdcs>(o).lxdcssi = 0; }},
       {"decompositions", "lx207d0",
        [](auto& o) {
          charset_item<NormalisationHead>(o, kNormalisationItem).first_level[1] = 32700;

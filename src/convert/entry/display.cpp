@@ -41,7 +41,7 @@ size_t to_visual_order(ub1* out, MutableByteSpan text, CharsetView storage, cons
                        lxglo* glo) {
   if (storage.id() != LX_CHARSET_AR8EBCDICX) {
     const lxdcs* shaping_set = lxhci2h(LX_CHARSET_AR8EBCDICX, glo);
-    if (shaping_set == nullptr) return 0;
+    if (shaping_set == nullptr || !CharsetView(shaping_set).is_single_byte()) return 0;
     lxhmcnv(text.data(), text.data(), text.size(), shaping_set, storage.object(), glo);
   }
   if (!lxxshape(text.data(), text.size(), out, text.size(), handle, glo)) return 0;

@@ -136,16 +136,23 @@ bool has_sound_members(const EscapeCharset& charset) {
 }
 
 bool is_sound_charset(CharsetView charset) {
-  // Readers know the database by this id alone.
+  // Readers know the database and these multibyte sets by their ids alone.
   const bool has_database = charset.id() == LX_CHARSET_AL16UTF16;
-  if (charset.has(kCharsetEscapeSwitched))
-    return !has_database && has_sound_members(as_escape_charset(charset.object()));
+  const bool is_gb18030 = charset.id() == LX_CHARSET_GB18030;
+  if (charset.has(kCharsetEscapeSwitched)) {
+    return !has_database && !is_gb18030 && has_sound_members(as_escape_charset(charset.object()));
+  }
   // Readers take these ids for the built-in objects, which have other layouts.
   if (charset.id() == LX_CHARSET_COMMON_CODES || charset.id() == LX_CHARSET_UTF16) return false;
   // The Japanese sets that are switched in code count their escape sequences as part of a
   // character.
   if (charset.max_width() == 0 || charset.max_width() > LX_MAX_CHARACTER_BYTES) return false;
-  if (charset.has(kCharsetShiftSensitive) && charset.max_width() > kLongestCharacter) return false;
+  if (charset.is_single_byte() && (is_gb18030 || is_switched_by_escapes(charset))) return false;
+  if (charset.has(kCharsetShiftSensitive)) {
+    if (charset.max_width() > kLongestCharacter) return false;
+    // Such a shift byte would be passed where it is the NUL that ends a text.
+    if ((charset.shift_in() == 0) != (charset.shift_out() == 0)) return false;
+  }
   if (charset.has(kCharsetUnits) && charset.max_width() == 1) return false;
   for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kLineBreakTrieItem}) {
     const bool needed =
