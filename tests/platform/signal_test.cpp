@@ -52,6 +52,13 @@ TEST_IN_FRESH_PROCESS(Signals, AHandlerOfTheHostMayCallTheLayersWithTheSignalOnl
   EXPECT_EQ(trail.take(), "F");
 }
 
+TEST_IN_FRESH_PROCESS(Signals, DoNotEndTheProcessWhenTheirHandlerIsRemovedAsTheyArrive) {
+  siginfo_t from_process = {};
+  ucontext_t interrupted = {};
+  sslsshandler(SIGVTALRM, &from_process, &interrupted);
+  sslsshandler(SIGTERM, &from_process, nullptr);  // from a host that has taken it by sigwait()
+}
+
 TEST_IN_FRESH_PROCESS(Signals, AHandlerMayRemoveItselfAndTheNext) {
   const SslssExtendedHandler remove_two = [](int signal, void*, void* info, void*) {
     trail.add(static_cast<siginfo_t*>(info)->si_signo == signal ? 'x' : '?');

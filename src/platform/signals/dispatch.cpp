@@ -130,11 +130,15 @@ bool is_passed_on(const Delivery& delivery) {
          send_to_listener(delivery.signal, *static_cast<const siginfo_t*>(delivery.info));
 }
 
-// For a signal that no handler of the host has heard: the last one, or sltstkill()'s, may have gone
-// while it was on its way here. Then the default action is due.
-void send_again_if_given_back(int signal) {
+// For a signal that no handler of the host has heard. SIGTERM for the process may be on its way
+// here as sltstkill() gives it back, and the default action is then due. But another signal is
+// given back only as the host removes its handler, and must not end the process after that. A host
+// that calls the dispatcher itself, as after sigwait(), has no context, and would get the signal
+// for ever.
+void send_again_if_given_back(const Delivery& delivery) {
+  if (delivery.signal != SIGTERM || delivery.context == nullptr) return;
   const LayerLock lock;
-  if (!is_taken_over(signal) && sslsigprobe(signal) == SIG_DFL) kill(getpid(), signal);
+  if (!is_taken_over(SIGTERM) && sslsigprobe(SIGTERM) == SIG_DFL) kill(getpid(), SIGTERM);
 }
 
 void dispatch_asynchronous(const Delivery& delivery) {
@@ -157,7 +161,7 @@ void dispatch_asynchronous(const Delivery& delivery) {
   delivery.give_to_former_handler();
   shield.lower();
   if (run_last != 0) deliver(delivery, *slot, run_last);
-  if (!is_heard && is_for_process(delivery.info)) send_again_if_given_back(delivery.signal);
+  if (!is_heard && is_for_process(delivery.info)) send_again_if_given_back(delivery);
 }
 
 void dispatch_synchronous(const Delivery& delivery) {
