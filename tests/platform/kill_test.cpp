@@ -172,6 +172,22 @@ TEST(Kill, DoesNotSwallowARequestToEndTheProcessThatItsThreadHears) {
   EXPECT_EXIT(terminate_the_victim(), testing::KilledBySignal(SIGTERM), "");
 }
 
+TEST_IN_FRESH_PROCESS(Kill, PassesOnARequestToTerminateToAHandlerThatMayInterruptItself) {
+  struct sigaction action = {};
+  action.sa_handler = [](int) { trail.add('h'); };
+  action.sa_flags = SA_NODEFER;
+  sigaction(SIGTERM, &action, nullptr);
+  Victim victim;
+  sigset_t termination;
+  sigemptyset(&termination);
+  sigaddset(&termination, SIGTERM);
+  pthread_sigmask(SIG_BLOCK, &termination, nullptr);
+  ASSERT_EQ(victim.kill() + kill(getpid(), SIGTERM), 0);
+  EXPECT_EQ(victim.let_go(), 0);  // it hears both
+  pthread_sigmask(SIG_UNBLOCK, &termination, nullptr);
+  EXPECT_EQ(trail.take(1), "h");
+}
+
 // The request reaches a thread of threaded mode that waits for a fork, and the victim ends first.
 TEST(Kill, DoesNotSwallowARequestToEndTheProcessAsItsThreadEnds) {
   const auto terminate_at_the_end_of_a_kill = [] {

@@ -18,7 +18,8 @@ namespace {
 constinit pthread_mutex_t kill_mutex = PTHREAD_MUTEX_INITIALIZER;
 constinit uint32_t pending_kills = 0;  // under the mutex, as is the id
 constinit int handler_id = 0;
-// The handler has seen a SIGTERM that was meant for the process, and would have ended it.
+// The handler has taken a SIGTERM that was meant for the process and that the host has yet to hear,
+// or to end by.
 constinit std::atomic<bool> termination_is_owed = false;
 
 // A thread takes the mutex as it ends, so SIGTERM must not end one that holds it. Nor may a handler
@@ -30,7 +31,7 @@ struct KillLock {
 
 void on_termination(int, void*, void* info, void*) {
   if (own_thread_is_condemned()) {
-    if (is_for_process(info)) kill(getpid(), SIGTERM);  // for another thread to hear
+    if (is_for_process(info)) termination_is_owed = true;
     end_own_thread();
     return;
   }
@@ -52,8 +53,7 @@ bool announce_kill() {
 }
 
 void settle_kill() {
-  if (--pending_kills != 0) return;
-  unregister_process_wide(SIGTERM, handler_id);
+  if (--pending_kills == 0) unregister_process_wide(SIGTERM, handler_id);
   if (termination_is_owed.exchange(false)) kill(getpid(), SIGTERM);
 }
 
