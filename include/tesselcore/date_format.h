@@ -222,7 +222,7 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  * for the last character of a separator that is longer than the blanks: "MAY -2024" by "MON, NYYYY"
  * is the year 2024. Not read are the suffixes SP and TH, a year that is 0 or outside -4712 to 9999
  * in its calendar, names that look alike because the set lacks their letters ("???"), and under FX
- * the blanks that fill a name. */
+ * the blanks that fill a name or stand for a plus sign, and a year for NYYYY without a sign. */
 
 void ldxstd(ldxctx* context, ldxdate* date, const ldxdate* reference, const char* text,
             size_t length, const ldxfmt* model);
