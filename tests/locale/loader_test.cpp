@@ -122,6 +122,11 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
          at<lxdcs>(o).lxdcsfl |= kCharsetEscapeSwitched;
          std::ranges::fill(at<EscapeCharset>(o).members, EscapeMember{});
        }},
+      {"missing form tables", "lx2001f",
+       [](auto& o) {
+         at<lxdcs>(o).lxdcsfl |= kCharsetEscapeSwitched | kCharsetFormTables;
+         std::ranges::fill(at<EscapeCharset>(o).members, EscapeMember{});
+       }},
       {"mappings", "lx80001",
        [](auto& o) {
          at<ub4>(o, sizeof(ProfileObject) + at<ProfileObject>(o).offsets[kMappingSection] + 4) =

@@ -139,6 +139,8 @@ bool is_sound_charset(CharsetView charset) {
   // Readers know the database and these multibyte sets by their ids alone.
   const bool has_database = charset.id() == LX_CHARSET_AL16UTF16;
   const bool is_gb18030 = charset.id() == LX_CHARSET_GB18030;
+  if (charset.has(kCharsetFormTables) && charset.item<FormTables>(kFormTablesItem).empty())
+    return false;
   if (charset.has(kCharsetEscapeSwitched)) {
     return !has_database && !is_gb18030 && has_sound_members(as_escape_charset(charset.object()));
   }
@@ -166,8 +168,6 @@ bool is_sound_charset(CharsetView charset) {
                charset.item<uint32_t>(kLowerCaseItem).size()) < kCaseDifferences) {
     return false;
   }
-  if (charset.has(kCharsetFormTables) && charset.item<FormTables>(kFormTablesItem).empty())
-    return false;
   if (charset.has_item(kShapingClassItem) && charset.shaping_classes().size() < kByteValues)
     return false;
   if (has_database && !(charset.has(kCharsetUnits) && has_sound_normalisation(*charset.object())))
