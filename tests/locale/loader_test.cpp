@@ -122,6 +122,8 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
          at<lxdcs>(o).lxdcsfl |= kCharsetEscapeSwitched;
          std::ranges::fill(at<EscapeCharset>(o).members, EscapeMember{});
        }},
+      {"character of UTF-8 that is too long", "lx20369",
+       [](auto& o) { at<lxdcs>(o).lxdcssc[0xC3] |= LX_CLASS_TRAIL_BYTES; }},
       {"missing form tables", "lx2001f",
        [](auto& o) {
          at<lxdcs>(o).lxdcsfl |= kCharsetEscapeSwitched | kCharsetFormTables;

@@ -135,6 +135,15 @@ bool has_sound_members(const EscapeCharset& charset) {
   });
 }
 
+// Some readers of UTF-8 go by its form, and the others must not find longer characters there.
+bool has_utf8_lengths(CharsetView charset) {
+  for (unsigned lead = 0; lead < kByteValues; ++lead) {
+    const int announced = std::max(std::countl_one(static_cast<uint8_t>(lead)), 1);
+    if (charset.lead_length(lead) > static_cast<size_t>(announced)) return false;
+  }
+  return true;
+}
+
 bool is_sound_charset(CharsetView charset) {
   // Readers know the database and these multibyte sets by their ids alone.
   const bool has_database = charset.id() == LX_CHARSET_AL16UTF16;
@@ -156,6 +165,7 @@ bool is_sound_charset(CharsetView charset) {
     if ((charset.shift_in() == 0) != (charset.shift_out() == 0)) return false;
   }
   if (charset.has(kCharsetUnits) && charset.max_width() == 1) return false;
+  if (charset.has(kCharsetUtf8Family) && !has_utf8_lengths(charset)) return false;
   for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kLineBreakTrieItem}) {
     const bool needed =
         item == kClassTrieItem ? !charset.is_single_byte() : charset.has(kCharsetUnits);
