@@ -29,23 +29,29 @@ struct KillLock {
   LockGuard<pthread_mutex_t> lock{kill_mutex};
 };
 
+void on_termination(int signal, void* argument, void* info, void* context);
+const auto termination_handler = reinterpret_cast<SslssHandler>(on_termination);
+
+// Null when it is not registered.
+const Handler* find_termination_handler() {
+  return process_slot(SIGTERM).handlers.find<Handler>(
+      [](Handler& handler) { return handler.call.function == termination_handler; });
+}
+
 void on_termination(int, void*, void* info, void*) {
   if (own_thread_is_condemned()) {
     if (is_for_process(info)) termination_is_owed = true;
     end_own_thread();
     return;
   }
-  if (count_handlers(SIGTERM) == 1 && !former_handler(SIGTERM).exists()) termination_is_owed = true;
-}
-
-bool is_termination_handler(const Handler& handler) {
-  return handler.call.function == reinterpret_cast<SslssHandler>(on_termination);
+  const LayerLock lock;  // the last thread may be going, and its handler with it
+  const bool is_only_one = find_termination_handler() != nullptr && count_handlers(SIGTERM) == 1;
+  if (is_only_one && !former_handler(SIGTERM).exists()) termination_is_owed = true;
 }
 
 bool announce_kill() {
   if (pending_kills == 0) {
-    const auto handler = reinterpret_cast<SslssHandler>(on_termination);
-    handler_id = register_process_wide(SIGTERM, handler);
+    handler_id = register_process_wide(SIGTERM, termination_handler);
     if (handler_id < 0) return false;
   }
   ++pending_kills;
@@ -71,7 +77,7 @@ void forget_kills() {
   pending_kills = own_thread_is_condemned() ? 1 : 0;
   termination_is_owed = false;
   // Another thread may just have registered the handler, and not have come to note its id.
-  const Handler* handler = process_slot(SIGTERM).handlers.find<Handler>(is_termination_handler);
+  const Handler* handler = find_termination_handler();
   handler_id = handler == nullptr ? 0 : static_cast<int>(handler->id);
   if (handler != nullptr && pending_kills == 0) unregister_process_wide(SIGTERM, handler_id);
 }
