@@ -4,6 +4,7 @@
 #include <tesselcore/text.h>
 
 #include "base/scope_guard.h"
+#include "locale/handle/item_table.h"
 #include "text/item_text.h"
 #include "text/reader.h"
 #include "unicode/character_data.h"
@@ -67,10 +68,18 @@ class PrivateContext {
   lxglo& shared_area_;
 };
 
-// Converts an item's text into the context's own set, and returns its bytes.
-ub4 narrow_item(const lxuctx& context, const lxuchar* text, ub4 length, ub1 (&out)[kItemBytes]) {
-  return lxgu2t(out, locale::charset_of(context, *context.glo), kItemBytes, text, length, 0,
-                context.glo);
+// The set in which lxhlmod() takes the item: ASCII for names and keywords.
+const lxdcs* set_of_value(const lxuctx& context, ub4 item) {
+  const locale::ItemSource source = locale::find_item(item).source;
+  const bool is_text =
+      source == locale::ItemSource::kTextSetting || source == locale::ItemSource::kCharacterSetting;
+  return is_text ? locale::charset_of(context, *context.glo) : locale::ascii_charset(*context.glo);
+}
+
+// Converts an item's text into `set`, and returns its bytes.
+ub4 narrow_item(const lxdcs* set, const lxuctx& context, const lxuchar* text, ub4 length,
+                ub1 (&out)[kItemBytes]) {
+  return lxgu2t(out, set, kItemBytes, text, length, 0, context.glo);
 }
 
 }  // namespace
@@ -133,7 +142,9 @@ ub4 lxuGetTxtHnd(const lxuctx* context, lxuchar* out, ub4 capacity, ub4 item) {
 
 boolean lxuModTxtHnd(lxuctx* context, const lxuchar* text, ub4 length, ub4 item, ub4 mode) {
   alignas(lxuchar) ub1 bytes[kItemBytes];
-  const ub4 size = narrow_item(*context, text, length, bytes);
+  const lxdcs* set = set_of_value(*context, item);
+  if (set == nullptr) return 0;
+  const ub4 size = narrow_item(set, *context, text, length, bytes);
   return lxhlmod(context, bytes, size, item, (mode & LXU_MODIFY_FROM_LOCALE_TEXT) != 0,
                  (mode & LXU_MODIFY_RESET) != 0, context->glo);
 }
@@ -141,7 +152,8 @@ boolean lxuModTxtHnd(lxuctx* context, const lxuchar* text, ub4 length, ub4 item,
 ub4 lxuMatItemHnd(const lxuctx* context, const lxuchar* text, ub4 length, ub4 first, ub4 last) {
   alignas(lxuchar) ub1 bytes[kItemBytes];
   PrivateContext own(*context);
-  const ub4 size = narrow_item(own.handle(), text, length, bytes);
+  const lxdcs* set = locale::charset_of(own.handle(), own.area());
+  const ub4 size = narrow_item(set, own.handle(), text, length, bytes);
   own.report_cut();
   return lxhlfind(&own.handle(), bytes, size, first, last, &own.area());
 }

@@ -56,6 +56,11 @@ TEST(Context, ReadsChangesAndMatchesItemsInUtf16) {
               LX_ITEM_MONTH + 2U);
     EXPECT_TRUE(lxuModTxtHnd(context, units_of(u"¥"), 1, LX_ITEM_CURRENCY, 0));
     EXPECT_EQ(out.first(lxuGetTxtHnd(context, out, 4, LX_ITEM_CURRENCY)), u"¥");
+    // An unknown name would bring the default language, and succeed.
+    EXPECT_TRUE(
+        lxuModTxtHnd(context, units_of(u"FRENCH"), 6, LX_ITEM_DATE_LANGUAGE, LXU_MODIFY_RESET));
+    EXPECT_EQ(out.first(lxuGetTxtHnd(context, out, 4, LX_ITEM_MONTH + 2)), u"mars") << set;
+    EXPECT_TRUE(lxuModTxtHnd(context, units_of(u"CHAR"), 4, LX_ITEM_LENGTH_SEMANTICS, 0)) << set;
   }
 }
 
