@@ -40,7 +40,8 @@ sb8 lxkAsciistr(void* out, size_t capacity, const void* text, size_t length, ub4
  *    -N   something is invalid or would be replaced, and the result would take N bytes (where
  *         lxgcnv() replaces the halves of a surrogate pair one by one, a little more)
  * With `blank_padded` 1, trailing blanks count neither in N nor as characters, unless the text is
- * all ASCII and both sets hold that as it is.
+ * all ASCII and both sets hold that as it is. So a text of nothing but blanks gives 0, even where
+ * its bytes would change.
  *
  * It leaves in the area the bytes examined (lxlocbrd), the characters (lxloccwr; UTF-16 units for
  * the targets UTF8 and AL16UTF16), LX_WARNING_REPLACED if a UTF-8 text already holds U+FFFD, and
