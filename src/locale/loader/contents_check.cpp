@@ -158,7 +158,6 @@ bool is_sound_charset(CharsetView charset) {
   // The Japanese sets that are switched in code count their escape sequences as part of a
   // character.
   if (charset.max_width() == 0 || charset.max_width() > LX_MAX_CHARACTER_BYTES) return false;
-  if (charset.is_single_byte() && (is_gb18030 || is_switched_by_escapes(charset))) return false;
   if (charset.has(kCharsetShiftSensitive)) {
     if (charset.max_width() > kLongestCharacter) return false;
     // Such a shift byte would be passed where it is the NUL that ends a text.
@@ -183,7 +182,9 @@ bool is_sound_charset(CharsetView charset) {
   if (has_database && !(charset.has(kCharsetUnits) && has_sound_normalisation(*charset.object())))
     return false;
   if (needs_no_tables(charset)) return true;
-  return has_sound_encoding(charset) && (charset.is_single_byte() || has_sound_decoding(charset));
+  const bool decodes_bytes =
+      charset.is_single_byte() && !is_gb18030 && !is_switched_by_escapes(charset);
+  return has_sound_encoding(charset) && (decodes_bytes || has_sound_decoding(charset));
 }
 
 bool is_sound_folding(NamedObjectView object) {
