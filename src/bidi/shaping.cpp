@@ -1,10 +1,9 @@
 // Contextual forms and ligatures of Arabic letters, from the tables of the display set.
 #include <tesselcore/bidi.h>
 
-#include <algorithm>
-
 #include "base/byte_writer.h"
 #include "base/ebcdic.h"
+#include "base/terminator.h"
 #include "bidi/display_set.h"
 
 namespace tessel::bidi {
@@ -101,7 +100,7 @@ boolean lxxshape(const ub1* in, size_t length, ub1* out, size_t size, const lxhn
   if (set == nullptr || in == nullptr || length == 0 || size < length) return 0;
   const uint8_t blank =
       CharsetView(set).has(locale::kCharsetAsciiBased) ? ' ' : ebcdic::from_ascii(' ');
-  Shaper(set).shape({in, std::find(in, in + length, 0)}, blank, out);
+  Shaper(set).shape(before_zero(in, length), blank, out);
   return 1;
 }
 

@@ -161,6 +161,12 @@ TEST(DisplayOrder, ShapesComposesAndLaysOut) {
   EXPECT_EQ(display.convert(lxgd2s, shown, 7), stored);
   EXPECT_EQ(display.convert(lxgd2s, shown, 6), "");
   EXPECT_EQ(display.convert(lxgd2s, display.line("A rp"), 4), "A \xC8\xCF");
+
+  const ExactBuffer ended(stored + '\0');
+  const ExactBuffer out(7);
+  EXPECT_EQ(
+      out.text(lxgs2d(out.data(), 7, ended.data(), SIZE_MAX, display.handle(), display.glo())),
+      shown);
 }
 
 TEST(DisplayOrder, EveryStorageSetGetsItsTextBackOrIsToldOfTheLoss) {

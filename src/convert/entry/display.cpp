@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "base/bytes.h"
+#include "base/terminator.h"
 #include "locale/format/charset.h"
 #include "locale/objects.h"
 
@@ -74,7 +75,7 @@ size_t lxgs2d(void* destination, size_t size, void* text, size_t length, const l
               lxglo* glo) {
   auto* out = static_cast<ub1*>(destination);
   auto* in = static_cast<ub1*>(text);
-  length = in != nullptr ? std::find(in, in + length, 0) - in : 0;
+  length = in != nullptr ? before_zero(in, length).size() : 0;
   const std::optional<Sets> sets = sets_of(*handle, *glo);
   if (!sets.has_value() || size < length) return 0;
   if (sets->same()) {
