@@ -156,7 +156,7 @@ class CaseConversion {
   ub4 fold(const locale::FoldingView& table) {
     return each([&](uint32_t value) {
       const locale::Folded folded = table.fold(pack_code_point(value));
-      if (folded.unchanged()) put(value);
+      if (folded.unchanged() || folded.size() > locale::kLongestFolding) return put(value);
       for (size_t i = 0; i < folded.size(); ++i) put(unpack_code_point(folded[i]));
     });
   }

@@ -136,8 +136,6 @@ TEST(ObjectFile, ADamagedOneIsNotLoaded) {
        }},
       {"folding page", "lx40011",
        [](auto& o) { at<ub4>(o, at<NamedObject>(o).offsets[kFoldingIndexItem]) = 1 << 30; }},
-      {"folding longer than its callers expect", "lx40011",
-       [](auto& o) { at<ub4>(o, at<NamedObject>(o).offsets[kFoldingSequenceItem]) = 4; }},
       {"case folding that claims to be another table", "lx40011",
        [](auto& o) {
          auto& object = at<NamedObject>(o);

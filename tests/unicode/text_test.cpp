@@ -1,5 +1,7 @@
 #include <vector>
 
+#include "locale/format/folding.h"
+#include "support/private_data.h"
 #include "support/unicode_files.h"
 #include "unicode/context.h"
 
@@ -231,6 +233,18 @@ TEST(Case, FoldsAsCaseFoldingTxtSays) {
     ASSERT_EQ(out.first(lxuCnvCase(context, out, units_of(text), text.size(), LXU_CASE_CASELESS)),
               to_utf16(code_points(fields[2])));
   }
+}
+
+TEST(Case, LeavesACharacterWhoseFoldingIsLongerThanCallersExpect) {
+  const DataFolder folder;
+  std::string object = folder.read("lx40011");
+  const auto& folding = *reinterpret_cast<const locale::NamedObject*>(object.data());
+  object[folding.offsets[locale::kFoldingSequenceItem]] = locale::kLongestFolding + 1;
+  folder.write("lx40011", object);
+  PrivateArea area;
+  const lxuctx* context = lxuCvtToCtx(area.build("AMERICAN"), area.glo());
+  UnitBuffer out(1);
+  EXPECT_EQ(out.first(lxuCnvCase(context, out, units_of(u"ß"), 1, LXU_CASE_CASELESS)), u"ß");
 }
 
 TEST(Numerals, AreWrittenAndReadBack) {

@@ -31,7 +31,7 @@ inline constexpr uint32_t kFoldMarkMask = 0xFFFF0000;
 inline constexpr uint32_t kFoldToSequence = 0xFFC20000;
 inline constexpr uint32_t kFoldByPair = 0xFFC50000;
 
-// Callers of the conversions to UTF-16 have room for so many units.
+// Callers of the conversions of UTF-16 have room for so many units, which all our data keeps to.
 inline constexpr size_t kLongestFolding = 3;
 
 // The Unicode values that replace one character. Only single results lie outside the basic plane.

@@ -204,9 +204,7 @@ bool is_sound_folding(NamedObjectView object) {
     const size_t at = entry & ~kFoldMarkMask;
     if ((entry & kFoldMarkMask) == kFoldByPair) return at + kPairsOfAHighSurrogate <= pairs;
     if ((entry & kFoldMarkMask) != kFoldToSequence) return true;
-    if (at >= sequences.size()) return false;
-    const size_t length = sequences[at] & ~kFoldMarkMask;
-    return length <= kLongestFolding && at + length < sequences.size();
+    return at < sequences.size() && at + (sequences[at] & ~kFoldMarkMask) < sequences.size();
   };
   return std::ranges::all_of(index.first(kByteValues), is_page) &&
          std::ranges::all_of(entries, is_entry);
