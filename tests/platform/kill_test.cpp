@@ -60,6 +60,21 @@ TEST_IN_FRESH_PROCESS(Kill, LeavesNoTraceHoweverOftenItIsAskedForAndTheThreadEnd
   EXPECT_EQ(sslssterm(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(Kill, EndsAThreadThoughTheHostHasDisabledTheSignal) {
+  add_marker(SIGTERM, 't');
+  ASSERT_EQ(sslssdisablesig(&report, SIGTERM), 1);
+  const SltsStart wait = [](void*) -> void* {
+    while (true) pause();
+  };
+  for (const ub4 threaded : {0, 1}) {
+    ASSERT_EQ(sslssinit(threaded, nullptr, 1000), 0);
+    ThreadId thread;
+    ASSERT_EQ(sltstcr(nullptr, wait, nullptr, &thread.id, nullptr), 0);
+    EXPECT_TRUE(eventually([&] { return sltstkill(Context(), &thread.id) == -ESRCH; }));
+  }
+  EXPECT_EQ(trail.take() + std::to_string(sslssterm()), "0");
+}
+
 TEST_IN_FRESH_PROCESS(Kill, ConcernsNoChildOfAForkWhichLacksTheThread) {
   Victim victim;
   ASSERT_EQ(victim.kill(), 0);

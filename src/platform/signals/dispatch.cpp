@@ -75,8 +75,10 @@ class Shield {
 // record, since the handlers may change the list.
 class Walk {
  public:
+  // A slot that the host has disabled has none, but for those that have the required bits.
   explicit Walk(const Slot* slot, ub4 required_id_bits = 0)
-      : slot_(slot != nullptr && !slot->disabled ? slot : nullptr), required_(required_id_bits) {}
+      : slot_(slot != nullptr && (!slot->disabled || required_id_bits != 0) ? slot : nullptr),
+        required_(required_id_bits) {}
 
   // The id of the next handler, or 0.
   ub4 next() {
@@ -148,7 +150,7 @@ void dispatch_asynchronous(const Delivery& delivery) {
   const bool has_none_of_mode = slot->handlers.empty() || (is_threaded() && slot == &shared);
   if (has_none_of_mode && is_passed_on(delivery)) return;
   Shield shield(delivery.signal);
-  if (slot != &shared) {
+  if (slot != &shared || shared.disabled) {
     Walk process_wide(&shared, kProcessWide);
     while (const ub4 id = process_wide.next()) deliver(delivery, shared, id);
   }
