@@ -2,7 +2,9 @@
 
 #include <tesselcore/locale_items.h>
 
+#include "base/bytes.h"
 #include "locale/loader/shortage.h"
+#include "messages/names.h"
 
 namespace tessel::runtime {
 
@@ -41,7 +43,7 @@ bool build_language(const char* locale, lxhnd& handle, lxglo* area) {
 
 LanguageCode language_code(const lxhnd& handle, lxglo* area) {
   LanguageCode code{};
-  lxhlinfo(&handle, LX_ITEM_LANGUAGE_ABBREVIATION, code.data(), code.size(), area);
+  copy_terminated(code, messages::ascii_item(handle, LX_ITEM_LANGUAGE_ABBREVIATION, *area).data());
   return code;
 }
 

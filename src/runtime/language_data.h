@@ -40,6 +40,7 @@ class LanguageData {
 // and leaves the handle as it was.
 bool build_language(const char* locale, lxhnd& handle, lxglo* area);
 
+// The abbreviation in the names of message files, which are ASCII whatever the handle's set.
 using LanguageCode = std::array<char, LEM_LANGUAGE_CODE_SIZE>;
 LanguageCode language_code(const lxhnd& handle, lxglo* area);
 

@@ -118,6 +118,15 @@ TEST_F(Errors, AnotherContextHasItsOwnRecordsAndLanguage) {
   lwemgfl(german, code.chars(), 2);
   EXPECT_EQ(code.text(), "GE");
   lwemdst(german);
+
+  for (const char* set : {"US7ASCII", "IBM037", "AL16UTF16"}) {
+    lwemenv* other = lwemist(("GERMAN DIN_GERMANY." + std::string(set)).c_str(), nullptr, 0);
+    ASSERT_EQ(lwemilx(other), 0);
+    const ExactBuffer whole(LEM_LANGUAGE_CODE_SIZE);
+    EXPECT_EQ(lwemgin(other, whole.chars(), LEM_LANGUAGE_CODE_SIZE), 3);
+    EXPECT_EQ(whole.text(3), "DIN") << set;
+    lwemdst(other);
+  }
 }
 
 TEST_F(Errors, AContextLeavesTheCallersLanguageDataAlone) {
