@@ -8,8 +8,8 @@
  * A model is made of elements (LDX_ELEMENT_ below), punctuation and "quoted text". An element is
  * printed in the case in which it is written (MONTH, Month, month); a number may be followed by SP
  * (in words) and TH (ordinal). FM switches padding off and on, FX exact matching on and off. DL, DS
- * and TS stand for the territory's long date, short date and time formats. A vertical bar parts two
- * elements without producing anything.
+ * and TS stand for the territory's long date, short date and time formats. A vertical bar (in
+ * EBCDIC the byte 6A, whatever the set has there) parts two elements without producing anything.
  *
  * Texts are in the character set of the context's handle, need no terminator, and are measured in
  * bytes. A NULL model is the context's default one. With a handle in an ISO 2022 set, all but the

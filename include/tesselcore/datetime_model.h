@@ -6,8 +6,9 @@
  * A model is made of elements (LDI_ELEMENT_ below), punctuation and "quoted text". An element is
  * printed in the case in which it is written (MONTH, Month, month); a number may be followed by SP
  * (in words) and TH (ordinal). FM switches padding off and on, FX exact matching on and off. DL, DS
- * and TS stand for the territory's long date, short date and time formats. A vertical bar parts two
- * elements without producing anything. These models are not interchangeable with those of DATE.
+ * and TS stand for the territory's long date, short date and time formats. A vertical bar (in
+ * EBCDIC the byte 6A, whatever the set has there) parts two elements without producing anything.
+ * These models are not interchangeable with those of DATE.
  *
  * Texts are in the handle's character set, need no terminator, and are measured in bytes. A ...U
  * form takes 16-bit units in the machine's order instead, beside a handle of any set, and uses the
