@@ -68,7 +68,8 @@ size_t lxkToUL2(void* out, size_t capacity, const void* text, size_t length, ub4
  * collation, what it ignores at the ends of `search` is left out, as lxpLinTrimPunc finds it, and
  * if nothing is left nothing is found. LXK_RAW_BYTES is then the same as LXK_BYTES, and if code
  * points or complete characters of UTF-8 are asked for, a cut `search` gives
- * LX_STATUS_CUT_CHARACTER.
+ * LX_STATUS_CUT_CHARACTER. Ignored characters that begin a `search` in double-byte mode are kept,
+ * and a match that starts with such characters counts again without them.
  *
  * Here and in REPLACE, a collation id such as that of MULTILINGUAL_CI leaves punctuation out only
  * if the handle's own sort ignores case or accents too. Otherwise a blank is found. */
