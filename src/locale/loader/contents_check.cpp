@@ -164,7 +164,9 @@ bool is_sound_charset(CharsetView charset) {
     if ((charset.shift_in() == 0) != (charset.shift_out() == 0)) return false;
   }
   if (charset.has(kCharsetUnits) && charset.max_width() == 1) return false;
-  if (charset.has(kCharsetUtf8Family) && !has_utf8_lengths(charset)) return false;
+  // The flag of the family alone may also mark another Unicode form.
+  const bool is_utf8 = charset.id() == LX_CHARSET_UTF8 || charset.id() == LX_CHARSET_AL32UTF8;
+  if (is_utf8 && !has_utf8_lengths(charset)) return false;
   for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kLineBreakTrieItem}) {
     const bool needed =
         item == kClassTrieItem ? !charset.is_single_byte() : charset.has(kCharsetUnits);
