@@ -6,8 +6,9 @@
  * A value ends at a blank, tab, line feed or zero byte, or at one of  " # ( ) , =  and a quoted one
  * keeps its quotes. A backslash before one of those six, or before a character that cannot be
  * printed, drops the rest of the line and joins the next. A carriage return is an error. The text
- * is in the character set of NLS_LANG. In a single-byte set with a binary sort, isprint() says what
- * can be printed: letters beyond ASCII need quotes, unless the process has set a locale with them.
+ * is in the character set of NLS_LANG, which may not be one that escape sequences switch. In an
+ * ASCII-based single-byte set with a binary sort, isprint() says what can be printed: letters
+ * beyond ASCII need quotes, unless the process has set a locale with them.
  * Threads may scan at the same time. A callback must return: a jump loses the scan's copy of the
  * text and its reference on the language data. */
 #ifndef TESSELCORE_DESCRIPTION_H

@@ -8,7 +8,8 @@ Lexer::Lexer(MutableByteSpan text, const lxhnd& language, lxglo& glo)
     : text_(text),
       charset_(language, glo),
       reader_(charset_.encoding(), text),
-      bytewise_(locale::has_flag(language, LX_HANDLE_BYTEWISE_COMPARE)) {}
+      bytewise_(locale::has_flag(language, LX_HANDLE_BYTEWISE_COMPARE) &&
+                locale::has_flag(language, LX_HANDLE_ASCII_BASED)) {}
 
 // A character that the end cuts off is one all the same.
 ByteSpan Lexer::character() const {
@@ -19,11 +20,9 @@ ByteSpan Lexer::character() const {
 char Lexer::kind() const {
   const ByteSpan bytes = reader_.peek();
   if (bytes.empty()) return reader_.at_end() ? kEnd : kUnprintable;
-  if (bytes.size() == 1) {
-    const auto byte = static_cast<char>(bytes[0]);
-    if (byte == ' ' || byte == '\t' || byte == '\n' || byte == '\0') return kBlank;
-    if (std::string_view("\"#(),=").find(byte) != std::string_view::npos) return byte;
-  }
+  const char ascii = ascii_of(charset_, bytes);
+  if (ascii == ' ' || ascii == '\t' || ascii == '\n' || ascii == '\0') return kBlank;
+  if (std::string_view("\"#(),=").find(ascii) != std::string_view::npos) return ascii;
   if (bytewise_) return std::isprint(bytes[0]) != 0 ? kPrintable : kUnprintable;
   const uint16_t classes = charset_.class_of(bytes);
   if ((classes & LX_CLASS_PRINTING_BLANK) != 0) return kBlank;

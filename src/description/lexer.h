@@ -31,7 +31,7 @@ class Lexer {
   ByteSpan character() const;
   char kind() const;
   void advance() { reader_.advance(character()); }
-  bool is_at(char byte) const { return as_text(character()) == std::string_view(&byte, 1); }
+  bool is_at(char ascii) const { return ascii_of(charset_, reader_.peek()) == ascii; }
 
   void skip_line();
   // These skip blanks and comments, the second after one character, and return kind().

@@ -161,4 +161,15 @@ class Charset {
   uint16_t language_slot_ = 0;
 };
 
+inline constexpr char kNotAscii = '\x7F';
+
+// The ASCII character that a character is to the syntax. An ASCII-based set goes by its codes, even
+// where it draws a yen sign for the backslash.
+inline char ascii_of(const Charset& charset, ByteSpan character) {
+  if (character.size() != charset.nul_width()) return kNotAscii;
+  const bool by_code = !charset.in_units() && charset.object().has(locale::kCharsetAsciiBased);
+  const uint32_t value = by_code ? character[0] : charset.to_unicode(character);
+  return value < 0x80 ? static_cast<char>(value) : kNotAscii;
+}
+
 }  // namespace tessel::text

@@ -164,6 +164,21 @@ TEST_F(Scanner, StepsByCharactersInAMultibyteSet) {
   lxhclrsave();
 }
 
+TEST_F(Scanner, KnowsTheSyntaxInSetsThatAreNotBasedOnAscii) {
+  for (const std::string set : {"IBM037", "IBM930", "UTFE", "AL16UTF16"}) {
+    const Locale locale("." + set);
+    setenv("NLS_LANG", ("AMERICAN_AMERICA." + set).c_str(), 1);
+    lxhclrsave();
+    EXPECT_EQ(scan(locale.encode("k = (v, \"a b\") # note\n w\\\nx")), 0) << set;
+    const std::string key = locale.encode("k") + "=";
+    EXPECT_EQ(items_, "+0:" + key + locale.encode("v") + " 0:" + key + locale.encode("\"a b\"") +
+                          " 2:" + key + locale.encode("wx") + " ")
+        << set;
+  }
+  unsetenv("NLS_LANG");
+  lxhclrsave();
+}
+
 TEST_F(Scanner, IncludesFilesUpToTheLimits) {
   std::string text = "k=v" + std::string(LCD_MAX_FILE_SIZE - 3, ' ');
   for (const char* name : {"4", "3", "2", "1"}) text = "file=" + folder_.write(name, text);
