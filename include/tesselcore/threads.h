@@ -152,8 +152,8 @@ int sltstyield(sltsctx* context);
 int sltstcl(void);
 
 /* Ends a thread wherever it is, by SIGTERM, or as soon as it unblocks that; locks that it holds
- * stay held. Asking again changes nothing, and SIGTERM is as it was once the thread has gone.
- * Returns a negated error number.
+ * stay held. Asking again changes nothing, and SIGTERM is as it was once the thread has gone; until
+ * then the host must not change the system's handler for it. Returns a negated error number.
  *
  * The thread ends as by pthread_exit(). C++ code may not stand for that, and then ends the process:
  * in a noexcept function (a destructor is one), in a try block whose catch (...) does not rethrow,

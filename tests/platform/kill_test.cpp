@@ -75,6 +75,14 @@ TEST_IN_FRESH_PROCESS(Kill, EndsAThreadThoughTheHostHasDisabledTheSignal) {
   EXPECT_EQ(trail.take() + std::to_string(sslssterm()), "0");
 }
 
+TEST_IN_FRESH_PROCESS(Kill, IsNoRequestToTerminateForAHandlerThatTheHostAddsMeanwhile) {
+  Victim victim;
+  ASSERT_EQ(victim.kill(), 0);
+  add_marker(SIGTERM, 't');
+  EXPECT_EQ(victim.let_go(), 0);
+  EXPECT_EQ(trail.take(), "");
+}
+
 TEST_IN_FRESH_PROCESS(Kill, ConcernsNoChildOfAForkWhichLacksTheThread) {
   Victim victim;
   ASSERT_EQ(victim.kill(), 0);

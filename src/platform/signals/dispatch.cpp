@@ -75,17 +75,17 @@ class Shield {
 // record, since the handlers may change the list.
 class Walk {
  public:
-  // A slot that the host has disabled has none, but for those that have the required bits.
-  explicit Walk(const Slot* slot, ub4 required_id_bits = 0)
-      : slot_(slot != nullptr && (!slot->disabled || required_id_bits != 0) ? slot : nullptr),
-        required_(required_id_bits) {}
+  // Either the host's handlers, none of them in a slot that it has disabled, or the library's own.
+  explicit Walk(const Slot* slot, ub4 process_wide_bit = 0)
+      : slot_(slot != nullptr && (!slot->disabled || process_wide_bit != 0) ? slot : nullptr),
+        process_wide_bit_(process_wide_bit) {}
 
   // The id of the next handler, or 0.
   ub4 next() {
     if (slot_ == nullptr) return 0;
     TableReading reading;
     const Handler* handler = slot_->handlers.find<Handler>([this](Handler& other) {
-      return other.age_rank() < rank_ && (other.id & required_) == required_;
+      return other.age_rank() < rank_ && (other.id & kProcessWide) == process_wide_bit_;
     });
     if (handler == nullptr) return 0;
     rank_ = handler->age_rank();
@@ -94,7 +94,7 @@ class Walk {
 
  private:
   const Slot* slot_;
-  ub4 required_;
+  ub4 process_wide_bit_;
   ub4 rank_ = kProcessWide;
 };
 
@@ -150,14 +150,12 @@ void dispatch_asynchronous(const Delivery& delivery) {
   const bool has_none_of_mode = slot->handlers.empty() || (is_threaded() && slot == &shared);
   if (has_none_of_mode && is_passed_on(delivery)) return;
   Shield shield(delivery.signal);
-  if (slot != &shared || shared.disabled) {
-    Walk process_wide(&shared, kProcessWide);
-    while (const ub4 id = process_wide.next()) deliver(delivery, shared, id);
-  }
+  Walk process_wide(&shared, kProcessWide);
+  while (const ub4 id = process_wide.next()) deliver(delivery, shared, id);
   Walk walk(slot);
   const ub4 run_last = deliver_all_but_last(delivery, slot, [&] {
     const ub4 id = walk.next();
-    is_heard |= id != 0 && (id & kProcessWide) == 0;
+    is_heard |= id != 0;
     return id;
   });
   delivery.give_to_former_handler();
