@@ -177,7 +177,8 @@ enum { LRM_TRANSLATION_STATUS_SIZE = 48 };
 
 /* All pointers may be NULL. */
 typedef struct lrmdescriptor {
-  /* Ended by NULL. Without a list, the first letter decides: T or Y, and F or N. */
+  /* Ended by NULL. Without a list, the first letter decides: T or Y, and F or N; but none does when
+   * the language's set is AL16UTF16. */
   const char* const* true_words;
   const char* const* false_words;
   sword (*version)(void* argument);
