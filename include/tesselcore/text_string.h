@@ -111,7 +111,8 @@ size_t lxsTrnStr(void* text, size_t length, ub4 flags, const struct lxhnd* handl
  * When `in` is null there is no text and `length` is LX_PAD_TO_TOTAL or LX_PAD_BY_COUNT. With
  * LX_TEXT_LENGTH_IN_CHARACTERS `target` counts 16-bit units in UTF-16. After a text, `target` is
  * lowered to the cursor's room. Status 6 and result 0 when the text, or padding by itself, does not
- * fit. */
+ * fit. A text that ends in double-byte mode, with no room for both a shift-in byte and a pad, stays
+ * in that mode: the result is its bytes or, when it was in place, 0 without a status. */
 size_t lxoPadStr(lxmcur* out, lxmcur* in, size_t length, ub4 pad, size_t target, ub4 flags,
                  struct lxglo* glo);
 

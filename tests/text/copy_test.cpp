@@ -136,6 +136,20 @@ TEST(Padding, StartsAfterTheLastWholeCharacter) {
   EXPECT_EQ(out.passed(), "A...");
 }
 
+TEST(Padding, LeavesDoubleByteTextOpenWhereNoPadFits) {
+  const SetLocale set("IBM930");
+  const std::string source = bytes("0E 45 41 0F");
+  Cursor in(set, source);
+  Cursor out(set, 4);
+  EXPECT_EQ(lxoPadStr(&out, &in, 3, '@', 4, 0, set.glo()), 3U);
+  EXPECT_EQ(hex(out.passed()), "0E 45 41");
+  Cursor in_place(set, 4);
+  source.copy(in_place.buffer.chars(), source.size());
+  EXPECT_EQ(lxoPadStr(&in_place, &in_place, 4, '@', 4, 0, set.glo()), 0U);
+  EXPECT_EQ(set.status(), LX_STATUS_OK);
+  EXPECT_EQ(in_place.buffer.text(), source);
+}
+
 TEST(CopyString, ReportsWhatItRead) {
   const struct {
     const char* set;
