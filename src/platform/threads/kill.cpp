@@ -87,6 +87,7 @@ void forget_kills() {
 using namespace tessel::platform;
 
 int sltstkill(sltsctx* context, const sltstid* id) {
+  prepare_early_ends();
   guard_layer_mutex_over_forks();
   const KillLock lock;
   // Without the handler, the signal would end the whole process.

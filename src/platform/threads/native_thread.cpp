@@ -135,14 +135,6 @@ void prepare_table() {
   pthread_atfork(begin_fork, end_fork, end_fork_in_child);
 }
 
-// The first pthread_exit() would have the C library load its unwinder, which takes memory and the
-// loader's lock. But the thread may be in a signal's handler, or awaited by one that is unloading a
-// plug-in. So the unwinder comes with this library, when the lock is held already.
-[[gnu::constructor]] void load_unwinder() {
-  void* no_frames;
-  backtrace(&no_frames, 0);  // this uses the same one
-}
-
 // Has note_thread_end() called when the calling thread ends.
 bool watch_own_end(Entry& entry) {
   return has_end_key && pthread_setspecific(end_key, &entry) == 0;
@@ -273,6 +265,11 @@ int signal_thread(ThreadNumber number, int signal) {
 int signal_thread(ThreadNumber number, int signal, sigval value) {
   return with_live_thread(
       number, [&](Entry& entry) { return pthread_sigqueue(entry.native, signal, value); });
+}
+
+void prepare_early_ends() {
+  void* no_frames;
+  backtrace(&no_frames, 0);  // it shares the C library's unwinder with pthread_exit()
 }
 
 int condemn_thread(ThreadNumber number, LastWords last_words) {

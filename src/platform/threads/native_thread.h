@@ -33,6 +33,11 @@ int signal_thread(ThreadNumber number, int signal);
 // The same, with a value for the signal's information.
 int signal_thread(ThreadNumber number, int signal, sigval value);
 
+// Has the C library load what pthread_exit() needs. The first thread to call that would load it,
+// which takes memory and the loader's lock; but that thread may be in a signal's handler, or
+// awaited by one that is unloading a library. To be called without locks.
+void prepare_early_ends();
+
 // Sends SIGTERM to a thread and notes that it is to end. However it then ends, it calls
 // `last_words`. EALREADY, and no signal, if it has been told before.
 using LastWords = void (*)();

@@ -35,6 +35,7 @@ int sltstspawn(sltsctx* context, SltsStart start, void* argument, sltstid* id, s
                ub4 stack_size, sb8 flags) {
   const ThreadOptions options = {stack_size, (flags & SLTS_SPAWN_DETACHED) != 0};
   ThreadNumber number;
+  prepare_early_ends();
   if (start_thread(start, argument, options, number) != 0) {
     sltstan(context, id);
     return SLTS_FAILED;
