@@ -17,28 +17,6 @@ bool formats_changed(const lxhnd* handle) {
   return handle != nullptr && locale::has_changed_formats(*handle, locale::FormatReader::kDate);
 }
 
-enum class IfEmpty { kAccept, kFail };
-
-Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, ub4& size) {
-  // A context that can read no model still computes.
-  if (!serves_models(*context.handle)) {
-    std::memset(context.default_format, 0, sizeof context.default_format);
-    size = 0;
-    return kOk;
-  }
-  const locale::ShortageWatch watch;
-  uint8_t buffer[sizeof context.handle->date_format];
-  const ByteSpan format = text::item_text(*context.handle, LX_ITEM_DATE_FORMAT, buffer, global);
-  if (format.empty() && if_empty == IfEmpty::kFail) return LDX_ERROR_INTERNAL;
-  // A format that fails must not leave half a model, which would have no end.
-  ldxfmt model[LDX_DEFAULT_FORMAT_SIZE] = {};
-  if (const Error error = compile_model(context, format, Purpose::kParsing, model, size))
-    return error;
-  if (watch.status() != LX_STATUS_OK) return LDX_ERROR_INTERNAL;
-  std::memcpy(context.default_format, model, sizeof model);
-  return kOk;
-}
-
 Error recompile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty) {
   ub4 size;
   if (const Error error = compile_default_format(context, global, if_empty, size)) return error;
@@ -92,6 +70,26 @@ void open_context(ldxctx& context, lxhnd* handle, ldxerrcb on_error, void* callb
   context.callback_data = callback_data;
   context.global = global != nullptr ? global : &context.own_global;
   context.language_data = language_data;
+}
+
+Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, ub4& size) {
+  // A context that can read no model still computes.
+  if (!serves_models(*context.handle)) {
+    std::memset(context.default_format, 0, sizeof context.default_format);
+    size = 0;
+    return kOk;
+  }
+  const locale::ShortageWatch watch;
+  uint8_t buffer[sizeof context.handle->date_format];
+  const ByteSpan format = text::item_text(*context.handle, LX_ITEM_DATE_FORMAT, buffer, global);
+  if (format.empty() && if_empty == IfEmpty::kFail) return LDX_ERROR_INTERNAL;
+  // A format that fails must not leave half a model, which would have no end.
+  ldxfmt model[LDX_DEFAULT_FORMAT_SIZE] = {};
+  if (const Error error = compile_model(context, format, Purpose::kParsing, model, size))
+    return error;
+  if (watch.status() != LX_STATUS_OK) return LDX_ERROR_INTERNAL;
+  std::memcpy(context.default_format, model, sizeof model);
+  return kOk;
 }
 
 Error refresh_default_format(ldxctx& context, lxglo& global) {

@@ -44,6 +44,11 @@ template <typename Work>
 void open_context(ldxctx& context, lxhnd* handle, ldxerrcb on_error, void* callback_data,
                   lxlobl* language_data, lxglo* global);
 
+enum class IfEmpty { kAccept, kFail };
+
+// Compiles the handle's date format, in the handle's set, as the context's default model.
+Error compile_default_format(ldxctx& context, lxglo& global, IfEmpty if_empty, ub4& size);
+
 // Compiles the default format again if the handle says that it has changed.
 Error refresh_default_format(ldxctx& context, lxglo& global);
 

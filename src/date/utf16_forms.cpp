@@ -100,46 +100,33 @@ ub4 parse_units(const ldxctx& context, Units text, const ldxfmt* model, const ld
   return defaulted;
 }
 
-// The openers' work. Its errors go through the context itself, which may hold a reference to drop.
-ub4 compile_default_format(ldxctx& context) {
-  ub4 size = 0;
-  run_with_handle(context, [&]() -> Error {
-    lxhnd twin;
-    ldxctx copy = context;
-    Error error = switch_to_twin(copy, twin);
-    if (error == kOk) error = compile_format_of(*context.handle, copy, size);
-    if (error == kOk) copy_bytes(context.default_format, copy.default_format);
-    return error;
-  });
-  return size;
-}
-
 }  // namespace
 }  // namespace tessel::date
 
 using namespace tessel;
 using namespace tessel::date;
 
+// The default format is for the byte forms: those in this file compile their own.
 ub4 ldxbeginu(ldxctx* context, lxhnd* handle, ldxerrcb on_error, void* callback_data) {
   open_context(*context, handle, on_error, callback_data, nullptr, nullptr);
   ldxlxi(context);
-  return compile_default_format(*context);
+  ub4 size = 0;
+  run_with_handle(*context, [&] {
+    return compile_default_format(*context, *context->global, IfEmpty::kFail, size);
+  });
+  return size;
 }
 
 void ldxnbegu(ldxctx* context, lxhnd* handle, ldxerrcb on_error, void* callback_data,
               lxlobl* language_data, lxglo* global) {
-  open_context(*context, handle, on_error, callback_data, language_data, global);
-  compile_default_format(*context);
+  ldxnbeg(context, handle, on_error, callback_data, language_data, global);
+  if (handle == nullptr) ldxerr(context, LDX_ERROR_INTERNAL);
 }
 
 void ldxcbegu(ldxctx* context, lxhnd* handle, ldxerrcb on_error, void* callback_data,
               const ldxfmt* default_format, lxlobl* language_data, lxglo* global) {
-  ldxcbeg(context, nullptr, on_error, callback_data, default_format, language_data, global);
-  context->handle = handle;
-  if (handle == nullptr) return ldxerr(context, LDX_ERROR_INTERNAL);
-  if (!locale::has_changed_formats(*handle, locale::FormatReader::kDate)) return;
-  compile_default_format(*context);
-  locale::note_read_formats(*handle, locale::FormatReader::kDate);
+  ldxcbeg(context, handle, on_error, callback_data, default_format, language_data, global);
+  if (handle == nullptr) ldxerr(context, LDX_ERROR_INTERNAL);
 }
 
 ub4 ldxstiu(ldxctx* context, const lxuchar* text, ub1 length, ldxfmt* model, ub1 size) {

@@ -72,24 +72,33 @@ TEST_P(UnitForms, ParseTextsUpToTheirLimit) {
             1840);
 }
 
-TEST_P(UnitForms, OpenersCompileTheDefaultFormatToUtf8) {
-  dates_.set(LX_ITEM_DATE_FORMAT, dates_.encode("DD\"é\""));
-  const ldxfmt expected[] = {LDX_ELEMENT_DD, 0x18, LDX_ELEMENT_LITERAL + 2, 1, 0xC3, 0xA9, 0, 0x10};
+TEST_P(UnitForms, OpenersCompileTheDefaultFormatForTheByteForms) {
+  dates_.set(LX_ITEM_DATE_FORMAT, dates_.encode("DD-\"é\""));
+  const std::string expected = dates_.encode("17-é");
+  const auto printed = [&](ldxctx& context) {
+    char text[8];
+    return std::string(text, ldxdts(&context, text, sizeof text, &dates_.reference, nullptr));
+  };
   ldxctx context;
-  EXPECT_EQ(ldxbeginu(&context, dates_.handle(), lxecerr, dates_.recovery()), sizeof expected);
-  EXPECT_TRUE(std::equal(expected, std::end(expected), context.default_format));
+  ldxbeginu(&context, dates_.handle(), lxecerr, dates_.recovery());
+  EXPECT_EQ(printed(context), expected);
   EXPECT_EQ(
-      written(3,
-              [&](lxuchar* text) { return ldxdtsu(&context, text, 3, &dates_.reference, nullptr); })
+      written(4,
+              [&](lxuchar* text) { return ldxdtsu(&context, text, 4, &dates_.reference, nullptr); })
           .first,
-      u"17é");
+      u"17-é");
   ldxend(&context);
 
+  lxlobl* const language_data = dates_.context()->language_data;
+  ldxnbegu(&context, dates_.handle(), lxecerr, dates_.recovery(), language_data, dates_.glo());
+  EXPECT_EQ(printed(context), expected);
+
+  dates_.set(LX_ITEM_DATE_FORMAT, dates_.encode("DD-\"é\""));
   const ldxfmt stale[LDX_DEFAULT_FORMAT_SIZE] = {};
-  ldxcbegu(&context, dates_.handle(), lxecerr, dates_.recovery(), stale,
-           dates_.context()->language_data, dates_.glo());
-  EXPECT_TRUE(std::equal(expected, std::end(expected), context.default_format));
+  ldxcbegu(&context, dates_.handle(), lxecerr, dates_.recovery(), stale, language_data,
+           dates_.glo());
   EXPECT_FALSE(dates_.handle()->flags & LX_HANDLE_FORMATS_CHANGED);
+  EXPECT_EQ(printed(context), expected);
   EXPECT_EQ(dates_.error_of([&] { ldxbeginu(&context, nullptr, lxecerr, dates_.recovery()); }),
             600);
 }
