@@ -73,6 +73,7 @@ Error ItemReader::read_any_literal(Item item) {
     return kOk;
   }
   if (next.is_literal()) {
+    spare_blanks_ = blanks_left_by(item, characters, blanks_);
     pass_literal_of_whole_run(input_, item);
     return kOk;
   }

@@ -4,6 +4,8 @@
 
 #include <tesselcore/calendar.h>
 
+#include <utility>
+
 #include "date/format/model.h"
 #include "date/parse/element_reader.h"
 
@@ -71,7 +73,8 @@ class ItemReader {
   ElementReader elements_;
   ub4& mode_;
   ub4& format_exact_;
-  size_t blanks_ = 0;  // passed before the current item
+  size_t blanks_ = 0;        // passed before the current item
+  size_t spare_blanks_ = 0;  // passed already, but left for the next item
   bool after_filled_name_ = false;
   bool allows_fraction_ = false;
   bool prefers_abbreviations_ = false;
@@ -86,7 +89,7 @@ inline bool ItemReader::begin(Item item) {
     format_exact_ = !format_exact_;
     return false;
   }
-  blanks_ = format_exact_ ? 0 : input_.skip_blanks();
+  blanks_ = format_exact_ ? 0 : input_.skip_blanks() + std::exchange(spare_blanks_, 0);
   return true;
 }
 

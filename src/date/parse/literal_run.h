@@ -7,6 +7,15 @@
 
 namespace tessel::date {
 
+// How many of the `blanks` in the text are left for a literal of blanks when `first`, another such
+// one of `length` characters, comes before it.
+template <typename Literal>
+size_t blanks_left_by(Literal first, size_t length, size_t blanks) {
+  const bool are_both_blank =
+      first.kind() == LDX_LITERAL_BLANKS && first.next().kind() == LDX_LITERAL_BLANKS;
+  return are_both_blank && blanks > length ? blanks - length : 0;
+}
+
 // For a literal that another follows. As a rule it reads nothing, and the last of the run stands
 // for all of it. But a text that has the whole run as it is printed must read back, so there the
 // literal is passed.

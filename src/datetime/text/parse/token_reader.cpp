@@ -2,6 +2,8 @@
 
 #include <tesselcore/calendar.h>
 
+#include <utility>
+
 #include "date/parse/item_reader.h"
 #include "date/parse/literal_run.h"
 
@@ -11,7 +13,7 @@ static_assert(int{LDI_LITERAL_BLANKS} == LDX_LITERAL_BLANKS &&
               int{LDI_LITERAL_PUNCTUATION} == LDX_LITERAL_PUNCTUATION);
 
 void TokenReader::begin() {
-  blanks_ = 0;
+  blanks_ = std::exchange(spare_blanks_, 0);
   if (!is_lenient()) return;
   state_ &= ~LDI_PARSE_NEGATIVE;
   if (!input_.has_class(LX_CLASS_SPACE)) return;
@@ -51,7 +53,10 @@ TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
       date::at_name_without_letter(input_)) {
     return Match::kYes;
   }
-  if (next.is_literal()) date::pass_literal_of_whole_run(input_, token);
+  if (next.is_literal()) {
+    spare_blanks_ = date::blanks_left_by(token, length, blanks_);
+    date::pass_literal_of_whole_run(input_, token);
+  }
   if (next.is_literal() || next.code() == LDI_ELEMENT_X) return Match::kYes;
   if (length == 1 && separator.basic() == '.' && first != '.' && kFractions.contains(next.code())) {
     state_ |= LDI_PARSE_NO_FRACTION;

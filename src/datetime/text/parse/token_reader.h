@@ -71,7 +71,8 @@ class TokenReader {
   ub4& state_;
   const date::NameCache* names_;
   date::ElementReader elements_;
-  size_t blanks_ = 0;  // passed before the current token
+  size_t blanks_ = 0;        // passed before the current token
+  size_t spare_blanks_ = 0;  // passed already, but left for the next token
 };
 
 // For a name that is not known.
