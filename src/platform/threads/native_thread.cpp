@@ -1,7 +1,5 @@
 #include "platform/threads/native_thread.h"
 
-#include <execinfo.h>
-
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
@@ -12,6 +10,9 @@
 
 #include "base/intrusive_list.h"
 #include "platform/threads/guards.h"
+
+// The C library's backtrace(). By that name, a function of the host's might be called instead.
+extern "C" int trace_calls(void** frames, int room) asm("__backtrace");
 
 namespace tessel::platform {
 namespace {
@@ -269,7 +270,7 @@ int signal_thread(ThreadNumber number, int signal, sigval value) {
 
 void prepare_early_ends() {
   void* no_frames;
-  backtrace(&no_frames, 0);  // it shares the C library's unwinder with pthread_exit()
+  trace_calls(&no_frames, 0);  // it shares the C library's unwinder with pthread_exit()
 }
 
 int condemn_thread(ThreadNumber number, LastWords last_words) {
