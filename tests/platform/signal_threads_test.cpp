@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 
 #include <csetjmp>
+#include <semaphore>
 #include <utility>
 #include <vector>
 
@@ -95,10 +96,14 @@ TEST_IN_FRESH_PROCESS(SignalThread, ASignalForTheProcessIsNotLeftToAThreadThatIs
   pthread_key_t key;
   ASSERT_EQ(pthread_key_create(&key, terminate), 0);
   ASSERT_EQ(sslssinit(1, add_handler_there, 1000), 0);
-  std::thread([key] {
+  std::binary_semaphore may_end{0};  // once this thread hears signals, which it blocks to start one
+  std::thread ending([&] {
+    may_end.acquire();
     add_marker(SIGTERM, 'e');
     pthread_setspecific(key, &trail);
-  }).join();
+  });
+  may_end.release();
+  ending.join();
   raise_from_kernel(SIGUSR1);
   EXPECT_EQ(trail.take(1), "K");
   kill(getpid(), SIGUSR1);

@@ -290,11 +290,13 @@ bool own_thread_is_condemned() {
 }
 
 void end_own_thread() {
-  void* entry = has_end_key ? pthread_getspecific(end_key) : nullptr;
-  if (entry == nullptr) return;
-  // This may have interrupted the destructor of a host's key. The C library goes on to the other
-  // keys, and so to the last words, only if one has been set since it began.
-  pthread_setspecific(end_key, entry);
+  if (has_end_key) {
+    void* entry = pthread_getspecific(end_key);
+    if (entry == nullptr) return;
+    // This may have interrupted the destructor of a host's key. The C library goes on to the other
+    // keys, and so to the last words, only if one has been set since it began.
+    pthread_setspecific(end_key, entry);
+  }
   pthread_exit(nullptr);
 }
 
