@@ -6,7 +6,7 @@
 
 static sltsctx* context;
 static sltstid asked, ended;
-static volatile int is_asked = 0;
+static _Atomic int is_asked = 0;
 
 static void* run(void* may_end) {
   while (may_end == NULL || !is_asked) usleep(1000);
