@@ -8,11 +8,13 @@
 namespace tessel::date {
 
 // How many of the `blanks` in the text are left for a literal of blanks when `first`, another such
-// one of `length` characters, comes before it.
+// one of `length` characters, comes before it. An empty one, as `""` is, may stand between them.
 template <typename Literal>
 size_t blanks_left_by(Literal first, size_t length, size_t blanks) {
+  Literal second = first.next();
+  while (second.is_literal() && second.text().empty()) second = second.next();
   const bool are_both_blank =
-      first.kind() == LDX_LITERAL_BLANKS && first.next().kind() == LDX_LITERAL_BLANKS;
+      first.kind() == LDX_LITERAL_BLANKS && second.kind() == LDX_LITERAL_BLANKS;
   return are_both_blank && blanks > length ? blanks - length : 0;
 }
 

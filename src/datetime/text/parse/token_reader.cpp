@@ -26,6 +26,10 @@ void TokenReader::begin() {
 TokenReader::Match TokenReader::read_literal(Token token, SignAfter rule) {
   if (is_lenient() && input_.at_end()) return Match::kYes;
   if (is_lenient() && token.kind() != LDI_LITERAL_QUOTED) return pass_separator(token, rule);
+  if (token.text().empty()) {
+    spare_blanks_ = blanks_;
+    return Match::kYes;
+  }
   const date::TextInput start = input_;
   if (elements_.literal({input_.alphabet(), token.text()})) return Match::kYes;
   input_ = start;
