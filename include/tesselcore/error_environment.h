@@ -122,7 +122,7 @@ lwsfdlist* lwemgep(lwemenv* environment, sb4 position);
 lwsfdlist* lwemgpa(lwemenv* environment, const lwemrecord* record);
 
 /* The type of a message's argument `number`, counted from 1, and in *value the address of its
- * value, as lwsfdg() gives them. None: 0. */
+ * value, as lwsfdg() gives them: LSF_NO_TYPE and NULL beyond the last argument. None: 0. */
 ub4 lwemgnp(lwemenv* environment, sb4 position, ub4 number, void** value);
 
 /* The internal-error code: the first argument when it is an LSFSB4, else LEM_NO_NUMBER. */
