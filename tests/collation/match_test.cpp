@@ -230,6 +230,7 @@ TEST(Elements, AreCharactersAndContractions) {
       {"MULTILINGUAL", u"ab", false, 1},
       {"MULTILINGUAL", u"\x01", false, 1},
       {"MULTILINGUAL_SPANISH", u"ch", true, 2},
+      {"MULTILINGUAL_KOREAN", u"\U0002010Cab", false, 2},
       {"UCA1400_TSPANISH", u"ch", true, 2},
       {"UCA1400_TSPANISH", u"ca", false, 1},
       {"UCA1400_TSPANISH", u"ña", false, 1},

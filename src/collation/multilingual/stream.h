@@ -4,6 +4,8 @@
 //   for (Stream stream(sort, source, composes, glo); stream.head() != 0; stream.pop()) ...
 #pragma once
 
+#include <algorithm>
+
 #include "collation/canonical.h"
 #include "collation/multilingual/values.h"
 #include "collation/source.h"
@@ -25,13 +27,17 @@ class Stream {
   // Where the last character ends whose values have all been popped; and whether no others have.
   size_t offset() const { return offset_; }
   bool at_boundary() const { return value_ == 0 && !inside_; }
-  // Where the element of head() ends, if that is the end of a character.
-  size_t element_end() const { return element_end_ != kInside ? element_end_ : source_.offset(); }
+  // Where the character ends with which the element of head() does.
+  size_t element_end() const {
+    return element_end_ != kInside ? element_end_ : *std::ranges::find_if(ends_, is_character_end);
+  }
 
  private:
   static constexpr size_t kInside = SIZE_MAX;
   static constexpr size_t kLongestCluster = 21;
   static constexpr size_t kWindowUnits = 32;  // a cluster after the start of any contraction
+
+  static constexpr bool is_character_end(size_t end) { return end != kInside; }
 
   void fetch();
   void pass_element();
