@@ -25,8 +25,10 @@ WrittenKey binary_key(MutableByteSpan out, ByteSpan text, ub4 level, const Colla
         lxpsCnvCase(out.data(), room, text.data(), single_byte ? limit : text.size(),
                     operation | LX_TEXT_RAW, &collator.handle, collator.collation, &collator.glo);
   } else {
-    key.length = lxsCpStr(out.data(), limit, text.data(), text.size(), LX_TEXT_RAW,
-                          &collator.handle, &collator.glo);
+    // Closing a double-byte run that the text leaves open takes a byte more than the text.
+    const size_t room = std::min(text.size() + 1, out.size());
+    key.length = lxsCpStr(out.data(), room, text.data(), text.size(), LX_TEXT_RAW, &collator.handle,
+                          &collator.glo);
   }
   key.covered = text.empty() ? 0 : locale::results(collator.glo).lxlocbrd;
   key.complete = key.covered == text.size();

@@ -121,6 +121,16 @@ TEST(SortKey, BorrowsTheRoomThatOtherLevelsLeave) {
   EXPECT_EQ(uca.key_of_bytes("ậậ", uca.key("ậậ").size() + 1), uca.key("ậậ"));
 }
 
+TEST(SortKey, IsTheSameWhenADoubleByteRunIsLeftOpen) {
+  for (const char* sort : {"BINARY", "BINARY_CI", "GERMAN", "MULTILINGUAL"}) {
+    const Sorting sorting(sort, "IBM930");
+    const std::string closed = sorting.encode("aあア");
+    EXPECT_EQ(sorting.key_of_bytes(closed.substr(0, closed.size() - 1), 40), sorting.key("aあア"))
+        << sort;
+    EXPECT_EQ(sorting.status(), LX_STATUS_OK) << sort;
+  }
+}
+
 // Whose letters push the later sections up again and again.
 TEST(SortKey, OfALongTextIsTheSameInTightRoom) {
   const std::string text = repeated("漢字 かé, ", 2000);
