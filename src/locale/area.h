@@ -27,8 +27,9 @@ inline bool replaced(const lxglo& glo) { return glo.lxgloloc.lxlocwarn == LX_WAR
 
 inline lxlobl* object_list(const lxglo& glo) { return *glo.lxgloshr.lxshrobl; }
 
-// Clears what a new area starts without: the status, the byte counts, the character-set cache and
-// the state of a conversion in pieces. The mark in lxlocflg is not touched.
+// Clears what a new area starts without: the status, the byte counts, the character-set cache, the
+// shift states of byte streams and the state of a conversion in pieces. The mark in lxlocflg is not
+// touched.
 inline void clear_results(lxglo& glo) {
   lxloc& local = glo.lxgloloc;
   local.lxlocbrd = 0;
@@ -38,6 +39,7 @@ inline void clear_results(lxglo& glo) {
   local.lxlocid[0] = local.lxlocid[1] = 0;
   local.lxlocidx[0] = local.lxlocidx[1] = 0;
   local.lxloctop = 0;
+  local.lxlocwss = local.lxlocnss = local.lxlocnps = 0;
   local.lxlocnst = {};
   local.lxloccds = 0;
   local.lxlocsfc = 0;

@@ -1,4 +1,7 @@
 #include <tesselcore/convert.h>
+#include <tesselcore/wide_character.h>
+
+#include <cstring>
 
 #include "locale/format/charset.h"
 #include "text_fixture.h"
@@ -115,6 +118,31 @@ TEST_P(CursorWalk, PassesCharactersThroughStreams) {
   lxmnsp(
       'a', [](void*, const ub1*, size_t) { return size_t{0}; }, nullptr, set.handle(), set.glo());
   EXPECT_EQ(set.status(), LX_STATUS_SHORT_WRITE);
+}
+
+TEST(Cursor, ANewAreaStartsStreamsInSingleByteMode) {
+  const SetLocale set("IBM930");
+  const lxmgetf get = [](void*) -> ub2 { return 0xC1; };
+  const lxmputf put = [](void* context, const ub1* data, size_t count) {
+    static_cast<std::string*>(context)->append(data, data + count);
+    return count;
+  };
+  for (const bool borrowed : {false, true}) {
+    lxglo area;
+    std::memset(&area, 0xFF, sizeof area);
+    if (borrowed) {
+      lxGetGloPtr(set.handle(), &area);
+    } else {
+      lxinitc(&area, nullptr, nullptr, 0);
+    }
+    Cursor out(set, 8);
+    ub4 ended = 0;
+    EXPECT_EQ(lxmnsg(get, nullptr, &out, 8, &area, &ended), 0xC1U);
+    EXPECT_EQ(lxwwsg(get, nullptr, set.handle(), &area, &ended), 0xC1U);
+    std::string stream;
+    lxmnsp(0x4541, put, &stream, set.handle(), &area);
+    EXPECT_EQ(hex(stream), hex(bytes("0E 45 41")));
+  }
 }
 
 TEST(Cursor, StepsTakeTheShiftBytesThatFollow) {
