@@ -56,8 +56,9 @@ boolean lxhebc(const lxhnd* handle, lxglo* glo);
 /* The bytes of every character of a fixed-width set; 0 for any other set, and for null. */
 ub4 lxhnsize(const lxdcs* charset);
 
-/* Whether the first set holds every character of the second with the same bytes; by id and by
- * NUL-terminated name. An empty name gives LX_STATUS_BAD_CHARSET. */
+/* Whether the first set holds every character of the second, but for the controls U+0080 to U+009F,
+ * with the same bytes; by id and by NUL-terminated name. An empty name gives LX_STATUS_BAD_CHARSET.
+ */
 boolean lxdsupid(ub2 superset, ub2 subset, lxglo* glo);
 boolean lxdsupsn(const char* superset, const char* subset, lxglo* glo);
 

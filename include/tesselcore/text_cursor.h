@@ -165,7 +165,8 @@ size_t lxoWriChar(lxmcur* out, ub1 byte);
 /* Writes the character with this code; 0 with status 6 for no room (LX_TEXT_NO_ROOM_CHECK). */
 size_t lxoWriWChar(lxmcur* out, lxwchar code, ub4 flags, struct lxglo* glo);
 
-/* Byte streams. Their shift states are kept in the global area: one stream each way per area. */
+/* Byte streams. Their shift states are kept in the global area: one stream each way per area. One
+ * that ends in double-byte mode leaves the area in it, so set lxlocnss to 0 before the next. */
 
 /* Reads a character into `out` and returns its code. At the end of the stream sets `*ended` and
  * returns 0, with status 17 inside a character or after a shift-out byte. Status 6, and nothing
