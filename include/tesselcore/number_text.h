@@ -166,8 +166,9 @@ TESSEL_STATIC_ASSERT(sizeof(lnxfmt) == 56);
 TESSEL_STATIC_ASSERT(offsetof(lnxfmt, width) == 6);
 TESSEL_STATIC_ASSERT(offsetof(lnxfmt, groups) == 9);
 
-/* Compiles a model of `length` bytes: ASCII, or big-endian UTF-16 for an AL16UTF16 handle. Returns
- * 0, or 1 for an invalid model or (lnxpflg) neither a handle nor an area. */
+/* Compiles a model of `length` bytes: ASCII, or big-endian UTF-16 for an AL16UTF16 handle, of whose
+ * units only the low byte is read (U+0139 is a "9"). Returns 0, or 1 for an invalid model or
+ * (lnxpflg) neither a handle nor an area. */
 int lnxpfl(const void* model, size_t length, lnxfmt* format, const lxhnd* handle);
 int lnxpflg(const void* model, size_t length, lnxfmt* format, const lxhnd* handle, lxglo* glo);
 

@@ -19,8 +19,8 @@
 
 #include <tesselcore/collation_value.h>
 
-/* Levels. Any other value is a full key. The collation's strength may lower the level; under a UCA
- * sort only the strength gives a primary key. */
+/* Levels, of which only the low 8 bits are read. Any other value is a full key. The collation's
+ * strength may lower the level; under a UCA sort only the strength gives a primary key. */
 enum { LX_KEY_FULL = 0, LX_KEY_PRIMARY = 1, LX_KEY_SECONDARY = 2 };
 
 TESSEL_BEGIN_DECLS
