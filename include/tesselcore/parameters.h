@@ -20,14 +20,16 @@
  *   -flag  -key value                not in files; values after them end the input
  *   # comment                        in files
  *
- * A comma may not follow an empty quoted value. Arguments and settings are not converted: in UTF-16
- * mode, bytes that are no character of UTF8, such as a four-byte sequence, read as U+FFFD.
+ * A comma may not follow an empty quoted value, and a value that begins with one needs quotes:
+ * there a backslash does not keep it. Arguments and settings are not converted: in UTF-16 mode,
+ * bytes that are no character of UTF8, such as a four-byte sequence, read as U+FFFD.
  *
  * One source holds at most about 32,700 parameters and values in a row.
  *
- * Texts are terminated and in the character set of the language handle. In UTF-16 mode, parameter
- * texts, files' contents, the texts of definitions, the keys of queries and the strings that they
- * copy out are UTF-16 in the machine's order; all else is in the set UTF8.
+ * Texts are terminated and in the character set of the language handle, which may not be one that
+ * escape sequences switch. In UTF-16 mode, parameter texts, files' contents, the texts of
+ * definitions, the keys of queries and the strings that they copy out are UTF-16 in the machine's
+ * order; all else is in the set UTF8.
  *
  * A callback may use the handle, but not end it, nor have another thread or coroutine start a read
  * on it. It may also leave by a throw or another jump: what the read still holds is then freed by
