@@ -21,7 +21,8 @@
  * An HTTP redirect is followed to http URLs only. Credentials and added header lines are not sent
  * on to another host or port, but the body of a POST is. An FTP URL without a password logs in with
  * the setting VELMAR_FTP_PASSWORD, or else "anonymous_transfer". The path of a file or FTP URL is
- * used as it is written: %XX is not decoded (lpupath() does that). The host of a file URL is
+ * used as it is written: %XX is not decoded (lpupath() does that). Nor is it in a user or password;
+ * pass an lpuparts for one that a URL cannot spell, such as "p@ss". The host of a file URL is
  * ignored. */
 #ifndef TESSELCORE_URL_RETRIEVAL_H
 #define TESSELCORE_URL_RETRIEVAL_H
