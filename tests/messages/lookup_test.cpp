@@ -108,6 +108,17 @@ TEST_F(LookupTest, TextsAreCutBetweenCharactersInEverySet) {
   }
 }
 
+TEST_F(LookupTest, ALongTextIsWholeHoweverMuchItsSetAddsToIt) {
+  std::string text;
+  while (text.size() < 480) text += "aя";
+  folder.compile(message_line(1, text), german);
+  for (const char* set : {"X-JIS-FULLWIDTH-KANA", "HZ-GB-2312", "ISO-2022-KR", "ISO-2022-JP"}) {
+    const Locale locale(std::string("GERMAN_GERMANY.") + set);
+    Messages messages(folder, locale);
+    EXPECT_EQ(locale.decode(written(messages, 1, 2000).c_str()), text) << set;
+  }
+}
+
 TEST_F(LookupTest, TheTextForAMissIsConvertedAndBounded) {
   const Locale ebcdic(".IBM037");
   const std::string product(300, 'p');

@@ -12,8 +12,8 @@
 namespace tessel::locale {
 namespace {
 
-// Holds any setting or item, with a sequence before each of its characters.
-constexpr size_t kLongestEscapedText = 512;
+// Holds any message, setting or item in UTF-8.
+constexpr size_t kLongestPlainText = 1536;
 
 // To some conversions the halves of a pair are two characters, which they may cut apart. The bytes
 // of a first half that ends `text`, or 0.
@@ -37,25 +37,42 @@ bool has_escapes(const lxdcs* charset) {
   return charset != nullptr && is_switched_by_escapes(charset);
 }
 
-// A converter that runs out of room does not switch back, and what is put behind its text would be
-// misread. So characters are left out until the rest fits whole.
+// The output of lxgcnv() ends in the set's initial mode, so that text can be put behind it, unless
+// the room lacks only the sequence that leads there. Then characters are left out until it fits.
+//
+// The text goes by way of Unicode, because the Japanese sets refuse one with a fault, and copy
+// their own by the byte. One that is longer than any of ours is converted directly if that is
+// possible.
 size_t convert_escaped(MutableByteSpan out, const lxdcs* to, ByteSpan text, const lxdcs* from,
                        lxglo& glo) {
   const lxdcs* plain_set = lxhci2h(LX_CHARSET_AL32UTF8, &glo);
-  uint8_t plain[kLongestEscapedText];
-  uint8_t escaped[kLongestEscapedText];
-  const size_t size =
+  uint8_t plain[kLongestPlainText];
+  size_t size =
       convert_at_any_address(plain, plain_set, sizeof plain, text.data(), from, text.size(), glo);
-  for (size_t end = size; end != 0; --end) {
-    if (end < size && utf8::is_continuation(plain[end])) continue;
-    const size_t length = lxgcnv(escaped, to, sizeof escaped, plain, plain_set, end, &glo);
-    const bool fits = length <= out.size() && status(glo) != LX_STATUS_OUTPUT_TOO_SMALL;
-    if (!fits || end < size) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
-    if (!fits) continue;
-    copy_bytes(out.data(), {escaped, length});
-    return length;
+  bool is_cut = status(glo) == LX_STATUS_OUTPUT_TOO_SMALL;
+  if (is_cut) {
+    const size_t length =
+        convert_at_any_address(out.data(), to, out.size(), text.data(), from, text.size(), glo);
+    const ub4 outcome = status(glo);
+    if (outcome == LX_STATUS_OK || outcome == LX_STATUS_OUTPUT_TOO_SMALL) return length;
+    if (outcome == LX_STATUS_NO_ROOM_TO_RETURN) {
+      return convert_escaped(out.first(length - 1), to, text, from, glo);
+    }
   }
-  return 0;
+
+  const auto convert = [&] {
+    return lxgcnv(out.data(), to, out.size(), plain, plain_set, size, &glo);
+  };
+  size_t length = convert();
+  const size_t touched = length;
+  while (status(glo) == LX_STATUS_NO_ROOM_TO_RETURN) {
+    is_cut = true;
+    --size;
+    length = convert();
+  }
+  std::ranges::fill(out.subspan(length, touched - length), 0);
+  if (is_cut && status(glo) == LX_STATUS_OK) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  return length;
 }
 
 }  // namespace
