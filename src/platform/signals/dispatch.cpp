@@ -1,8 +1,6 @@
 // The handler that the system calls. It runs in signal context, so it takes no memory, and no lock
 // but the layer's, in whose holder no handler runs. Any handler that it calls may jump away, so no
 // guard is live across a call.
-#include <unistd.h>
-
 #include <cerrno>
 #include <cstdint>
 
@@ -10,6 +8,7 @@
 #include "platform/signals/requests.h"
 #include "platform/signals/system_action.h"
 #include "platform/signals/timers.h"
+#include "platform/threads/kill.h"
 
 namespace tessel::platform {
 namespace {
@@ -132,17 +131,6 @@ bool is_passed_on(const Delivery& delivery) {
          send_to_listener(delivery.signal, *static_cast<const siginfo_t*>(delivery.info));
 }
 
-// For a signal that no handler of the host has heard. SIGTERM for the process may be on its way
-// here as sltstkill() gives it back, and the default action is then due. But another signal is
-// given back only as the host removes its handler, and must not end the process after that. A host
-// that calls the dispatcher itself, as after sigwait(), has no context, and would get the signal
-// for ever.
-void send_again_if_given_back(const Delivery& delivery) {
-  if (delivery.signal != SIGTERM || delivery.context == nullptr) return;
-  const LayerLock lock;
-  if (!is_taken_over(SIGTERM) && sslsigprobe(SIGTERM) == SIG_DFL) kill(getpid(), SIGTERM);
-}
-
 void dispatch_asynchronous(const Delivery& delivery) {
   bool is_heard = delivery.former.exists();
   const Slot& shared = process_slot(delivery.signal);
@@ -161,7 +149,10 @@ void dispatch_asynchronous(const Delivery& delivery) {
   delivery.give_to_former_handler();
   shield.lower();
   if (run_last != 0) deliver(delivery, *slot, run_last);
-  if (!is_heard && is_for_process(delivery.info)) send_again_if_given_back(delivery);
+  // A host that calls the dispatcher itself, as after sigwait(), has no context, and would get the
+  // signal for ever.
+  const bool may_come_again = delivery.signal == SIGTERM && delivery.context != nullptr;
+  if (!is_heard && may_come_again) repeat_unheard_termination();
 }
 
 void dispatch_synchronous(const Delivery& delivery) {

@@ -18,8 +18,8 @@ namespace {
 constinit pthread_mutex_t kill_mutex = PTHREAD_MUTEX_INITIALIZER;
 constinit uint32_t pending_kills = 0;  // under the mutex, as is the id
 constinit int handler_id = 0;
-// The handler has taken a SIGTERM that was meant for the process and that the host has yet to hear,
-// or to end by.
+// A SIGTERM that was meant for the process has come in, and the host has yet to hear it, or to end
+// by it.
 constinit std::atomic<bool> termination_is_owed = false;
 
 // A thread takes the mutex as it ends, so SIGTERM must not end one that holds it. Nor may a handler
@@ -39,14 +39,9 @@ const Handler* find_termination_handler() {
 }
 
 void on_termination(int, void*, void* info, void*) {
-  if (own_thread_is_condemned()) {
-    if (is_for_process(info)) termination_is_owed = true;
-    end_own_thread();
-    return;
-  }
-  const LayerLock lock;  // the last thread may be going, and its handler with it
-  const bool is_only_one = find_termination_handler() != nullptr && count_handlers(SIGTERM) == 1;
-  if (is_only_one && !former_handler(SIGTERM).exists()) termination_is_owed = true;
+  if (!own_thread_is_condemned()) return;
+  if (is_for_process(info)) termination_is_owed = true;
+  end_own_thread();
 }
 
 bool announce_kill() {
@@ -71,6 +66,15 @@ void settle_own_kill() {
 }
 
 }  // namespace
+
+void repeat_unheard_termination() {
+  const LayerLock lock;  // the last thread may be going, and its handler with it
+  if (find_termination_handler() != nullptr) {
+    if (count_handlers(SIGTERM) == 1) termination_is_owed = true;
+  } else if (!is_taken_over(SIGTERM) && sslsigprobe(SIGTERM) == SIG_DFL) {
+    kill(getpid(), SIGTERM);
+  }
+}
 
 void forget_kills() {
   kill_mutex = PTHREAD_MUTEX_INITIALIZER;

@@ -1,9 +1,13 @@
-// What a fork means for threads that have been asked to end.
+// What the signal layer does for threads that have been asked to end.
 #pragma once
 
 namespace tessel::platform {
 
-// For the child, in which the other threads will not end.
+// For the child of a fork, in which the other threads will not end.
 void forget_kills();
+
+// For a SIGTERM that no handler of the host's has heard. If the layer took it only for the sake of
+// such threads, the host gets it again, or ends by it, once they have gone.
+void repeat_unheard_termination();
 
 }  // namespace tessel::platform

@@ -290,12 +290,13 @@ bool own_thread_is_condemned() {
 }
 
 void end_own_thread() {
-  if (has_end_key) {
-    void* entry = pthread_getspecific(end_key);
-    if (entry == nullptr) return;
-    // This may have interrupted the destructor of a host's key. The C library goes on to the other
-    // keys, and so to the last words, only if one has been set since it began.
-    pthread_setspecific(end_key, entry);
+  const ThreadNumber self = known_thread();
+  {
+    // This may have interrupted the destructor of a host's key, or come just before that of the
+    // library's, whose value is then gone. The C library begins again with the keys, but only if
+    // one has been set meanwhile.
+    TableLock lock;
+    if (Entry* entry = find(self)) watch_own_end(*entry);
   }
   pthread_exit(nullptr);
 }

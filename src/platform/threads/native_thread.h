@@ -44,8 +44,8 @@ using LastWords = void (*)();
 int condemn_thread(ThreadNumber number, LastWords last_words);
 // Safe in a signal handler.
 bool own_thread_is_condemned();
-// Returns only if the thread has come to its last words already, which an exit would skip.
-void end_own_thread();
+// For a condemned thread, wherever it is; it will call its last words.
+[[noreturn]] void end_own_thread();
 
 // A priority from 0 to 127. It is only kept: ordinary threads have none on this system.
 int get_thread_priority(ThreadNumber number, int& priority);
