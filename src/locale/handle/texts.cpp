@@ -60,6 +60,8 @@ size_t convert_escaped(MutableByteSpan out, const lxdcs* to, ByteSpan text, cons
     }
   }
 
+  if (size == 0) return 0;  // with the reason as the status
+
   const auto convert = [&] {
     return lxgcnv(out.data(), to, out.size(), plain, plain_set, size, &glo);
   };
