@@ -157,7 +157,9 @@ int sltstcl(void);
  *
  * The thread ends as by pthread_exit(). C++ code may not stand for that, and then ends the process:
  * in a noexcept function (a destructor is one), in a try block whose catch (...) does not rethrow,
- * and, where objects await their destructors, anywhere but in a call. */
+ * and, where objects await their destructors, anywhere but in a call. Nor may C code that is
+ * compiled without -fexceptions, if the thread is just ending by sltsttr(), pthread_exit() or
+ * pthread_cancel(): its pthread_cleanup_push() handlers may run twice, or the process crash. */
 int sltstkill(sltsctx* context, const sltstid* id);
 
 /* Read and set a thread's priority class. SLTS_NULL_ARGUMENT for a NULL pointer, -ESRCH for an
