@@ -68,6 +68,18 @@ TEST(Languages, NamesWithoutTheirLettersAreReadOnlyIfNoOtherLooksAlike) {
   }
 }
 
+// There the bytes of two letters may differ as those of "q" and "Q" do.
+TEST(Languages, NamesBetweenEscapeSequencesAreReadInEitherCase) {
+  for (const char* set : {".X-JIS-FULLWIDTH-KANA", ".X-JIS-HALFWIDTH-KANA"}) {
+    SCOPED_TRACE(set);
+    DateContext russian(std::string("RUSSIAN") + set);
+    EXPECT_EQ(russian.parse("04 МАРТА 0044 ДО Н. Э.", "DD MONTH YYYY BC"), "-44-03-04");
+    EXPECT_EQ(russian.parse("Вторник 04 марта 2031", "DAY DD MONTH YYYY"), "2031-03-04");
+    EXPECT_EQ(russian.parse("04 мая 2031", "DD MONTH YYYY"), "2031-05-04");
+    EXPECT_EQ(russian.parse("04 маа 2031", "DD MONTH YYYY"), "error 1843");
+  }
+}
+
 TEST(Languages, CalendarsPrintTheirOwnNames) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"Japanese Imperial", "IBM930", "令和06年03月11日"},

@@ -8,9 +8,67 @@
 
 #include "date/context.h"
 #include "locale/handle/item_text.h"
+#include "locale/handle/texts.h"
 #include "text/item_text.h"
+#include "text/switched_runs.h"
 
 namespace tessel::date {
+namespace {
+
+// Whether two runs that escape sequences switch are the same text in capitals. Only a converter can
+// tell their letters.
+bool same_capitals(ByteSpan a, ByteSpan b, const Alphabet& alphabet) {
+  if (a.size() != b.size() || same_bytes(a, b)) return a.size() == b.size();
+  lxglo& glo = alphabet.glo();
+  const lxdcs* plain_set = lxhci2h(LX_CHARSET_AL32UTF8, &glo);
+  if (plain_set == nullptr) return false;
+  const text::Charset plain(plain_set);
+  uint8_t buffers[2][300];  // the longer of the two is a name of at most 100 bytes
+  const auto convert = [&](ByteSpan run, MutableByteSpan buffer) {
+    const lxdcs* set = alphabet.charset().object().object();
+    return buffer.first(locale::convert_bytes(buffer, plain_set, run, set, glo));
+  };
+  text::AnyReader in_a(plain.encoding(), convert(a, buffers[0]));
+  text::AnyReader in_b(plain.encoding(), convert(b, buffers[1]));
+  const auto next_capital = [&](text::AnyReader& reader) {
+    const ByteSpan character = reader.next();
+    return character.empty() ? 0 : code_of(plain.change_case(text::LetterCase::kUpper, character));
+  };
+  for (;;) {
+    const uint32_t capital = next_capital(in_a);
+    if (capital != next_capital(in_b)) return false;
+    if (capital == 0) return true;
+  }
+}
+
+ByteSpan switched_run_at(const TextInput& input) {
+  const text::Charset& charset = input.alphabet().charset();
+  return text::SwitchedRuns(charset).at({charset.encoding(input.shifted()), input.rest()});
+}
+
+// Passes the next character of both if it is the same in capitals, or the next run that escape
+// sequences switch.
+bool pass_same_capital(TextInput& a, TextInput& b) {
+  const Alphabet& alphabet = a.alphabet();
+  const ByteSpan run = switched_run_at(a);
+  if (!run.empty()) {
+    if (!same_capitals(run, switched_run_at(b), alphabet)) return false;
+    a.advance(run.size());
+    b.advance(run.size());
+    return true;
+  }
+  const auto capital_at = [&](const TextInput& at) {
+    return at.peek().empty()
+               ? 0
+               : code_of(alphabet.charset().change_case(text::LetterCase::kUpper, at.peek()));
+  };
+  if (capital_at(a) != capital_at(b)) return false;
+  a.step();
+  b.step();
+  return true;
+}
+
+}  // namespace
 
 // A group has three digits: what follows the separator in "569.5" is the next number.
 ByteSpan ElementReader::without_partial_group(ByteSpan run) const {
@@ -103,9 +161,13 @@ std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotte
 }
 
 std::optional<int> ElementReader::closest_item(ub4 first, int count, bool dotted) {
+  const bool is_american = has_dotted_names(handle_);
+  // The search by small letters would take the bytes of a run for letters.
+  if (!is_american && text::SwitchedRuns(input_.alphabet().charset()).occur()) {
+    return item_by_capitals(first, count);
+  }
   const TextInput start = input_;
   const std::optional<int> index = item_by_small_letters(first, count, dotted);
-  const bool is_american = has_dotted_names(handle_);
   if (index) {
     const bool by_sort =
         !is_american && cache_ == nullptr && input_.alphabet().charset().is_single_byte();
@@ -137,19 +199,14 @@ std::optional<int> ElementReader::break_tie(int index, const TextInput& start, u
 // A name that was printed in capitals does not always have the same small letters again: the Greek
 // final sigma and the Turkish dotless i are lost on the way.
 std::optional<int> ElementReader::item_by_capitals(ub4 first, int count) {
-  const Alphabet& alphabet = input_.alphabet();
-  const auto capital = [&](const TextInput& at) {
-    return at.peek().empty()
-               ? 0
-               : code_of(alphabet.charset().change_case(text::LetterCase::kUpper, at.peek()));
-  };
   std::optional<int> longest;
   TextInput after_longest = input_;
   for (int index = 0; index < count; ++index) {
     uint8_t buffer[100];
-    TextInput name(alphabet, text::item_text(handle_, first + index, buffer, glo_));
+    TextInput name(input_.alphabet(), text::item_text(handle_, first + index, buffer, glo_));
     TextInput after = input_;
-    for (; !name.at_end() && capital(name) == capital(after); name.step()) after.step();
+    while (!name.at_end() && pass_same_capital(name, after)) {
+    }
     if (!name.at_end() || after.rest().size() >= after_longest.rest().size()) continue;
     longest = index;
     after_longest = after;
