@@ -11,6 +11,7 @@
  *
  * Texts are in the character set of the language handle. What stands before a text is ASCII bytes
  * in every set, and so are the codes of the closing quote and of the letters after a backslash.
+ * Class names are taken byte by byte: keep them to ASCII where escape sequences switch the set.
  *
  * Diagnostics go to standard error. Threads that compile at once each need a global area. */
 #ifndef TESSELCORE_MESSAGE_COMPILER_H

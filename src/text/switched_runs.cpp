@@ -15,18 +15,21 @@ bool is_complete(uint16_t set_id, std::string_view run) {
   }
 }
 
-bool begins_run(uint16_t set_id, uint8_t byte) {
-  if (set_id == LX_CHARSET_HZ) return byte == '~';
-  return byte == '\x1B' ||
-         (byte == '\x0E' && (set_id == LX_CHARSET_ISO_2022_KR || set_id == LX_CHARSET_ISO_2022_CN));
+bool begins_run(uint16_t set_id, std::string_view text) {
+  if (set_id == LX_CHARSET_HZ) {
+    // A tilde before any other character is just that.
+    const char second = text.size() == 1 ? '~' : text[1];
+    return text[0] == '~' && (second == '~' || second == '{' || second == '}');
+  }
+  return text[0] == '\x1B' || (text[0] == '\x0E' && (set_id == LX_CHARSET_ISO_2022_KR ||
+                                                     set_id == LX_CHARSET_ISO_2022_CN));
 }
 
 }  // namespace
 
 ByteSpan SwitchedRuns::find(const AnyReader& reader) const {
   AnyReader ahead = reader;
-  const ByteSpan first = ahead.next();
-  if (first.empty() || !begins_run(id_, first[0])) return {};
+  if (ahead.next().empty() || !begins_run(id_, as_text(reader.rest()))) return {};
   const auto passed = [&] { return reader.rest().first(ahead.offset() - reader.offset()); };
   while (!is_complete(id_, as_text(passed())) && !ahead.next().empty()) {
   }

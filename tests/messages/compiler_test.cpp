@@ -215,6 +215,26 @@ TEST(SourceLineTest, TextsAreReadAndCutByWholeCharacters) {
   EXPECT_EQ(parse("1,0,\"\xC1\xE0n\\n\"", &ebcdic), "1/0/\xC1\n\\n");
 }
 
+TEST(SourceLineTest, NoByteThatEscapeSequencesSwitchIsAQuoteOrABackslash) {
+  const std::string quoted =
+      "中、a＋▲b";  // 、 has the byte of a quote, ＋ or ▲ that of a backslash
+  std::string long_text;
+  for (int count = 0; count < 60; ++count) long_text += "中、、a";
+  for (const char* name : {".X-JIS-FULLWIDTH-KANA", ".X-JIS-HALFWIDTH-KANA", ".HZ-GB-2312",
+                           ".ISO-2022-KR", ".ISO-2022-CN", ".ISO-2022-JP"}) {
+    const Locale set(name);
+    EXPECT_EQ(parse("1,0,\"" + set.encode(quoted) + "\\n\"\n", &set),
+              "1/0/" + set.encode(quoted + "\n"))
+        << name;
+    const std::string cut = parse("1,0,\"" + set.encode(long_text) + "\"", &set);
+    const std::string text = set.decode(cut.substr(std::min<size_t>(cut.size(), 4)));
+    EXPECT_TRUE(long_text.starts_with(text)) << name;
+    EXPECT_GT(cut.size(), 480) << name;
+  }
+  const Locale tildes(".HZ-GB-2312");
+  EXPECT_EQ(parse(R"(1,0,"~~~\n~")", &tildes), "1/0/~~~\n~");
+}
+
 TEST(SourceLineTest, ClassLinesAddTheNamesThatFit) {
   lmsrecord record = {};
   const ExactBuffer names(12);

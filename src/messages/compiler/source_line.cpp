@@ -5,8 +5,8 @@
 #include <cstdio>
 
 #include "base/decimal.h"
+#include "locale/handle/texts.h"
 #include "locale/objects.h"
-#include "text/writer.h"
 
 namespace tessel::messages {
 namespace {
@@ -37,9 +37,10 @@ std::optional<uint32_t> take_number(const char*& line) {
 }  // namespace
 
 LineParser::LineParser(const lxhnd* language, lxglo* glo, uint8_t escape, bool wide)
-    : escape_(escape), wide_(wide) {
+    : language_(language), glo_(glo), escape_(escape), wide_(wide) {
   if (language != nullptr && text::encoding_kind(*language) != text::EncodingKind::kSingleByte) {
     charset_.emplace(*language, *glo);
+    switched_runs_ = text::SwitchedRuns(*charset_);
   }
 }
 
@@ -94,11 +95,31 @@ uint32_t LineParser::unescape(text::AnyReader& reader) const {
 }
 
 bool LineParser::parse_text(const char* start, char* text, ParsedMessage& message) const {
+  if (!switched_runs_.occur()) {
+    text::TextWriter writer(text, LMS_MAX_TEXT_SIZE,
+                            charset_ ? charset_->shift_bytes() : text::ShiftBytes{});
+    return unquote(start, writer, message);
+  }
+  // Only a whole text can be cut, since its end depends on the sequences before it.
+  char whole[LMS_SOURCE_LINE_SIZE];
+  text::TextWriter writer(whole, sizeof whole);
+  if (!unquote(start, writer, message)) return false;
+  message.cut = message.cut || writer.size() > LMS_MAX_TEXT_SIZE;
+  message.record.length = locale::copy_characters(mutable_byte_span(text, LMS_MAX_TEXT_SIZE),
+                                                  writer.written(), *language_, *glo_);
+  return true;
+}
+
+bool LineParser::unquote(const char* start, text::TextWriter& writer,
+                         ParsedMessage& message) const {
   text::AnyReader reader = reader_of(start);
-  text::TextWriter writer(text, LMS_MAX_TEXT_SIZE,
-                          charset_ ? charset_->shift_bytes() : text::ShiftBytes{});
   writer.keep_room_to_close();
   for (;;) {
+    if (const ByteSpan run = switched_runs_.at(reader); !run.empty()) {
+      reader.advance(run);
+      message.cut = message.cut || !writer.append(run);
+      continue;
+    }
     text::Character character(reader.next());
     if (character.empty()) return false;
     const uint32_t code = code_of(character);

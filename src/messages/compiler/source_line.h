@@ -4,6 +4,8 @@
 #include "messages/format.h"
 #include "text/charset.h"
 #include "text/reader.h"
+#include "text/switched_runs.h"
+#include "text/writer.h"
 
 namespace tessel::messages {
 
@@ -29,8 +31,13 @@ class LineParser {
   bool only_spaces(text::AnyReader reader) const;
   uint32_t unescape(text::AnyReader& reader) const;
   bool parse_text(const char* start, char* text, ParsedMessage& message) const;
+  // The text up to its closing quote, as far as it fits.
+  bool unquote(const char* start, text::TextWriter& writer, ParsedMessage& message) const;
 
+  const lxhnd* language_;
+  lxglo* glo_;
   std::optional<text::Charset> charset_;  // none: byte by byte
+  text::SwitchedRuns switched_runs_;
   uint8_t escape_;
   bool wide_;
 };
