@@ -12,7 +12,8 @@
  *   (number)     takes that argument, counted from 1, instead of the next
  *   flags        - + blank 0 #, as in printf, each at most once; but 0 wins over -
  *   width and    digits, or * for an argument that comes before the directive's own. They count
- *   precision    display columns, modulo 256, and 255 means none.
+ *   precision    display columns, modulo 256, and 255 means none. In a set that escape sequences
+ *                switch each byte is a column, and what they switch is written whole or left out.
  *
  *   d i u o x    any integer or character; u, o and x show a negative value's 64 bits
  *   c            the low byte of one, without padding

@@ -36,4 +36,20 @@ ByteSpan SwitchedRuns::find(const AnyReader& reader) const {
   return passed();
 }
 
+ByteSpan SwitchedRuns::first_piece(ByteSpan text) const {
+  const ByteSpan run = at({{EncodingKind::kSingleByte, nullptr}, text, Ending::kNul});
+  return run.empty() ? text.first(1) : run;
+}
+
+size_t SwitchedRuns::whole_within(ByteSpan text, size_t room) const {
+  size_t end = 0;
+  while (end < text.size()) {
+    const ByteSpan piece = first_piece(text.subspan(end));
+    if (piece.size() > room - end) break;
+    if (begins_run(id_, piece[0]) && !is_complete(id_, as_text(piece))) break;
+    end += piece.size();
+  }
+  return end;
+}
+
 }  // namespace tessel::text

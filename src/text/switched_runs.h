@@ -24,6 +24,11 @@ class SwitchedRuns {
   // The run that the reader stands on; empty if there is none.
   ByteSpan at(const AnyReader& reader) const { return occur_ ? find(reader) : ByteSpan(); }
 
+  // The same of a text, up to its NUL; or else its first byte. Of a set that has such runs.
+  ByteSpan first_piece(ByteSpan text) const;
+  // How much of `text` fits in `room` bytes without a run that is cut.
+  size_t whole_within(ByteSpan text, size_t room) const;
+
  private:
   ByteSpan find(const AnyReader& reader) const;
 

@@ -181,6 +181,19 @@ TEST_F(ErrorTexts, EndInSingleByteModeWhenTheyAreCut) {
   }
 }
 
+TEST_F(ErrorTexts, ReturnToAsciiWhenTheyAreCut) {
+  const Locale locale(".ISO-2022-JP");
+  lemsli(errors, locale.handle());
+  std::string words;
+  while (words.size() < 900) words += "日本 ";
+  lemrec(errors, facility, 1, 3, LSFTXTP, locale.encode(words).c_str(), LSFEND);
+  for (size_t size = 60; size < 80; ++size) {
+    const std::string text = newest_text(errors, size);
+    EXPECT_EQ(text.substr(text.rfind('\x1B'), 3), "\x1B(B") << size;
+    lemdtm(errors);
+  }
+}
+
 TEST_F(ErrorTexts, KeepTheirLanguageWhenThereIsNoMemoryForAnother) {
   setenv("NLS_LANG", "FRENCH_FRANCE.ISO-8859-1", 1);
   lxhclrsave();

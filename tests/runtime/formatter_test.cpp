@@ -69,6 +69,30 @@ TEST_F(Formatter, IntegersAndTextsAgreeWithTheCLibrary) {
   }
 }
 
+// There the first byte of each katakana is that of '%'.
+TEST_F(Formatter, LeavesWholeWhatEscapeSequencesSwitch) {
+  for (const char* set : {"X-JIS-FULLWIDTH-KANA", "X-JIS-HALFWIDTH-KANA", "HZ-GB-2312",
+                          "ISO-2022-KR", "ISO-2022-CN", "ISO-2022-JP"}) {
+    SCOPED_TRACE(set);
+    const Locale locale(std::string(".") + set);
+    use(locale);
+    const std::string text = locale.encode("ン字");
+    const std::string format = locale.encode("タd%s, %d%%");
+    const ub4 number = 7;
+    const std::string whole = print(format, LSFTXTP, text.c_str(), LSFUB4, &number);
+    EXPECT_EQ(locale.decode(whole), "タdン字, 7%");
+    EXPECT_EQ(print("%.3s|", LSFTXTP, text.c_str()), "|");
+    for (size_t size = 1; size < whole.size(); ++size) {
+      const ExactBuffer out(size);
+      std::fill_n(out.chars(), size, 'x');
+      lsfp(formatter, out.data(), size, format.c_str(), LSFTXTP, text.c_str(), LSFUB4, &number,
+           LSFEND);
+      const std::string read = locale.decode(out.text());
+      EXPECT_TRUE(std::string("タdン字, 7%").starts_with(read.substr(0, read.find('x')))) << size;
+    }
+  }
+}
+
 TEST_F(Formatter, RealsAgreeWithTheCLibrary) {
   for (const char* format : {"%f", "%.0f", "%.2f", "%12.3f", "%-12.1f|", "%+012.3f", "% f", "%e",
                              "%.0e", "%.2E", "%014.3e"}) {

@@ -8,6 +8,7 @@
 #include "base/owned_memory.h"
 #include "text/charset.h"
 #include "text/reader.h"
+#include "text/switched_runs.h"
 
 namespace tessel::runtime {
 namespace {
@@ -135,6 +136,10 @@ Displayed fit_in_columns(const void* text, size_t columns, const lxhnd& language
   Displayed part = {};
   if (columns == 0) return part;
   const text::Charset charset(language, *area);
+  if (const text::SwitchedRuns runs(charset); runs.occur()) {
+    const ByteSpan filled = text::before_nul(text::input_span(text, columns), 1);
+    return {runs.whole_within(filled, filled.size())};
+  }
   text::AnyReader reader(charset.encoding(), text::input_span(text, LX_UNBOUNDED),
                          text::Ending::kNul);
   for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {

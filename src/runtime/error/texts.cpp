@@ -33,6 +33,7 @@ class Text {
   // Adds as many whole characters as fit with their closing shift byte. Returns whether all did.
   bool append(ByteSpan text) {
     if (text.size() <= out_.room()) return out_.put_bytes(text);
+    if (alphabet_.switched_runs().occur()) return out_.put_text(text);
     out_.advance(lxsCpStr(cursor_.position, out_.room(), text.data(), text.size(), LX_TEXT_RAW,
                           cursor_.handle, out_.area()));
     return false;

@@ -14,6 +14,7 @@ namespace {
 
 // Such a text has one column for each byte, and can be cut anywhere.
 bool is_plain_ascii(const Output& out, ByteSpan text) {
+  if (out.alphabet().switched_runs().occur()) return false;
   uint64_t all_bits = 0;
   if (text.size() < sizeof all_bits) {
     for (const uint8_t byte : text) all_bits |= byte;
@@ -29,6 +30,8 @@ bool is_plain_ascii(const Output& out, ByteSpan text) {
 
 // The characters of a text that are complete and fit in `columns`.
 ByteSpan whole_characters(const Output& out, ByteSpan text, size_t columns) {
+  const text::SwitchedRuns& runs = out.alphabet().switched_runs();
+  if (runs.occur()) return text.first(runs.whole_within(text, columns));  // a byte is a column
   const bool by_columns = columns != kNoLimit;
   return text.first(lxsCntByte(text.data(), text.size(), by_columns ? columns : text.size(),
                                by_columns ? LX_COLUMNS | LX_TEXT_RAW : LX_TEXT_RAW, &out.language(),

@@ -2,7 +2,8 @@
 // seen as ASCII.
 //
 // In an ASCII-based set without shift bytes, no byte of a longer character is ever a '%', so the
-// format is searched as bytes. Any other set is walked with a cursor.
+// format is searched as bytes; but what escape sequences switch is passed over. Any other set is
+// walked with a cursor.
 #pragma once
 
 #include "runtime/arguments/entries.h"
@@ -17,7 +18,8 @@ class FormatReader {
   FormatReader(const void* format, const Output& out)
       : out_(out),
         as_bytes_(out.alphabet().is_ascii() &&
-                  (out.language().flags & LX_HANDLE_SHIFT_SENSITIVE) == 0) {
+                  ((out.language().flags & LX_HANDLE_SHIFT_SENSITIVE) == 0 ||
+                   out.alphabet().switched_runs().occur())) {
     cursor_.position = static_cast<uint8_t*>(const_cast<void*>(format));
     if (as_bytes_) return;
     const size_t length = text_length(format, SIZE_MAX, has_wide_units(&out.language()));
@@ -47,7 +49,8 @@ class FormatReader {
     if (as_bytes_) {
       uint8_t* const start = cursor_.position;
       if (*start == '%' || *start == '\0') return true;
-      cursor_.position = end_of_literal(start + 1);
+      const text::SwitchedRuns& runs = out.alphabet().switched_runs();
+      cursor_.position = runs.occur() ? end_of_literal(start, runs) : end_of_literal(start + 1);
       return out.put_text({start, cursor_.position});
     }
     while (!LXMCUR_AT_END(&cursor_) && peek_at_cursor() != '%') {
@@ -62,6 +65,12 @@ class FormatReader {
     if (at[0] == '%' || at[0] == '\0') return at;
     if (at[1] == '%' || at[1] == '\0') return at + 1;
     return reinterpret_cast<uint8_t*>(strchrnul(reinterpret_cast<char*>(at + 2), '%'));
+  }
+  static uint8_t* end_of_literal(uint8_t* at, const text::SwitchedRuns& runs) {
+    while (*at != '%' && *at != '\0') {
+      at += runs.first_piece(text::input_span(at, LX_UNBOUNDED)).size();
+    }
+    return at;
   }
 
   [[gnu::noinline]] int peek_at_cursor() const {

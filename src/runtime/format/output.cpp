@@ -12,7 +12,10 @@ Alphabet::Alphabet(const lxhnd& language, lxglo* area)
     : unit_size_(has_wide_units(&language) ? 2 : 1) {
   is_ascii_ = unit_size_ == 1 && (language.flags & LX_HANDLE_ASCII_BASED) != 0;
   usable_ = is_ascii_;
-  if (is_ascii_) return;
+  if (is_ascii_) {
+    switched_runs_ = text::SwitchedRuns(text::Charset(language, *area));
+    return;
+  }
   std::memset(units_, 0, sizeof units_);
   const lxcsobj* ascii = locale::ascii_charset(*area);
   const lxcsobj* own = locale::charset_of(language, *area);
@@ -68,6 +71,11 @@ bool Output::put_character(lxmcur& text) {
 
 bool Output::put_characters(ByteSpan text) {
   if (text.empty()) return true;
+  const text::SwitchedRuns& runs = alphabet_.switched_runs();
+  if (runs.occur()) {
+    const size_t length = text.size() <= room() ? text.size() : runs.whole_within(text, room());
+    return put_bytes(text.first(length)) && length == text.size();
+  }
   lxmcur input;
   lxmcpen(text.data(), text.size(), &input, cursor_.handle, area_);
   while (!LXMCUR_AT_END(&input)) {

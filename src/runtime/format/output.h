@@ -10,6 +10,7 @@
 #include "base/byte_order.h"
 #include "base/bytes.h"
 #include "locale/objects.h"
+#include "text/switched_runs.h"
 
 namespace tessel::runtime {
 
@@ -25,6 +26,8 @@ class Alphabet {
   // False when the set could not be converted to.
   bool is_usable() const { return usable_; }
   bool is_ascii() const { return is_ascii_; }
+  // What escape sequences switch; there a byte is no character, and one may be a '%'.
+  const text::SwitchedRuns& switched_runs() const { return switched_runs_; }
   size_t unit_size() const { return unit_size_; }
 
   // The bytes of a character; those of '?' if the set lacks it.
@@ -36,6 +39,7 @@ class Alphabet {
   bool usable_ = false;
   bool is_ascii_ = false;
   uint8_t unit_size_ = 1;
+  text::SwitchedRuns switched_runs_;
   alignas(2) uint8_t units_[kNotAscii][2];  // unless is_ascii_; UTF16 needs the alignment
 };
 
@@ -81,7 +85,9 @@ class Output {
 
   // A text of whole characters in the set; or the character at a cursor, which is moved past it.
   bool put_text(ByteSpan text) {
-    if (cursor_.shift_sensitive != 0) return put_characters(text);
+    if (cursor_.shift_sensitive != 0 || alphabet_.switched_runs().occur()) {
+      return put_characters(text);
+    }
     if (text.size() <= room()) return put_bytes(text);
     put_characters(text);
     return false;
