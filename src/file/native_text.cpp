@@ -31,6 +31,7 @@ bool NativeText::take(const Step& step, const char* routine, const void* text, s
   }
   if (!charset.in_units()) {
     encoding_ = charset.encoding();
+    switched_runs_ = text::SwitchedRuns(charset);
     bytewise_ = locale::has_flag(*language.handle(), LX_HANDLE_BYTEWISE_COMPARE);
   }
   if ((charset.in_units() ? convert(source, language) : copy(source)) && bytes_.push_back('\0')) {
@@ -61,6 +62,7 @@ size_t NativeText::scan(std::string_view text, char separator, bool first) const
   size_t found = std::string_view::npos;
   text::Reader reader(encoding_, byte_span(text));
   for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+    if (const ByteSpan run = switched_runs_.at(reader); !run.empty()) character = run;
     if (character.size() != 1 || character[0] != separator) continue;
     found = reader.offset();
     if (first) break;

@@ -4,6 +4,7 @@
 
 #include "file/service.h"
 #include "text/encoding.h"
+#include "text/switched_runs.h"
 
 namespace tessel::file {
 
@@ -34,6 +35,7 @@ class NativeText {
 
   SmallVector<char, 256> bytes_;
   text::AnyEncoding encoding_{text::EncodingKind::kSingleByte, nullptr};
+  text::SwitchedRuns switched_runs_;
   bool bytewise_ = true;
 };
 

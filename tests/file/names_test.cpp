@@ -52,6 +52,10 @@ TEST_F(NamesTest, SeparatorsCountOnlyAsCharactersOfTheirOwn) {
             "d\x81:\x81//a");
   use_charset("IBM930");
   EXPECT_EQ(full_name("\x0E\x45.", LFI_EXTENSION_C), "\x0E\x45.\x0F.c");
+  use_charset("ISO-2022-JP");
+  EXPECT_EQ(full_name("\x1B$B:.\x1B(B", LFI_EXTENSION_C), "\x1B$B:.\x1B(B.c");
+  EXPECT_EQ(full_name("a", 0, 1, lfimkpth(context, nullptr, "\x1B$B::\x1B(B", LFI_PATH_LIST)),
+            "\x1B$B::\x1B(B/a");
 
   use_charset("AL16UTF16");
   const auto units = [&](const char* text) { return locale->encode(text) + '\0'; };
