@@ -14,7 +14,8 @@
  * Texts are in the character set of the context's handle, need no terminator, and are measured in
  * bytes. A NULL model is the context's default one. With a handle in an ISO 2022 set, all but the
  * ...u forms raise LDX_ERROR_CONVERSION. In the sets 9994 and 9995, names between escape sequences
- * are read in either case, but printed as the language has them. Errors are raised, and array forms work, as
+ * are read in either case, unless other text shares their sequences; they are printed as the
+ * language has them, with fewer blanks. Errors are raised, and array forms work, as
  * <tesselcore/date.h> describes. */
 #ifndef TESSELCORE_DATE_FORMAT_H
 #define TESSELCORE_DATE_FORMAT_H

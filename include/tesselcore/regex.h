@@ -26,8 +26,9 @@
  * folds nothing; it is compared under the collation as it stands.
  *
  * Where escape sequences switch a set, all from a sequence to the return to ASCII is one character
- * of the subject; the pattern and the positions go by bytes. But for the sets 9994 and 9995, no
- * character there is in a class.
+ * of the subject; the pattern and the positions go by bytes. Keep the pattern to ASCII, since a
+ * byte of another character may be an operator. But for the sets 9994 and 9995, no character there
+ * is in a class.
  *
  * A callback may call the library, also with the same global area. It ends a call by its result:
  * if it leaves by a jump, the call's working memory is lost, though no lock is held.

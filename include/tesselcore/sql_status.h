@@ -22,7 +22,9 @@
  *
  * In a set that escape sequences switch, what lies between a sequence and the return to ASCII is
  * one character, but positions, lengths and columns count its bytes. INSTR, LIKE, REPLACE,
- * TRANSLATE and TRIM are binary there, whatever the collation.
+ * TRANSLATE and TRIM are binary there, whatever the collation. The designations of ISO-2022-KR and
+ * ISO-2022-CN are characters too: what stands far behind one is not found, and may be misread when
+ * it is cut off from it. So use these two sets for ASCII alone.
  *
  * The functions keep no state. Threads may share a handle, each with its own global area. */
 #ifndef TESSELCORE_SQL_STATUS_H
