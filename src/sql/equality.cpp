@@ -111,15 +111,23 @@ bool Collator::passes_first_unit(Slice text, Slice run) const {
 
 Slice Collator::tail_for(Slice text, size_t pattern_size) const {
   // Raw bytes do not tell where the characters of a multibyte set begin.
-  if (!units_.steps_back() || (units_.unit() == Unit::kByte && !rules_.charset.is_single_byte())) {
-    return text;
-  }
+  if (!units_.steps_back() || counts_raw_bytes()) return text;
   for (size_t size = 2 * collation::kMostLettersPerByte * pattern_size; size < text.size() / 2;
        size *= 2) {
     const Slice tail = units_.at_or_after(text, text.size() - size);
     if (collation::outweighs(rules_, source_of(tail), pattern_size)) return tail;
   }
   return text;
+}
+
+Slice Collator::from_counted_character(Slice text) const {
+  if (!characters_) characters_ = source_of(text);
+  while (characters_->rest().size() > text.size()) {
+    const collation::Decoded next = characters_->peek();
+    if (next.width == 0) return text.first(0);
+    characters_->advance(next);
+  }
+  return {characters_->rest(), characters_->shifted()};
 }
 
 bool Collator::equal(Slice a, Slice b) const {

@@ -7,6 +7,7 @@
 //   equal(a, b)              whether two single units are equal
 //   tail_for(text, size)     an end of it that holds any suffix of a pattern so long; only of
 //                            Collator
+//   from_character(text)     the text from its first whole character on; only of Collator
 //
 // and if not kExact:
 //
@@ -117,6 +118,11 @@ class Collator {
     return passes_first_unit(text, run) ? past_ignorables(text).bytes.data() : nullptr;
   }
   Slice tail_for(Slice text, size_t pattern_size) const;
+  // Where bytes are counted, a text may begin inside a character. This is asked of a whole text,
+  // and then of ever shorter ends of it.
+  Slice from_character(Slice text) const {
+    return counts_raw_bytes() ? from_counted_character(text) : text;
+  }
 
   bool is_weightless(Slice part) const;
   // Whether match_start() ends where it would from the text's second unit.
@@ -130,6 +136,10 @@ class Collator {
     return {rules_.charset, text.bytes, text.shifted};
   }
   Slice past_ignorables(Slice text) const;
+  Slice from_counted_character(Slice text) const;
+  bool counts_raw_bytes() const {
+    return units_.unit() == Unit::kByte && !rules_.charset.is_single_byte();
+  }
 
   const Units& units_;
   collation::Collator rules_;
@@ -137,6 +147,8 @@ class Collator {
   // back to each character of such a run, and must not walk to its end each time.
   mutable const uint8_t* ignorables_ = nullptr;
   mutable Slice after_ignorables_;
+  // Where from_character() has got to.
+  mutable std::optional<collation::Source> characters_;
 };
 
 // Equal under a collation as they stand or, failing that, once both are composed. It is given parts

@@ -199,6 +199,18 @@ TEST(Linguistic, InstrKeepsCharactersWholeAmongRawBytes) {
   });
 }
 
+TEST(Linguistic, LikeKeepsCharactersWholeAmongRawBytes) {
+  for (const char* set : {"EUC-JP", "GB18030", "IBM930", "AL32UTF8"}) {
+    for (const char* sort : {"BINARY_CI", "GERMAN", "MULTILINGUAL", "UCA1400_ROOT_CI"}) {
+      Sql sql(set, sort);
+      for (const char* pattern : {"%я", "Яя%я", "%__я", "%_%_я%я", "%я_%я", "%я漢я"}) {
+        EXPECT_TRUE(sql.like("Яяя漢я", pattern, "", LXK_RAW_BYTES))
+            << pattern << " in " << set << " under " << sort;
+      }
+    }
+  }
+}
+
 TEST(Linguistic, AMatchDoesNotEndInsideALetter) {
   const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
       {"UCA1400_ROOT", "한국 구", "구", "한국 #"},

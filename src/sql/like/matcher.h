@@ -38,6 +38,7 @@ class Matcher {
       : syntax_(syntax), units_(syntax.units()), equality_(equality), options_(options) {}
 
   bool matches(Slice text, Slice pattern) const {
+    from_character(text);
     const Outcome prefix = match_piece(text, pattern, Element::kUnderscore);
     if (prefix != Outcome::kAtPercent) return prefix == Outcome::kAtEnd;
     if constexpr (kMatchesEnds) {
@@ -63,6 +64,12 @@ class Matcher {
   static constexpr bool kFindsTails = requires(const Equality& equality, Slice text) {
     equality.tail_for(text, text.size());
   };
+
+  // A search that began inside a character would be out of step with all that follow.
+  Slice from_character(Slice text) const {
+    if constexpr (kFindsTails) return equality_.from_character(text);
+    return text;
+  }
 
   // In a run, a collation could pass over an escaped character as ignorable.
   static constexpr Escaped kEscaped = Equality::kExact ? Escaped::kBeginsRun : Escaped::kAlone;
@@ -169,6 +176,7 @@ class Matcher {
     for (Slice start = text; !start.empty(); units_.take_even_if_cut(start)) {
       text = start;
       if (first.kind == Element::kRun) {
+        text = from_character(text);
         const std::optional<Match> found = equality_.find(text, first.literal);
         if (!found) return false;
         start = units_.after(text, found->start);
