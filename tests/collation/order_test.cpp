@@ -177,6 +177,9 @@ TEST(CursorComparers, KeepOneForALeadingMatch) {
       {"UCA1400_ROOT_AI", "e\u0301b", "e", LXUCA_INCREMENTAL, 1, 3},
       {"UCA1400_ROOT_CI", "-ab", "a", LXUCA_INCREMENTAL, -1},
       {"UCA1400_ROOT_CI", "-ab", "a", LXUCA_INCREMENTAL | LX_MATCH_MAY_START_IGNORABLE, 1, 2},
+      {"UCA1400_ROOT_CI", "ab", "a-", LXUCA_INCREMENTAL, 1, 1},
+      {"UCA1400_ROOT_CI", "a bc", "-a--", LXUCA_INCREMENTAL, 1, 2},
+      {"UCA1400_ROOT_CI", "ﬃ", "f-", LXUCA_INCREMENTAL, 2},
       {"UCA1400_TSPANISH", "clh", "c", LXUCA_INCREMENTAL, 1, 1}};
   for (const CursorCase& test : cases) {
     SCOPED_TRACE(std::string(test.sort) + " " + test.text + " " + test.pattern);

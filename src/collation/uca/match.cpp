@@ -73,6 +73,8 @@ class Matcher {
     lxucastate& state = text_.state();
     const Comparison goes_on = found(
         1, text_has_weight_ == pattern_has_weight_ ? Comparison::kLeading : Comparison::kLength);
+    // What the pattern ends with had no weight, so a later character of the text is waiting.
+    if (matched_ != 0 && text_.source().offset() > matched_) return goes_on;
     const bool joined = state.element_count != 0 || text_.is_composible();
     while (state.element_count != 0 || state.available != 0) {
       if (state.element_count == 0) {
