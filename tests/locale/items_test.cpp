@@ -78,7 +78,8 @@ TEST(Items, TextsAreTheSameInEveryKindOfSet) {
       {122, "HH:MI:SS.FF AM"},
       {129, "DD-MON-YY HH.MI.SSXFF AM TZR"},
   };
-  for (const char* set : {".US7ASCII", ".IBM037", ".AL32UTF8", ".IBM930", ".AL16UTF16", ".UTFE"}) {
+  for (const char* set : {".US7ASCII", ".IBM037", ".AL32UTF8", ".IBM930", ".AL16UTF16", ".UTFE",
+                          ".X-JIS-FULLWIDTH-KANA", ".HZ-GB-2312", ".ISO-2022-JP"}) {
     const Locale locale(set);
     for (const auto& [item, text] : texts) {
       EXPECT_EQ(locale.item(item), locale.encode(text)) << set << item;

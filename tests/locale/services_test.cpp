@@ -131,7 +131,9 @@ TEST(Trimming, FindsTheFirstOrLastCharacterOutsideASet) {
                {".AL32UTF8", "Éé-é", "é", 0, 0},
                {".AL32UTF8", "Éé-é", "é", LX_TRIM_IGNORE_CASE, 4},
                {".AL16UTF16", "ab\u3000", nullptr, LX_TRIM_FROM_END, 2},
-               {".IBM930", "1日本1", "日1", 0, 4, 1}};
+               {".IBM930", "1日本1", "日1", 0, 4, 1},
+               {".ISO-2022-JP", "B日B", "B", 0, 1},
+               {".ISO-2022-JP", "B日B", "B", LX_TRIM_FROM_END, 8}};
   for (const auto& c : cases) {
     const Locale locale(c.set);
     const ExactBuffer text(locale.encode(c.text));
@@ -182,6 +184,8 @@ TEST(TimeFormat, WordsMistakesAndRoom) {
                {"GERMAN.AL32UTF8", "%A, %d. %B", "donnerstag, 07. märz"},
                {".IBM037", "%a %Y%%", "thu 2024%"},
                {"JAPANESE.IBM930", "%Y年%A%d日", "2024年木曜日07日"},
+               {".ISO-2022-JP", "ト%Yアイ%m", "ト2024アイ03"},  // their bytes begin with "%"
+               {".HZ-GB-2312", "ト%Yアイ%m", "ト2024アイ03"},
                {".AL16UTF16", "%Y", "%Y"},
                {".AL32UTF8", "%q%é%", "???", LX_STATUS_INVALID_ARGUMENT}};
   for (const auto& c : cases) {

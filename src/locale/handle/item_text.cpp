@@ -102,10 +102,11 @@ size_t convert_item(MutableByteSpan out, const ItemText& text, const lxhnd& hand
   return convert_units(out, charset_of(handle, glo), text.units, glo);
 }
 
-// The blank, the underscore or the percent sign, with its width; 0 for a set that has none.
+// The blank, the underscore or the percent sign, with its width.
 std::pair<ub4, size_t> charset_character(const lxhnd& handle, ub4 item, lxglo& glo) {
   const lxdcs* charset = charset_of(handle, glo);
-  if (charset == nullptr || CharsetView(charset).has(kCharsetEscapeSwitched)) return {0, 0};
+  if (charset == nullptr) return {0, 0};
+  if (CharsetView(charset).has(kCharsetEscapeSwitched)) return {" _%"[item - LX_ITEM_BLANK], 1};
   const ub4 codes[] = {charset->lxdcspad, charset->lxdcsuns, charset->lxdcsper};
   const ub4 code = codes[item - LX_ITEM_BLANK];
   return {code, code_width(code, has_16bit_units(handle))};

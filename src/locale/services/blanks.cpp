@@ -8,7 +8,7 @@
 
 #include "base/character_code.h"
 #include "base/padding.h"
-#include "locale/format/charset.h"
+#include "locale/format/switched_run.h"
 #include "locale/handle/texts.h"
 
 namespace tessel::locale {
@@ -176,7 +176,15 @@ ub1* lxdchn(const void* text, size_t length, const void* set, ub4 flags, lxmcur*
   lxmcur in;
   lxmcpen(bytes.data(), bytes.size(), &in, handle, glo);
   std::optional<lxmcur> found;
+  const lxdcs* charset = charset_of(*handle, *glo);
   for (; !LXMCUR_AT_END(&in) && (from_end || !found); lxmfwdx(&in, glo)) {
+    // What escape sequences switch is in no set; from the end it counts as its last byte.
+    const size_t run = switched_run_length(charset, byte_span(in.position, LXMCUR_REMAINING(&in)));
+    if (run != 0) {
+      if (from_end) in.position += run - 1;
+      found = in;
+      continue;
+    }
     const bool skipped = set == nullptr
                              ? lxmspax(&in, glo) != 0
                              : is_in_set(in, members, (flags & LX_TRIM_IGNORE_CASE) != 0, *glo);

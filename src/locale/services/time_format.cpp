@@ -9,7 +9,7 @@
 
 #include "base/decimal.h"
 #include "base/integers.h"
-#include "locale/format/charset.h"
+#include "locale/format/switched_run.h"
 #include "locale/format/territory.h"
 #include "locale/handle/item_text.h"
 #include "locale/handle/texts.h"
@@ -47,6 +47,13 @@ class TimeFormatter {
     lxmcur in;
     lxmcpen(pattern.data(), pattern.size(), &in, &handle_, &glo_);
     while (!LXMCUR_AT_END(&in)) {
+      const size_t run =
+          switched_run_length(charset_, byte_span(in.position, LXMCUR_REMAINING(&in)));
+      if (run != 0) {
+        if (!write_bytes(byte_span(in.position, run), 1)) return false;
+        in.position += run;
+        continue;
+      }
       if (basic_character(in) != '%') {
         if (!copy_character(in)) return false;
         continue;
@@ -146,11 +153,14 @@ class TimeFormatter {
 
   // Leaves at least `spare` bytes of the room.
   bool write_units(UnitSpan units, size_t spare = 0) {
-    if (room_ < spare) return false;
     uint8_t text[kLongestPiece];
-    const size_t length = convert_units(text, charset_, units, glo_);
-    room_ -= lxoCpToOp(&out_, room_ - spare, text, length, LX_TEXT_RAW, &glo_);
-    return results(glo_).lxlocbrd == length;
+    return write_bytes({text, convert_units(text, charset_, units, glo_)}, spare);
+  }
+
+  bool write_bytes(ByteSpan text, size_t spare) {
+    if (room_ < spare) return false;
+    room_ -= lxoCpToOp(&out_, room_ - spare, text.data(), text.size(), LX_TEXT_RAW, &glo_);
+    return results(glo_).lxlocbrd == text.size();
   }
 
   lxmcur& out_;
