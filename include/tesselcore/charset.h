@@ -84,7 +84,9 @@ size_t lxhmnorm(ub2* out, size_t size, const void* in, size_t length, const lxdc
 size_t lxpmno(ub2* out, size_t size, const void* in, size_t length, const lxdcs* charset);
 
 /* Writes one UCS-2 character in `charset` (at most 4 bytes) and returns the bytes. lxhschar returns
- * 0 if a multibyte set lacks the character; lxcgbu2t passes `flag` on to the set's encoder. */
+ * 0 if a multibyte set lacks the character; lxcgbu2t passes `flag` on to the set's encoder. In the
+ * sets 9994 and 9995 the escape sequence is missing before a double-byte code, and the ISO 2022
+ * sets give 0. */
 size_t lxhschar(const lxdcs* charset, void* out, lxuchar character);
 ub2 lxcgbu2t(const lxdcs* charset, void* out, lxuchar character, ub1 flag, lxglo* glo);
 

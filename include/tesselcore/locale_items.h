@@ -201,7 +201,8 @@ enum { LX_MATCH_FIRST = 0, LX_MATCH_LONGEST = 1 };
 
 /* Which of the items `first` to `last` (at most LX_ITEM_BC) the `available` bytes at the cursor
  * begin with, ignoring case; LX_ITEM_NONE if none. The cursor moves past the word, and lxlocbrd is
- * the bytes consumed. Yes and no also match by their first letter. */
+ * the bytes consumed. Yes and no also match by their first letter. In a set that escape sequences
+ * switch, a word between them is found only if nothing follows it there. */
 ub4 lxlMatch(struct lxmcur* in, sb4 available, ub4 first, ub4 last, ub2 mode, lxglo* glo);
 
 /* The number of characters of the NUL-terminated `name` if the input begins with all of it,

@@ -1,5 +1,9 @@
 /* Small text services that work straight from the language data: padding, blank-padded comparison,
- * trimming, characters by code, and strftime in a handle's language. Lengths are in bytes. */
+ * trimming, characters by code, and strftime in a handle's language. Lengths are in bytes.
+ *
+ * In a set that escape sequences switch, lxdprl takes each byte for a column, so that it may cut
+ * inside a sequence; to lxdchn nothing that they switch is in a set, and in the ISO 2022 sets
+ * nothing is white space. */
 #ifndef TESSELCORE_LOCALE_TEXT_H
 #define TESSELCORE_LOCALE_TEXT_H
 

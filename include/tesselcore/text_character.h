@@ -6,6 +6,10 @@
  * These functions are given a whole character and check no room; text of unknown quality is walked
  * with a cursor (text_cursor.h). The *code* of a character is its bytes read as a big-endian
  * number. All are pure, apart from what they say they leave in the global area.
+ *
+ * They know nothing of escape sequences: in the sets 9994 and 9995 they read and write a
+ * double-byte code without the sequence that must stand before it, and in the ISO 2022 sets they
+ * find no character.
  */
 #ifndef TESSELCORE_TEXT_CHARACTER_H
 #define TESSELCORE_TEXT_CHARACTER_H

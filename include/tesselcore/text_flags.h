@@ -15,11 +15,13 @@
  * The NUL character is one zero byte, or a zero unit in text of 16-bit units. Where it ends a text,
  * a character that would take it in counts as cut, so nothing after the terminator is ever read.
  *
- * Text in a set that escape sequences switch is taken as bytes, and has no case. In the sets 9994
- * and 9995 a whole text's ASCII has; a run up to the return to ASCII is copied whole or not at all.
- * Replacing finds nothing that begins or ends within such a run, in any of these sets, and cuts one
- * only if it is longer than the output. Searches, and the operations on one character, take every
- * byte for ASCII.
+ * Text in a set that escape sequences switch is taken as bytes. So counts are of bytes, and what is
+ * cut or padded may end inside a sequence or a character, or without the return to ASCII: convert
+ * it to AL32UTF8 and cut that. In the ISO 2022 sets nothing has a class or case, not even a blank.
+ * In the sets 9994 and 9995 ASCII has; a change of case copies a run, up to the return to ASCII,
+ * whole or not at all. Replacing finds nothing that begins or ends within such a run, in any of
+ * these sets, and cuts one only if it is longer than the output. Searches, and the operations on
+ * one character, take every byte for ASCII.
  *
  * One bit means different things to different families, so flags are named by family.
  */

@@ -168,7 +168,8 @@ ub4 lxu4CvCplrChar(const lxuctx* context, ub4 character);
 
 /* The code point of the first character of `text`, in the handle's own character set and after any
  * shift bytes. Except in AL16UTF16, the bytes that it takes are left in the area's lxlocbrd. UTF8
- * and UTFE write a supplementary character as two surrogates, and each is read by itself. */
+ * and UTFE write a supplementary character as two surrogates, and each is read by itself. Like the
+ * next function, it does not serve the sets that escape sequences switch. */
 ub4 lxu4GUb1AbstChar(const lxhnd* handle, const void* text);
 
 /* Writes a scalar value in the handle's own character set, after a shift-out byte if it needs one,

@@ -3,7 +3,8 @@
  *   lxwalpx(0xC3A9, &utf8, &glo);       not 0: C3 A9 is a letter in AL32UTF8
  *   lxwc2ux(0xC3A9, &utf8, &glo);       0xC389
  *
- * A wide character is not a code point. A wide string ends with a 0. */
+ * A wide character is not a code point. A wide string ends with a 0. In a set that escape sequences
+ * switch each byte is one, and in the ISO 2022 sets it has no class or case. */
 #ifndef TESSELCORE_WIDE_CHARACTER_H
 #define TESSELCORE_WIDE_CHARACTER_H
 
