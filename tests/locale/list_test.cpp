@@ -184,6 +184,18 @@ TEST(Loading, ASetThatCannotConvertTheSettingsIsNotTaken) {
   }
 }
 
+TEST(Loading, AHandleKeepsItsSetWhenThatCannotBeLoadedToConvertTheSettings) {
+  const lxhnd before = *PrivateArea().build("GERMAN_GERMANY.ISO-8859-15");
+  CountingLoader loader;
+  PrivateArea other(loader.table());
+  ASSERT_NE(lxhci2h(LX_CHARSET_AL32UTF8, other.glo()), nullptr);
+  loader.fail_after(0);
+  lxhnd handle = before;
+  EXPECT_FALSE(lxhnmod(&handle, LX_CHARSET_AL32UTF8, LX_ITEM_CHARSET, 0, other.glo()));
+  EXPECT_EQ(other.status(), LX_STATUS_LOAD_FAILED);
+  EXPECT_EQ(std::memcmp(&handle, &before, sizeof before), 0);
+}
+
 TEST(Loading, GoesThroughTheCallersMembers) {
   static std::vector<std::string> names;
   names.clear();

@@ -76,9 +76,11 @@ void import_character(const CharacterSetting& setting, size_t index, MutableByte
   }
 }
 
-// Fills the texts of `handle`, whose set is `to`, from those of the handle as it was before.
-void convert_settings(lxhnd& handle, const lxdcs* to, const lxhnd& before, lxglo& glo) {
+// Fills the texts of `handle`, whose set is `to`, from those of the handle as it was before. False
+// if the set that they were in cannot be had.
+bool convert_settings(lxhnd& handle, const lxdcs* to, const lxhnd& before, lxglo& glo) {
   const lxdcs* from = charset_of(before, glo);
+  if (from == nullptr) return false;
   for (const TextSetting& setting : kTextSettings) {
     const ByteSpan text = read_field(setting.field, before).first(before.*setting.length);
     finish_text(handle, setting, convert_bytes(clear_text(handle, setting), to, text, from, glo));
@@ -87,6 +89,7 @@ void convert_settings(lxhnd& handle, const lxdcs* to, const lxhnd& before, lxglo
     import_characters(handle, setting, read_field(setting.field, before), from, glo);
   }
   set_status(glo, LX_STATUS_OK);
+  return true;
 }
 
 // The sort's options in the option word, whose other bits stay.
@@ -328,10 +331,8 @@ boolean lxpcset(ub2 slot, lxhnd* handle, lxglo* glo) {
   return change_whole(*handle, *glo, [&](const lxhnd& before) {
     handle->charset_slot = slot;
     describe_charset(*handle, charset);
-    if (before.charset_slot != 0 && before.charset_slot != slot) {
-      convert_settings(*handle, charset, before, *glo);
-    }
-    return true;
+    const bool has_texts = before.charset_slot != 0 && before.charset_slot != slot;
+    return !has_texts || convert_settings(*handle, charset, before, *glo);
   });
 }
 
