@@ -57,7 +57,9 @@ std::optional<Match> Pattern::find(ByteSpan text, bool shifted, Ending ending, s
   if (!needs_count) text = prefix(text, room + pattern_.size() * LX_MAX_CHARACTER_BYTES);
   if (!needs_count && ending == Ending::kLength) return find_in_all(text, shifted);
 
-  for (size_t reach = kFreeBytes + 2 * pattern_.size();; reach *= 2) {
+  // Each stretch is searched from the start again. To look for a NUL further ahead costs little.
+  const size_t growth = needs_count ? 2 : 8;
+  for (size_t reach = kFreeBytes + 2 * pattern_.size();; reach *= growth) {
     const ByteSpan searched = before_end(prefix(text, reach), charset_.nul_width(), ending);
     const std::optional<Match> match = find_in_all(searched, shifted);
     // More shift bytes may follow a match that ends with the stretch.
