@@ -9,7 +9,10 @@
  * not be the pattern's; collation.h lists the exceptions. At each end it has no more ignorable
  * characters than the pattern has there. The time is at worst proportional to the product of the
  * two lengths. `collation` is a resolved value. Cursors stay where they are, and nothing is
- * allocated. */
+ * allocated.
+ *
+ * The sets that escape sequences switch are not served: there "B" may be found in the sequence
+ * before "日", and a double-byte pattern only with its own sequences around it. */
 #ifndef TESSELCORE_COLLATION_MATCH_H
 #define TESSELCORE_COLLATION_MATCH_H
 
