@@ -97,6 +97,31 @@ TEST_IN_FRESH_PROCESS(Kill, ConcernsNoChildOfAForkWhichLacksTheThread) {
   EXPECT_EQ(victim.let_go(), 0);
 }
 
+TEST_IN_FRESH_PROCESS(Kill, ConcernsNoChildThatTheThreadForksBeforeItEnds) {
+  static int status = 0;
+  const SltsStart fork_condemned = [](void*) -> void* {
+    sigset_t termination;
+    sigemptyset(&termination);
+    sigaddset(&termination, SIGTERM);
+    pthread_sigmask(SIG_BLOCK, &termination, nullptr);
+    ThreadId self;
+    sltstgi(nullptr, &self.id);
+    sltstkill(Context(), &self.id);
+    const pid_t child = fork();
+    if (child == 0) {
+      pthread_sigmask(SIG_UNBLOCK, &termination, nullptr);
+      std::raise(SIGTERM);
+    }
+    waitpid(child, &status, 0);
+    return nullptr;
+  };
+  ThreadId thread;
+  ASSERT_EQ(sltstcr(nullptr, fork_condemned, nullptr, &thread.id, nullptr), 0);
+  EXPECT_EQ(sltstjn(nullptr, &thread.id), 0);
+  EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM) << status;
+  EXPECT_EQ(sslsigprobe(SIGTERM), SIG_DFL);
+}
+
 TEST_IN_FRESH_PROCESS(Kill, MayBeAskedForUnderALockThatTheHostTakesToFork) {
   HostsForkLock::install();
   Victim first, second;

@@ -78,12 +78,11 @@ void repeat_unheard_termination() {
 
 void forget_kills() {
   kill_mutex = PTHREAD_MUTEX_INITIALIZER;
-  pending_kills = own_thread_is_condemned() ? 1 : 0;
+  pending_kills = 0;
   termination_is_owed = false;
   // Another thread may just have registered the handler, and not have come to note its id.
   const Handler* handler = find_termination_handler();
-  handler_id = handler == nullptr ? 0 : static_cast<int>(handler->id);
-  if (handler != nullptr && pending_kills == 0) unregister_process_wide(SIGTERM, handler_id);
+  if (handler != nullptr) unregister_process_wide(SIGTERM, static_cast<int>(handler->id));
 }
 
 }  // namespace tessel::platform

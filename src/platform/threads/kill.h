@@ -3,7 +3,7 @@
 
 namespace tessel::platform {
 
-// For the child of a fork, in which the other threads will not end.
+// For the child of a fork. It was the parent's threads that were asked to end.
 void forget_kills();
 
 // For a SIGTERM that no handler of the host's has heard. If the layer took it only for the sake of

@@ -118,13 +118,15 @@ void end_fork() { pthread_sigmask(SIG_SETMASK, &forking_threads_mask, nullptr); 
 
 // The child has only the thread that forked, and the system may give the names of the others to new
 // ones. Their entries are not freed: the fork may have interrupted the allocator. Nor are they
-// looked at, as another thread may have been changing the table.
+// looked at, as another thread may have been changing the table. If the one thread is condemned,
+// that is the parent's affair, as is the signal that may be on its way.
 void end_fork_in_child() {
   table_mutex = PTHREAD_MUTEX_INITIALIZER;
   for (Bucket& bucket : buckets) bucket = {};
   auto* own = has_end_key ? static_cast<Entry*>(pthread_getspecific(end_key)) : nullptr;
   if (own != nullptr && own->number == own_number) {
     own->links = {};
+    own->last_words = nullptr;
     bucket_of(own->number).push_front(*own);
   }
   end_fork();
