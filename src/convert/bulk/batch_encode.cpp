@@ -68,6 +68,16 @@ Progress ascii_blocks(Units units, MutableByteSpan out, Progress done) {
   return done;
 }
 
+// The ASCII that the text begins with. Behind the last whole block it may go on to the end.
+Progress ascii_units(Units units, MutableByteSpan out) {
+  Progress done = ascii_blocks(units, out, {});
+  if (units.size() - done.units >= kBlock) return done;
+  while (done.units < units.size() && done.bytes < out.size() && units[done.units] < 0x80) {
+    out[done.bytes++] = static_cast<uint8_t>(units[done.units++]);
+  }
+  return done;
+}
+
 // How many units, up to `most`, surely fit.
 size_t sure_count(Units units, MutableByteSpan out, Progress done, size_t most) {
   return std::min(
@@ -90,13 +100,16 @@ Progress encode_by_table(CharsetView set, Units units, MutableByteSpan out, Tabl
       set.has(locale::kCharsetWideTables | locale::kCharsetTabledUtf8)) {
     return encode_characters(Codec(set), units, out, kNoLane);
   }
+  const Progress start = ascii ? ascii_units(units, out) : Progress();
+  if (start.units == units.size()) return start;
   table_lane.prepare(set.encode_table());
-  return encode_characters(Codec(set), units, out, [&](Progress done) {
+  const auto lane = [&](Progress done) {
     if (ascii) done = ascii_blocks(units, out, done);
     const Units next(units.at(done.units), sure_count(units, out, done, TableLane::kStretch));
     const Progress encoded = table_lane.encode(next, out.data() + done.bytes);
     return Progress{done.bytes + encoded.bytes, done.units + encoded.units};
-  });
+  };
+  return encode_characters(Codec(set), units, out, lane, start);
 }
 
 Progress encode_utf8(Units units, MutableByteSpan out) {
