@@ -66,6 +66,7 @@ TEST_F(Packages, AnEntryThatAsksForItsOwnPackageIsRefused) {
   calls.clear();
   add("vain", [](lpmctx* handle, void*, ub4 mode, ub4, char**) {
     EXPECT_EQ(lpmloadpkg(handle, "vain"), nullptr);
+    EXPECT_EQ(lpmdelete(handle, "vain"), -1);
     return plain_entry(handle, nullptr, mode, 0, nullptr);
   });
   EXPECT_NE(lpmloadpkg(program, "vain"), nullptr);

@@ -45,8 +45,10 @@ Outcome initialise(const Step& step, lpmprogram& program) {
   }
   if (package.initialised) return Outcome::kLoaded;
   const uint32_t depth = lwemged(step.handle->error_environment);
+  program.is_loading = true;
   const sword result =
       package.entry(&program.handle, program.private_block.get(), LPM_MODE_LOAD, 0, nullptr);
+  program.is_loading = false;
   lpmpchex(step.handle, depth, step.marked);
   if (result != 0) return Outcome::kRefused;
 
@@ -58,11 +60,14 @@ Outcome initialise(const Step& step, lpmprogram& program) {
   return Outcome::kFailed;
 }
 
-// Picks a use to drop. Null when every use is being dropped already, or there is none.
+// Picks a use to drop. Null when there is none but those that are being dropped already, and the
+// one of a load that is under way.
 lpmprogram* pick_use(lpmmanager& manager, std::string_view name) {
   const OwnerLock lock(manager.program_mutex);
   lpmprogram* program = find_loaded(manager, name);
-  if (program == nullptr || program->loads_ending == program->loads) return nullptr;
+  if (program == nullptr) return nullptr;
+  const uint32_t spoken_for = program->loads_ending + (program->is_loading ? 1 : 0);
+  if (spoken_for >= program->loads) return nullptr;
   ++program->loads_ending;
   return program;
 }

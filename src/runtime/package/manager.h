@@ -16,6 +16,8 @@
 #include <setjmp.h>
 #include <tesselcore/package_steps.h>
 
+#include <atomic>
+
 #include "base/intrusive_list.h"
 #include "base/owned_text.h"
 #include "runtime/error/mark_rule.h"
@@ -52,6 +54,7 @@ struct lpmprogram {
   uint32_t loads = 0;
   uint32_t loads_ending = 0;  // those of them that are being dropped
   tessel::runtime::OwnerMutex load_mutex;
+  std::atomic<bool> is_loading = false;  // its entry has been called for it
 
   // Of a program call.
   lpmprogram* caller = nullptr;
