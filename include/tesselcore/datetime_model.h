@@ -14,8 +14,8 @@
  * form takes 16-bit units in the machine's order instead, beside a handle of any set, and uses the
  * area that the handle was built for; it gives 1890 for a NULL handle and 1891 for a text of over
  * 255 bytes as UTF-8. The other forms give 1890 for a handle in an ISO 2022 set, and treat names in
- * the sets 9994 and 9995 as those of DATE do (<tesselcore/date_format.h>). Unless it says otherwise,
- * a function returns 0 or a message number. Printing and parsing are in
+ * the sets 9994 and 9995 as those of DATE do (<tesselcore/date_format.h>). Unless it says
+ * otherwise, a function returns 0 or a message number. Printing and parsing are in
  * <tesselcore/datetime_text.h>. */
 #ifndef TESSELCORE_DATETIME_MODEL_H
 #define TESSELCORE_DATETIME_MODEL_H
