@@ -3,7 +3,7 @@
 #include <tesselcore/text_case.h>
 
 #include "sql/conventions.h"
-#include "text/charset.h"
+#include "sql/units.h"
 
 using namespace tessel;
 using namespace tessel::sql;
@@ -20,6 +20,13 @@ size_t convert_bytes(void* out, size_t capacity, const void* text, size_t length
   length = std::min(length, capacity);
   lxsCnvSimple(out, text, length, flags | LX_TEXT_RAW, &handle, &glo);
   return length;
+}
+
+size_t convert_characters(void* out, size_t capacity, const void* text, size_t length, ub4 flags,
+                          const lxhnd& handle, lxcollid collation, lxglo& glo) {
+  const size_t written =
+      lxpsCnvCase(out, capacity, text, length, flags | LX_TEXT_RAW, &handle, collation, &glo);
+  return without_cut_run(out, written, handle, glo);
 }
 
 }  // namespace
@@ -40,8 +47,8 @@ size_t lxkInitcap2(void* out, size_t capacity, const void* text, size_t length, 
   if (is_single_byte(*handle) && *collation == 0) {
     return convert_bytes(out, capacity, text, length, LX_CASE_INITIAL_CAPITALS, *handle, *glo);
   }
-  return lxpsCnvCase(out, capacity, text, length, LX_CASE_INITIAL_CAPITALS | LX_TEXT_RAW, handle,
-                     *collation, glo);
+  return convert_characters(out, capacity, text, length, LX_CASE_INITIAL_CAPITALS, *handle,
+                            *collation, *glo);
 }
 
 size_t lxkToUL(void* out, size_t capacity, const void* text, size_t length, ub4 flags,
@@ -60,6 +67,6 @@ size_t lxkToUL2(void* out, size_t capacity, const void* text, size_t length, ub4
     return convert_bytes(out, capacity, text, length, operation, *handle, *glo);
   }
   const ub4 rules = linguistic ? 0 : LX_CASE_PLAIN;
-  return lxpsCnvCase(out, capacity, text, length, operation | rules | LX_TEXT_RAW, handle,
-                     *collation, glo);
+  return convert_characters(out, capacity, text, length, operation | rules, *handle, *collation,
+                            *glo);
 }

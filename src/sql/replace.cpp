@@ -63,6 +63,7 @@ size_t lxkReplace2(void* out, size_t capacity, const void* text, size_t length, 
     }
     left = length - locale::results(*glo).lxlocbrd;
   }
-  if (left != 0) report_cut(*glo);
-  return written;
+  if (left == 0) return written;
+  report_cut(*glo);
+  return without_cut_run(out, written, *handle, *glo);
 }

@@ -148,4 +148,10 @@ bool put_text(text::TextWriter& writer, const Units& units, Slice text) {
   return true;
 }
 
+size_t without_cut_run(const void* out, size_t written, const lxhnd& handle, lxglo& glo) {
+  if (locale::status(glo) != LX_STATUS_OUTPUT_TOO_SMALL) return written;
+  const text::SwitchedRuns runs(Charset(handle, glo));
+  return runs.occur() ? runs.whole_within(byte_span(out, written), written) : written;
+}
+
 }  // namespace tessel::sql

@@ -182,4 +182,8 @@ inline bool put_unit(text::TextWriter& writer, const Units& units, ByteSpan unit
 // Writes the whole units of `text` that fit, and returns whether there was room for all.
 bool put_text(text::TextWriter& writer, const Units& units, Slice text);
 
+// The length of an output whose area's status may say that it was cut, without what escape
+// sequences switch if the cut is in there. What a caller puts after it would be misread.
+size_t without_cut_run(const void* out, size_t written, const lxhnd& handle, lxglo& glo);
+
 }  // namespace tessel::sql

@@ -23,7 +23,11 @@ size_t SwitchedRuns::whole_within(ByteSpan text, size_t room) const {
   while (end < text.size()) {
     const ByteSpan piece = first_piece(text.subspan(end));
     if (piece.size() > room - end) break;
-    if (piece.size() != 1 && !locale::is_whole_switched_run(id_, as_text(piece))) break;
+    const bool is_tilde = piece.size() == 1 && piece[0] == '~';
+    if (!is_tilde && locale::begins_switched_run(id_, as_text(piece)) &&
+        !locale::is_whole_switched_run(id_, as_text(piece))) {
+      break;
+    }
     end += piece.size();
   }
   return end;

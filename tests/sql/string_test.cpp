@@ -127,6 +127,14 @@ TEST(Strings, KeepWhatEscapeSequencesSwitchWhole) {
     // SUBSTR blanks the bytes of what it splits.
     const std::string split = sql.substr(text, 1, static_cast<sb4>(text.size() - 1));
     EXPECT_EQ(sql.decode(split.substr(0, split.find(' '))), "a文字B");
+    for (sql.capacity = 1; sql.capacity < 20; ++sql.capacity) {
+      const std::string run = sql.encode("文字山山文字山山B山");
+      for (const std::string& cut : {sql.replace(run, "B", "+"), sql.initcap(run),
+                                     sql.to_case(run, LX_CASE_UPPER), sql.concat(run, "a")}) {
+        EXPECT_TRUE(sql.decode(cut + "B").ends_with("B")) << sql.capacity;
+      }
+    }
+    sql.capacity = 400;
     // Where LPAD and RPAD leave out a whole run, blanks fill its place.
     const std::string padding = sql.encode("x字y");
     for (size_t width = 1; width < 2 * text.size(); ++width) {
