@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
+#include <sys/time.h>
 #include <tesselcore/tcp.h>
 
 #include <string>
@@ -54,6 +55,18 @@ TEST_F(Tcp, ATimeOutLosesNoBytes) {
   EXPECT_STREQ(buffer_, "123456789");
   shutdown(server_, SHUT_WR);
   EXPECT_EQ(slputcpread(client_, buffer_, sizeof buffer_), 0);
+}
+
+TEST_F(Tcp, AReadWithoutATimeOutHeedsTheLimitsOfTheSocketItself) {
+  const timeval limit = {.tv_sec = 0, .tv_usec = kBriefly};
+  setsockopt(client_, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+  fcntl(server_, F_SETFL, O_NONBLOCK);
+  for (const auto& [from, to] : {std::pair(server_, client_), std::pair(client_, server_)}) {
+    slputcpwrite(from, "0123456789", 10);
+    EXPECT_EQ(recv(to, buffer_, 1, MSG_PEEK), 1);
+    EXPECT_EQ(slputcpread(to, buffer_, sizeof buffer_), 10);
+    EXPECT_EQ(slputcpread(to, buffer_, sizeof buffer_), -1);
+  }
 }
 
 TEST_F(Tcp, AWriteIsWholeOrFailsWithoutASignal) {

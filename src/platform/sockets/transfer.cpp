@@ -1,7 +1,9 @@
 #include "platform/sockets/transfer.h"
 
+#include <fcntl.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <sys/time.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -27,6 +29,15 @@ Received receive_once(int socket, MutableByteSpan buffer, int flags) {
   if (count > 0) return {Received::kBytes, static_cast<size_t>(count)};
   if (count == 0) return {Received::kEnd};
   return {errno == EAGAIN ? Received::kTimedOut : Received::kFailed};
+}
+
+// Whether the owner has told the socket not to wait for all that is asked for.
+bool has_own_limit(int socket) {
+  if ((fcntl(socket, F_GETFL) & O_NONBLOCK) != 0) return true;
+  timeval limit{};
+  socklen_t size = sizeof limit;
+  getsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &limit, &size);
+  return limit.tv_sec != 0 || limit.tv_usec != 0;
 }
 
 }  // namespace
@@ -57,6 +68,8 @@ Received receive(int socket, MutableByteSpan buffer, const Deadline& deadline) {
   if (received.outcome == Received::kTimedOut && deadline.exists()) {
     return wait_for(socket, POLLIN, deadline) != 0 ? receive_once(socket, buffer, flags) : received;
   }
+  const bool is_short = received.outcome == Received::kBytes && received.count < buffer.size();
+  if (is_short && !deadline.exists() && has_own_limit(socket)) return received;
   // With bytes in hand, a failure is left for the next call: recv() would use it up, poll() does
   // not.
   while (received.outcome == Received::kBytes && received.count < buffer.size() &&
