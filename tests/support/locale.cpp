@@ -1,8 +1,9 @@
 #include "support/locale.h"
 
 #include <tesselcore/convert.h>
-
 #include <tesselcore/locale_area.h>
+
+#include <cstring>
 #include <stdexcept>
 
 #include "support/sort_versions.h"
@@ -21,6 +22,9 @@ Locale::Locale(std::string_view text) {
   ub4 error = 0;
   lxlobl* list = lxlinit(nullptr, 1, &error);
   require(list != nullptr, "no language data for", text);
+  // A host's area and handle hold anything before they are built.
+  std::memset(&glo_, 0xA5, sizeof glo_);
+  std::memset(&handle_, 0xA5, sizeof handle_);
   lxinitc(&glo_, list, nullptr, 0);
   const bool built = lxhLaToId(text.data(), text.size(), &handle_, LX_LOCALE_STRICT, &glo_);
   if (!built) lxlterm(&glo_);

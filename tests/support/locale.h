@@ -48,8 +48,8 @@ class Locale {
  private:
   std::string convert(std::string_view text, const lxdcs* from, const lxdcs* to) const;
 
-  mutable lxglo glo_{};
-  mutable lxhnd handle_{};
+  mutable lxglo glo_;
+  mutable lxhnd handle_;
 };
 
 // How many references the shared object list has.
