@@ -31,7 +31,9 @@ Alphabet::Alphabet(const lxhnd& language, lxglo* area)
 
 int Alphabet::ascii_at(const uint8_t* unit) const {
   if (is_ascii_) return *unit < kNotAscii ? *unit : kNotAscii;
-  const auto matches = [&](int ascii) { return std::memcmp(units_[ascii], unit, unit_size_) == 0; };
+  const auto matches = [&](int ascii) {
+    return units_[ascii][0] == unit[0] && (unit_size_ == 1 || units_[ascii][1] == unit[1]);
+  };
   if (matches('?')) return '?';  // before those that it stands in for
   int ascii = 0;
   while (ascii < kNotAscii && !matches(ascii)) ++ascii;
