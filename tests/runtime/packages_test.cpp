@@ -1,6 +1,8 @@
 #include <tesselcore/package_steps.h>
 
+#include <chrono>
 #include <cstdlib>
+#include <thread>
 #include <vector>
 
 #include "support/install_root.h"
@@ -71,6 +73,25 @@ TEST_F(Packages, AnEntryThatAsksForItsOwnPackageIsRefused) {
   });
   EXPECT_NE(lpmloadpkg(program, "vain"), nullptr);
   EXPECT_EQ(lpmdelete(program, "vain"), 0);
+  EXPECT_EQ(calls, "12");
+}
+
+TEST_F(Packages, AnEntryCannotDropTheUseOfAThreadThatWaitsForIt) {
+  static std::thread other;
+  calls.clear();
+  add("busy", [](lpmctx* handle, void*, ub4 mode, ub4, char**) {
+    if (mode == LPM_MODE_LOAD) {
+      other = std::thread([=] { EXPECT_NE(lpmloadpkg(handle, "busy"), nullptr); });
+      for (int attempt = 0; attempt < 50; ++attempt) {
+        EXPECT_EQ(lpmdelete(handle, "busy"), -1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      }
+    }
+    return plain_entry(handle, nullptr, mode, 0, nullptr);
+  });
+  EXPECT_NE(lpmloadpkg(program, "busy"), nullptr);
+  other.join();
+  for (const sword result : {0, 0, -1}) EXPECT_EQ(lpmdelete(program, "busy"), result);
   EXPECT_EQ(calls, "12");
 }
 

@@ -14,7 +14,8 @@ lpmprogram* find_loaded(const lpmmanager& manager, std::string_view name) {
   return nullptr;
 }
 
-// Counts a use of the package's program context, which is made for the first. Null for a failure.
+// Counts a use of the package's program context, which is made for the first; end_loading() is to
+// follow. Null for a failure.
 lpmprogram* count_use(const Step& step, lpmmanager& manager, const char* name) {
   const OwnerLock program_lock(manager.program_mutex);
   lpmprogram* program = find_loaded(manager, name);
@@ -27,7 +28,10 @@ lpmprogram* count_use(const Step& step, lpmmanager& manager, const char* name) {
   const OwnerLock package_lock(manager.package_mutex);
   ++program->loads;
   ++program->package->uses;
-  if (locate_entry(step.handle, *program->package)) return program;
+  if (locate_entry(step.handle, *program->package)) {
+    ++program->loads_beginning;
+    return program;
+  }
   step.fail(LPM_ERROR_PACKAGE_NOT_FOUND, name);
   lpmpfin(step.handle, &manager, program, step.marked);
   return nullptr;
@@ -45,10 +49,8 @@ Outcome initialise(const Step& step, lpmprogram& program) {
   }
   if (package.initialised) return Outcome::kLoaded;
   const uint32_t depth = lwemged(step.handle->error_environment);
-  program.is_loading = true;
   const sword result =
       package.entry(&program.handle, program.private_block.get(), LPM_MODE_LOAD, 0, nullptr);
-  program.is_loading = false;
   lpmpchex(step.handle, depth, step.marked);
   if (result != 0) return Outcome::kRefused;
 
@@ -60,14 +62,13 @@ Outcome initialise(const Step& step, lpmprogram& program) {
   return Outcome::kFailed;
 }
 
-// Picks a use to drop. Null when there is none but those that are being dropped already, and the
-// one of a load that is under way.
+// Picks a use to drop. Null when there is none but those that are being dropped already, and those
+// of loads that are under way.
 lpmprogram* pick_use(lpmmanager& manager, std::string_view name) {
   const OwnerLock lock(manager.program_mutex);
   lpmprogram* program = find_loaded(manager, name);
   if (program == nullptr) return nullptr;
-  const uint32_t spoken_for = program->loads_ending + (program->is_loading ? 1 : 0);
-  if (spoken_for >= program->loads) return nullptr;
+  if (program->loads_beginning + program->loads_ending >= program->loads) return nullptr;
   ++program->loads_ending;
   return program;
 }
@@ -92,17 +93,28 @@ sword drop_use(const Step& step, lpmprogram& program) {
   }
 }
 
+// Drops the use if it is not to be kept.
+void end_loading(const Step& step, lpmprogram& program, bool keeps_use) {
+  {
+    const OwnerLock lock(program.manager->program_mutex);
+    --program.loads_beginning;
+    if (!keeps_use) ++program.loads_ending;
+  }
+  if (!keeps_use) drop_use(step, program);
+}
+
 enum class AfterRefusal { kKeepUse, kDropUse };
 
 lpmfunctions* load(const Step& step, const char* name, AfterRefusal after_refusal) {
-  lpmmanager& manager = manager_of(step.handle);
-  lpmprogram* program = count_use(step, manager, name);
+  lpmprogram* program = count_use(step, manager_of(step.handle), name);
   if (program == nullptr) return nullptr;
   const Outcome outcome = initialise(step, *program);
-  if (outcome == Outcome::kLoaded) return program->package->functions.get();
-  if (outcome == Outcome::kRefused && after_refusal == AfterRefusal::kKeepUse) return nullptr;
-  if (lpmprogram* counted = pick_use(manager, name)) drop_use(step, *counted);
-  return nullptr;
+  const bool is_loaded = outcome == Outcome::kLoaded;
+  lpmfunctions* functions = is_loaded ? program->package->functions.get() : nullptr;
+  const bool is_kept_refusal =
+      outcome == Outcome::kRefused && after_refusal == AfterRefusal::kKeepUse;
+  end_loading(step, *program, is_loaded || is_kept_refusal);
+  return functions;
 }
 
 sword release(const Step& step, const char* name) {

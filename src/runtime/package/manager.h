@@ -16,8 +16,6 @@
 #include <setjmp.h>
 #include <tesselcore/package_steps.h>
 
-#include <atomic>
-
 #include "base/intrusive_list.h"
 #include "base/owned_text.h"
 #include "runtime/error/mark_rule.h"
@@ -52,9 +50,9 @@ struct lpmprogram {
 
   // Of a loaded package.
   uint32_t loads = 0;
-  uint32_t loads_ending = 0;  // those of them that are being dropped
+  uint32_t loads_beginning = 0;  // those of them whose load is under way
+  uint32_t loads_ending = 0;     // and those that are being dropped
   tessel::runtime::OwnerMutex load_mutex;
-  std::atomic<bool> is_loading = false;  // its entry has been called for it
 
   // Of a program call.
   lpmprogram* caller = nullptr;
