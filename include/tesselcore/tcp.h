@@ -57,9 +57,10 @@ int slputcpaccept(int listener);
 int slputcpclose(int socket);
 
 /* Return the bytes read, and 0 at the end of the stream. Without a time-out they wait for all
- * `length` bytes. With one they take what has arrived, wait once for more, and take that too; the
- * time-out is a failure when nothing came at all. Bytes that came before a reset are returned, and
- * the next read fails. */
+ * `length` bytes, unless the caller has made the socket non-blocking or given it a time-out of its
+ * own (SO_RCVTIMEO). With one they take what has arrived, wait once for more, and take that too;
+ * the time-out is a failure when nothing came at all. Bytes that came before a reset are returned,
+ * and the next read fails. */
 sb8 slputcpread(int socket, void* buffer, size_t length);
 sb8 slputcpread2(int socket, void* buffer, size_t length, ub4 timeout);
 
