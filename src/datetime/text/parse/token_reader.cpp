@@ -41,9 +41,10 @@ TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
   const date::TextInput separator(input_.alphabet(), token.text());
   const size_t length = date::TextInput(separator).skip(SIZE_MAX);
   const Token next = token.next();
+  const Token next_read = next.code() == LDI_ELEMENT_FX ? next.next() : next;  // FX reads nothing
   const char first = input_.basic();
 
-  if (first == '-' && has_attribute(Ldifcd[next.code()], LDI_ATTRIBUTE_SIGNED) &&
+  if (first == '-' && has_attribute(Ldifcd[next_read.code()], LDI_ATTRIBUTE_SIGNED) &&
       input_.next().has_class(LX_CLASS_DIGIT)) {
     if (rule == SignAfter::kEnoughBlanks ? blanks_ < length : blanks_ != length) input_.step();
     return Match::kYes;
