@@ -67,7 +67,9 @@ sb8 slputcpread2(int socket, void* buffer, size_t length, ub4 timeout);
 /* As recv(). */
 sb8 slputcprecv(int socket, void* buffer, size_t length);
 
-/* Sends everything and returns `length`, or fails with 0. It raises no SIGPIPE. */
+/* Sends everything and returns `length`, or fails with 0. On a socket that the caller has made
+ * non-blocking or given a time-out of its own (SO_SNDTIMEO) it may send, and return, less: 0 with
+ * the errno EAGAIN when nothing. It raises no SIGPIPE. */
 size_t slputcpwrite(int socket, const void* data, size_t length);
 
 /* Writes the host and the service of an address as terminated texts. */

@@ -4,6 +4,7 @@
 #include <sys/time.h>
 #include <tesselcore/tcp.h>
 
+#include <csignal>
 #include <string>
 #include <thread>
 #include <utility>
@@ -67,6 +68,32 @@ TEST_F(Tcp, AReadWithoutATimeOutHeedsTheLimitsOfTheSocketItself) {
     EXPECT_EQ(slputcpread(to, buffer_, sizeof buffer_), 10);
     EXPECT_EQ(slputcpread(to, buffer_, sizeof buffer_), -1);
   }
+}
+
+TEST_F(Tcp, AWriteToASocketThatDoesNotWaitTellsHowMuchItSent) {
+  const std::string sent(16 << 20, 'x');
+  fcntl(client_, F_SETFL, O_NONBLOCK);
+  const size_t count = slputcpwrite(client_, sent.data(), sent.size());
+  EXPECT_GT(count, 0U);
+  EXPECT_LT(count, sent.size());
+  shutdown(client_, SHUT_WR);
+  std::string received(sent.size(), '\0');
+  EXPECT_EQ(slputcpread(server_, received.data(), received.size()), static_cast<sb8>(count));
+}
+
+TEST_F(Tcp, SignalsDoNotRenewATimeOutOfTheSocketItself) {
+  const timeval limit = {.tv_sec = 0, .tv_usec = 100'000};
+  setsockopt(client_, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+  setsockopt(client_, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
+  const std::string sent(16 << 20, 'x');
+  const auto former = std::signal(SIGALRM, [](int) {});
+  const itimerval often = {.it_interval = {0, kBriefly}, .it_value = {0, kBriefly}};
+  setitimer(ITIMER_REAL, &often, nullptr);
+  EXPECT_EQ(slputcpread(client_, buffer_, sizeof buffer_), -1);
+  EXPECT_LT(slputcpwrite(client_, sent.data(), sent.size()), sent.size());
+  const itimerval never = {};
+  setitimer(ITIMER_REAL, &never, nullptr);
+  std::signal(SIGALRM, former);
 }
 
 TEST_F(Tcp, AWriteIsWholeOrFailsWithoutASignal) {

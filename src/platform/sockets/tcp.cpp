@@ -147,7 +147,7 @@ sb8 slputcpread2(int socket, void* buffer, size_t length, ub4 timeout) {
 sb8 slputcprecv(int socket, void* buffer, size_t length) { return recv(socket, buffer, length, 0); }
 
 size_t slputcpwrite(int socket, const void* data, size_t length) {
-  return send_all(socket, byte_span(data, length), 0) ? length : 0;
+  return send_bytes(socket, byte_span(data, length), 0);
 }
 
 int slputcpnameinfo(const void* address, char* host, size_t host_size, char* service,

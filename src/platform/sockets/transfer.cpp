@@ -21,23 +21,43 @@ nanoseconds now() {
   return std::chrono::seconds(time.tv_sec) + nanoseconds(time.tv_nsec);
 }
 
-Received receive_once(int socket, MutableByteSpan buffer, int flags) {
-  ssize_t count = 0;
-  do {
-    count = recv(socket, buffer.data(), buffer.size(), flags);
-  } while (count < 0 && errno == EINTR);
-  if (count > 0) return {Received::kBytes, static_cast<size_t>(count)};
-  if (count == 0) return {Received::kEnd};
-  return {errno == EAGAIN ? Received::kTimedOut : Received::kFailed};
+// The time-out that the owner has given the socket itself, in microseconds; 0: none.
+ub4 own_time_out(int socket, int option) {
+  timeval limit{};
+  socklen_t size = sizeof limit;
+  getsockopt(socket, SOL_SOCKET, option, &limit, &size);
+  constexpr long kLongest = 4000;
+  return static_cast<ub4>(std::min(limit.tv_sec, kLongest) * 1'000'000 + limit.tv_usec);
 }
 
 // Whether the owner has told the socket not to wait for all that is asked for.
 bool has_own_limit(int socket) {
-  if ((fcntl(socket, F_GETFL) & O_NONBLOCK) != 0) return true;
-  timeval limit{};
-  socklen_t size = sizeof limit;
-  getsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &limit, &size);
-  return limit.tv_sec != 0 || limit.tv_usec != 0;
+  return (fcntl(socket, F_GETFL) & O_NONBLOCK) != 0 || own_time_out(socket, SO_RCVTIMEO) != 0;
+}
+
+// Calls `transfer` again when a signal has ended it. That alone would renew the socket's own
+// time-out, for ever if signals keep coming.
+template <typename Transfer>
+ssize_t complete(int socket, short event, int time_out_option, Transfer transfer) {
+  ssize_t count = transfer();
+  if (count >= 0 || errno != EINTR) return count;
+  const Deadline deadline(own_time_out(socket, time_out_option));
+  do {
+    if (wait_for(socket, event, deadline) == 0) {
+      errno = EAGAIN;
+      return -1;
+    }
+    count = transfer();
+  } while (count < 0 && errno == EINTR);
+  return count;
+}
+
+Received receive_once(int socket, MutableByteSpan buffer, int flags) {
+  const ssize_t count = complete(socket, POLLIN, SO_RCVTIMEO,
+                                 [&] { return recv(socket, buffer.data(), buffer.size(), flags); });
+  if (count > 0) return {Received::kBytes, static_cast<size_t>(count)};
+  if (count == 0) return {Received::kEnd};
+  return {errno == EAGAIN ? Received::kTimedOut : Received::kFailed};
 }
 
 }  // namespace
@@ -81,19 +101,22 @@ Received receive(int socket, MutableByteSpan buffer, const Deadline& deadline) {
   return received;
 }
 
-bool send_all(int socket, ByteSpan bytes, ub4 timeout) {
+size_t send_bytes(int socket, ByteSpan bytes, ub4 timeout) {
   const int flags = MSG_NOSIGNAL | (timeout != 0 ? MSG_DONTWAIT : 0);
-  while (!bytes.empty()) {
-    const ssize_t count = send(socket, bytes.data(), bytes.size(), flags);
+  size_t sent = 0;
+  while (sent < bytes.size()) {
+    const ByteSpan rest = bytes.subspan(sent);
+    const ssize_t count = complete(socket, POLLOUT, SO_SNDTIMEO,
+                                   [&] { return send(socket, rest.data(), rest.size(), flags); });
     if (count > 0) {
-      bytes = bytes.subspan(static_cast<size_t>(count));
-    } else if (count < 0 && errno == EAGAIN && timeout != 0) {
-      if (wait_for(socket, POLLOUT, Deadline(timeout)) == 0) return false;
-    } else if (count == 0 || errno != EINTR) {
-      return false;
+      sent += static_cast<size_t>(count);
+    } else if (count == 0 || errno != EAGAIN) {
+      return 0;
+    } else if (timeout == 0 || wait_for(socket, POLLOUT, Deadline(timeout)) == 0) {
+      return sent;
     }
   }
-  return true;
+  return sent;
 }
 
 }  // namespace tessel::platform

@@ -39,7 +39,8 @@ struct Received {
 // As slputcpread2().
 Received receive(int socket, MutableByteSpan buffer, const Deadline& deadline);
 
-// Sends all of `bytes`, unless the peer takes none for `timeout` microseconds (0: no limit).
-bool send_all(int socket, ByteSpan bytes, ub4 timeout);
+// Sends all of `bytes`, unless the peer takes none for `timeout` microseconds (0: for as long as
+// the socket itself waits). Returns how many were sent, or 0 for a failure.
+size_t send_bytes(int socket, ByteSpan bytes, ub4 timeout);
 
 }  // namespace tessel::platform

@@ -61,7 +61,9 @@ ub4 Control::lpuftpcmd(std::string_view verb, const char* argument) {
     command.append(argument);
   }
   if (!command.append("\r\n")) return LPU_ERROR_REQUEST_TOO_LONG;
-  if (!platform::send_all(socket_, command.written(), timeout_)) return LPU_ERROR_SEND;
+  if (platform::send_bytes(socket_, command.written(), timeout_) != command.size()) {
+    return LPU_ERROR_SEND;
+  }
   return receive_reply();
 }
 

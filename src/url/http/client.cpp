@@ -20,8 +20,9 @@ void close_socket(lpucon& connection, const char* trace_text) {
 }
 
 bool send(const lpucon& connection, ByteSpan bytes) {
+  const ub4 timeout = connection.context->read_timeout;
   return !bytes.empty() &&
-         platform::send_all(connection.response.socket, bytes, connection.context->read_timeout);
+         platform::send_bytes(connection.response.socket, bytes, timeout) == bytes.size();
 }
 
 ub4 fail_to_send(const lpucon& connection, const char* trace_text) {
