@@ -120,9 +120,9 @@ int SlfVfprintf(SlfStream* stream, const char* format, va_list arguments, SlosEr
 /* Scans as slmxdoscan() does (scan.h); its result of -1 is a failure. */
 int SlfFscanf(SlfStream* stream, SlosError* error, ub4 unused, const char* format, ...);
 
-/* Move up to `count` bytes and return how many. Signals do not cut reading short. A handler that
- * does not restart system calls can end a write to a pipe, and what the stream has buffered is then
- * lost, as with fwrite(). */
+/* Move up to `count` bytes and return how many. Signals do not cut reading short. Unless the stream
+ * has no buffer, a write takes all the bytes or fails. With a failure, as on a full disk or where a
+ * handler that does not restart system calls ends a write to a pipe, what is buffered is lost. */
 sb8 SlfFread(SlfStream* stream, void* buffer, size_t count, SlosError* error);
 sb8 SlfFwrite(SlfStream* stream, const void* buffer, size_t count, SlosError* error);
 

@@ -132,6 +132,19 @@ TEST_F(Files, AStreamKeepsWhatFitsItsBufferUntilItIsFlushed) {
   EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
 }
 
+TEST_F(Files, AWriteThatLosesWhatIsBufferedFails) {
+  const std::string bytes(100, 'x');
+  const ExactBuffer buffer(128);
+  for (const int mode : {_IOFBF, _IOLBF}) {
+    SlfStream* stream = open("/dev/full", SLF_WRITE);
+    SlfSetvbuf(stream, buffer.chars(), mode, buffer.size(), &error);
+    EXPECT_EQ(SlfFwrite(stream, bytes.data(), bytes.size(), &error), 100);
+    EXPECT_EQ(SlfFwrite(stream, bytes.data(), bytes.size(), &error), -1);
+    EXPECT_EQ(describe(error), "-6 write failed at SlfFwrite");
+    EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+  }
+}
+
 TEST_F(Files, SignalsCutNoReadShort) {
   int ends[2];
   ASSERT_EQ(pipe(ends), 0);

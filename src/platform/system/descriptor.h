@@ -97,11 +97,14 @@ inline bool read_stream_line(FILE* stream, std::span<char> line) {
   return has_line;
 }
 
-// As fwrite(), which counts a line-buffered stream's line as written although it was dropped.
+// As fwrite(), which counts bytes as written although they were dropped with all that the stream
+// had buffered. That gives 0, and only a stream without a buffer takes a part of the bytes.
 inline size_t write_stream(FILE* stream, ByteSpan bytes) {
   errno = 0;
   const size_t count = std::fwrite(bytes.data(), 1, bytes.size(), stream);
-  return count == bytes.size() && errno != 0 && std::ferror(stream) ? 0 : count;
+  if (errno == 0 || std::ferror(stream) == 0) return count;
+  const bool has_buffer = __fbufsize(stream) > 1;
+  return has_buffer || count == bytes.size() ? 0 : count;
 }
 
 // Takes what it has written off `bytes`, also when it fails.
