@@ -81,15 +81,26 @@ TEST_F(Tcp, AWriteToASocketThatDoesNotWaitTellsHowMuchItSent) {
   EXPECT_EQ(slputcpread(server_, received.data(), received.size()), static_cast<sb8>(count));
 }
 
-TEST_F(Tcp, SignalsDoNotRenewATimeOutOfTheSocketItself) {
-  const timeval limit = {.tv_sec = 0, .tv_usec = 100'000};
-  setsockopt(client_, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
-  setsockopt(client_, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
-  const std::string sent(16 << 20, 'x');
+TEST_F(Tcp, SignalsNeitherEndNorRenewATimeOutOfTheSocketItself) {
+  const auto limit_waits = [&](const timeval& limit) {
+    setsockopt(client_, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+    setsockopt(client_, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
+  };
   const auto former = std::signal(SIGALRM, [](int) {});
   const itimerval often = {.it_interval = {0, kBriefly}, .it_value = {0, kBriefly}};
   setitimer(ITIMER_REAL, &often, nullptr);
-  EXPECT_EQ(slputcpread(client_, buffer_, sizeof buffer_), -1);
+  limit_waits({.tv_sec = 20});
+  std::thread sender([&] {
+    slputcpwrite(server_, "01234", 5);
+    slputcpread2(server_, buffer_, 1, 5 * kBriefly);
+    slputcpwrite(server_, "56789", 5);
+  });
+  char received[10];
+  EXPECT_EQ(slputcpread(client_, received, sizeof received), 10);
+  sender.join();
+  limit_waits({.tv_usec = 5 * kBriefly});
+  const std::string sent(16 << 20, 'x');
+  EXPECT_EQ(slputcpread(client_, received, sizeof received), -1);
   EXPECT_LT(slputcpwrite(client_, sent.data(), sent.size()), sent.size());
   const itimerval never = {};
   setitimer(ITIMER_REAL, &never, nullptr);

@@ -15,12 +15,6 @@ namespace {
 using std::chrono::milliseconds;
 using std::chrono::nanoseconds;
 
-nanoseconds now() {
-  timespec time{};
-  clock_gettime(CLOCK_MONOTONIC, &time);
-  return std::chrono::seconds(time.tv_sec) + nanoseconds(time.tv_nsec);
-}
-
 // The time-out that the owner has given the socket itself, in microseconds; 0: none.
 ub4 own_time_out(int socket, int option) {
   timeval limit{};
@@ -30,18 +24,14 @@ ub4 own_time_out(int socket, int option) {
   return static_cast<ub4>(std::min(limit.tv_sec, kLongest) * 1'000'000 + limit.tv_usec);
 }
 
-// Whether the owner has told the socket not to wait for all that is asked for.
-bool has_own_limit(int socket) {
-  return (fcntl(socket, F_GETFL) & O_NONBLOCK) != 0 || own_time_out(socket, SO_RCVTIMEO) != 0;
-}
-
 // Calls `transfer` again when a signal has ended it. That alone would renew the socket's own
 // time-out, for ever if signals keep coming.
 template <typename Transfer>
 ssize_t complete(int socket, short event, int time_out_option, Transfer transfer) {
+  const nanoseconds start = Deadline::now();
   ssize_t count = transfer();
   if (count >= 0 || errno != EINTR) return count;
-  const Deadline deadline(own_time_out(socket, time_out_option));
+  const Deadline deadline(own_time_out(socket, time_out_option), start);
   do {
     if (wait_for(socket, event, deadline) == 0) {
       errno = EAGAIN;
@@ -50,6 +40,10 @@ ssize_t complete(int socket, short event, int time_out_option, Transfer transfer
     count = transfer();
   } while (count < 0 && errno == EINTR);
   return count;
+}
+
+int waiting_flag(const Deadline& deadline) {
+  return deadline.exists() ? MSG_DONTWAIT : MSG_WAITALL;
 }
 
 Received receive_once(int socket, MutableByteSpan buffer, int flags) {
@@ -62,8 +56,14 @@ Received receive_once(int socket, MutableByteSpan buffer, int flags) {
 
 }  // namespace
 
-Deadline::Deadline(ub4 timeout) {
-  if (timeout != 0) end_ = now() + floor<milliseconds>(std::chrono::microseconds(timeout));
+Deadline::Deadline(ub4 timeout, nanoseconds start) {
+  if (timeout != 0) end_ = start + floor<milliseconds>(std::chrono::microseconds(timeout));
+}
+
+nanoseconds Deadline::now() {
+  timespec time{};
+  clock_gettime(CLOCK_MONOTONIC, &time);
+  return std::chrono::seconds(time.tv_sec) + nanoseconds(time.tv_nsec);
 }
 
 int Deadline::milliseconds_left() const {
@@ -83,18 +83,26 @@ short wait_for(int socket, short event, const Deadline& deadline) {
 
 Received receive(int socket, MutableByteSpan buffer, const Deadline& deadline) {
   if (buffer.empty()) return {Received::kEnd};
-  const int flags = deadline.exists() ? MSG_DONTWAIT : MSG_WAITALL;
-  Received received = receive_once(socket, buffer, flags);
+  const nanoseconds start = Deadline::now();
+  Received received = receive_once(socket, buffer, waiting_flag(deadline));
   if (received.outcome == Received::kTimedOut && deadline.exists()) {
-    return wait_for(socket, POLLIN, deadline) != 0 ? receive_once(socket, buffer, flags) : received;
+    return wait_for(socket, POLLIN, deadline) != 0
+               ? receive_once(socket, buffer, waiting_flag(deadline))
+               : received;
   }
-  const bool is_short = received.outcome == Received::kBytes && received.count < buffer.size();
-  if (is_short && !deadline.exists() && has_own_limit(socket)) return received;
+  if (received.outcome != Received::kBytes || received.count == buffer.size()) return received;
+
+  Deadline limit = deadline;
+  if (!deadline.exists()) {
+    // Either a signal has cut it short, or what the owner has told the socket about waiting.
+    if ((fcntl(socket, F_GETFL) & O_NONBLOCK) != 0) return received;
+    limit = Deadline(own_time_out(socket, SO_RCVTIMEO), start);
+  }
   // With bytes in hand, a failure is left for the next call: recv() would use it up, poll() does
   // not.
-  while (received.outcome == Received::kBytes && received.count < buffer.size() &&
-         (wait_for(socket, POLLIN, deadline) & (POLLIN | POLLERR)) == POLLIN) {
-    const Received more = receive_once(socket, buffer.subspan(received.count), flags);
+  while (received.count < buffer.size() &&
+         (wait_for(socket, POLLIN, limit) & (POLLIN | POLLERR)) == POLLIN) {
+    const Received more = receive_once(socket, buffer.subspan(received.count), waiting_flag(limit));
     received.count += more.count;
     if (more.outcome != Received::kBytes || deadline.exists()) break;
   }

@@ -14,7 +14,11 @@ namespace tessel::platform {
 class Deadline {
  public:
   // In microseconds, which are cut to whole milliseconds; 0: there is none.
-  explicit Deadline(ub4 timeout);
+  explicit Deadline(ub4 timeout) : Deadline(timeout, now()) {}
+  // Of a time-out that began at `start`.
+  Deadline(ub4 timeout, std::chrono::nanoseconds start);
+
+  static std::chrono::nanoseconds now();
 
   bool exists() const { return end_.has_value(); }
   // For poll(): -1 without a deadline.
