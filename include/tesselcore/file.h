@@ -46,8 +46,8 @@ enum {
   LFIOPTY_INPUT = 0x1,
   LFIOPTY_OUTPUT = 0x2,
   LFIOPTY_OVERWRITE = 0x4, /* output: may empty a file that exists */
-  /* Output: replaces a file that exists, by way of <full name>.temp. The old content stays until a
-   * close succeeds, which it does not once a write has failed, even for a line too long. */
+  /* Output: replaces a regular file that exists, by way of <full name>.temp. The old content stays
+   * until a close succeeds, which it does not once a write has failed, even for a line too long. */
   LFIOPTY_PROT = 0x8,
   LFIOPTY_APPEND = 0x10,
   LFIOPTY_SYNC = 0x20,    /* a write to the system waits for the disk */

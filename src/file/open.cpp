@@ -22,6 +22,8 @@ sword open_temporary(const Step& step, lfifile& file, const lfiname& name) {
   }
   platform::FileStatus replaced;
   if (!platform::get_status(name.full_name.c_str(), replaced)) return step.fail(kErrorStatus);
+  // The rename would put a file in the place of a device or a pipe, which gets no data.
+  if (!S_ISREG(replaced.st_mode)) return fail_on(step, kErrorMayNotReplace, name);
   Options options = file.options;
   options.open_type &= ~LFIOPTY_NOLINK;  // a new file is no link, and a link is just a taken name
   for (uint32_t attempt = 0; attempt < kTemporaryNameAttempts; ++attempt) {

@@ -176,6 +176,13 @@ TEST_F(OpenTest, AProtectedFileIsReplacedByTheCloseAlone) {
   EXPECT_EQ(content("f"), "stays");
 }
 
+TEST_F(OpenTest, ProtectionReplacesNoPipeOrDevice) {
+  ASSERT_EQ(mkfifo(folder.path("pipe").c_str(), 0600), 0);
+  EXPECT_EQ(errors_of(open(name("pipe"), kProtect)), "LFI-107*");
+  EXPECT_TRUE(fs::is_fifo(folder.path("pipe")));
+  EXPECT_FALSE(exists("pipe.temp"));
+}
+
 TEST_F(OpenTest, AProtectedFileSurvivesEveryFault) {
   enum Fault { kDiskFullForAWhile, kDiskFullAtClose, kClose, kRename };
   folder.write("f", "old");
