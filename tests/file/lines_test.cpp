@@ -166,6 +166,24 @@ TEST_F(LineTest, ALineBufferedStreamReportsEveryLineThatIsLost) {
   EXPECT_EQ(lfirist(&process, nullptr, LPM_SERVICE_STOP), 0);
 }
 
+TEST_F(LineTest, ALostWriteIsNoEndOfTheStreamThatIsReadNext) {
+  char line[8];
+  SlosError error;
+  const std::function<int(SlfStream*)> reads[] = {
+      [&](SlfStream* stream) { return SlfFgtc(stream, &error); },
+      [&](SlfStream* stream) { return SlfFgts(stream, line, sizeof line, &error); }};
+  const std::string path = folder.write("f", "");
+  for (const auto& read : reads) {
+    SlfStream* stream = SlfFopen(path.c_str(), nullptr, SLF_READ, SLF_UPDATE, 0, &error, 0);
+    EXPECT_EQ(read(stream), SLF_END_OF_FILE);
+    EXPECT_EQ(SlfFwrite(stream, "lost", 4, &error), 4);
+    const int on_full_disk = (FullDisk(1), read(stream));
+    EXPECT_EQ(on_full_disk, -1);
+    EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+    folder.write("f", "");
+  }
+}
+
 TEST_F(LineTest, StandardInputGivesALineOrAPieceOfOne) {
   const std::string piece(32767, 'x');
   const std::string path = folder.write("in", "one\nfor the host\n" + piece + "yz\nlast");

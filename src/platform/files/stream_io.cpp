@@ -27,6 +27,13 @@ FILE* file_of(const SlfStream* stream) {
   return usable ? static_cast<FILE*>(stream->stream) : nullptr;
 }
 
+// The same for reading. What is buffered is written out first, as the C library would take a
+// failure to do so for the end of a file that has been read to its end.
+FILE* readable_file_of(const SlfStream* stream) {
+  FILE* file = file_of(stream);
+  return file != nullptr && finish_writing(file) ? file : nullptr;
+}
+
 int end_or_failure(FILE* file, SlosError* error, const char* call, const char* location) {
   if (file != nullptr && std::feof(file)) return SLF_END_OF_FILE;
   return report_errno(error, kHandleErrors, call, location);
@@ -57,7 +64,7 @@ int SlfFflush(SlfStream* stream, SlosError* error) {
 }
 
 int SlfFgtc(SlfStream* stream, SlosError* error) {
-  FILE* file = file_of(stream);
+  FILE* file = readable_file_of(stream);
   const int character = file == nullptr ? EOF : read_stream_byte(file);
   return character != EOF ? character : end_or_failure(file, error, "fgetc failed", "SlfFgetc1");
 }
@@ -70,7 +77,7 @@ int SlfUngtc(SlfStream* stream, ub4 character, SlosError* error) {
 }
 
 int SlfFgts(SlfStream* stream, char* buffer, ub4 size, SlosError* error) {
-  FILE* file = file_of(stream);
+  FILE* file = readable_file_of(stream);
   if (file != nullptr && read_stream_line(file, {buffer, size})) return 0;
   return end_or_failure(file, error, "fgets failed", "SlfFgets1");
 }
