@@ -12,32 +12,34 @@
 namespace tessel::platform {
 namespace {
 
+using std::chrono::microseconds;
 using std::chrono::milliseconds;
 using std::chrono::nanoseconds;
 
-// The time-out that the owner has given the socket itself, in microseconds; 0: none.
-ub4 own_time_out(int socket, int option) {
+// The time-out that the owner has given the socket itself; 0: none.
+microseconds own_time_out(int socket, int option) {
   timeval limit{};
   socklen_t size = sizeof limit;
   getsockopt(socket, SOL_SOCKET, option, &limit, &size);
-  constexpr long kLongest = 4000;
-  return static_cast<ub4>(std::min(limit.tv_sec, kLongest) * 1'000'000 + limit.tv_usec);
+  constexpr long kLongest = 2'000'000;  // for poll()
+  return std::chrono::seconds(std::min(limit.tv_sec, kLongest)) + microseconds(limit.tv_usec);
 }
 
 // Calls `transfer` again when a signal has ended it. That alone would renew the socket's own
 // time-out, for ever if signals keep coming.
 template <typename Transfer>
-ssize_t complete(int socket, short event, int time_out_option, Transfer transfer) {
+ssize_t complete(int socket, short event, int time_out_option, int flags, Transfer transfer) {
   const nanoseconds start = Deadline::now();
-  ssize_t count = transfer();
+  ssize_t count = transfer(flags);
   if (count >= 0 || errno != EINTR) return count;
   const Deadline deadline(own_time_out(socket, time_out_option), start);
+  if (deadline.exists()) flags |= MSG_DONTWAIT;
   do {
     if (wait_for(socket, event, deadline) == 0) {
       errno = EAGAIN;
       return -1;
     }
-    count = transfer();
+    count = transfer(flags);
   } while (count < 0 && errno == EINTR);
   return count;
 }
@@ -47,8 +49,9 @@ int waiting_flag(const Deadline& deadline) {
 }
 
 Received receive_once(int socket, MutableByteSpan buffer, int flags) {
-  const ssize_t count = complete(socket, POLLIN, SO_RCVTIMEO,
-                                 [&] { return recv(socket, buffer.data(), buffer.size(), flags); });
+  const ssize_t count = complete(socket, POLLIN, SO_RCVTIMEO, flags, [&](int how) {
+    return recv(socket, buffer.data(), buffer.size(), how);
+  });
   if (count > 0) return {Received::kBytes, static_cast<size_t>(count)};
   if (count == 0) return {Received::kEnd};
   return {errno == EAGAIN ? Received::kTimedOut : Received::kFailed};
@@ -56,8 +59,8 @@ Received receive_once(int socket, MutableByteSpan buffer, int flags) {
 
 }  // namespace
 
-Deadline::Deadline(ub4 timeout, nanoseconds start) {
-  if (timeout != 0) end_ = start + floor<milliseconds>(std::chrono::microseconds(timeout));
+Deadline::Deadline(microseconds timeout, nanoseconds start) {
+  if (timeout != microseconds(0)) end_ = start + floor<milliseconds>(timeout);
 }
 
 nanoseconds Deadline::now() {
@@ -114,8 +117,9 @@ size_t send_bytes(int socket, ByteSpan bytes, ub4 timeout) {
   size_t sent = 0;
   while (sent < bytes.size()) {
     const ByteSpan rest = bytes.subspan(sent);
-    const ssize_t count = complete(socket, POLLOUT, SO_SNDTIMEO,
-                                   [&] { return send(socket, rest.data(), rest.size(), flags); });
+    const ssize_t count = complete(socket, POLLOUT, SO_SNDTIMEO, flags, [&](int how) {
+      return send(socket, rest.data(), rest.size(), how);
+    });
     if (count > 0) {
       sent += static_cast<size_t>(count);
     } else if (count == 0 || errno != EAGAIN) {

@@ -14,9 +14,9 @@ namespace tessel::platform {
 class Deadline {
  public:
   // In microseconds, which are cut to whole milliseconds; 0: there is none.
-  explicit Deadline(ub4 timeout) : Deadline(timeout, now()) {}
+  explicit Deadline(ub4 timeout) : Deadline(std::chrono::microseconds(timeout), now()) {}
   // Of a time-out that began at `start`.
-  Deadline(ub4 timeout, std::chrono::nanoseconds start);
+  Deadline(std::chrono::microseconds timeout, std::chrono::nanoseconds start);
 
   static std::chrono::nanoseconds now();
 
