@@ -120,6 +120,21 @@ TEST_F(Files, AStreamIsWrittenAndReadToItsEnd) {
   EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
 }
 
+TEST_F(Files, AByteMayBePushedBackRightAfterAWrite) {
+  for (const bool flushes : {false, true}) {
+    SlfStream* stream = SlfTmpfile(&error);
+    EXPECT_EQ(SlfFwrite(stream, "abc", 3, &error), 3);
+    if (flushes) SlfFflush(stream, &error);
+    EXPECT_EQ(SlfUngtc(stream, '8', &error), '8');
+    EXPECT_EQ(SlfFgtc(stream, &error), '8');
+    EXPECT_EQ(SlfFgtc(stream, &error), SLF_END_OF_FILE);
+    EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+  }
+  SlfStream* written = open("f", SLF_WRITE);
+  EXPECT_EQ(SlfUngtc(written, '8', &error), -1);
+  EXPECT_EQ(SlfFclose(written, &error, 0), 0);
+}
+
 TEST_F(Files, AStreamKeepsWhatFitsItsBufferUntilItIsFlushed) {
   const ExactBuffer buffer(256);
   SlfStream* stream = open("f", SLF_WRITE);

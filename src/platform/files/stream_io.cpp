@@ -71,8 +71,9 @@ int SlfFgtc(SlfStream* stream, SlosError* error) {
 
 int SlfUngtc(SlfStream* stream, ub4 character, SlosError* error) {
   if (static_cast<int>(character) == EOF) return SLF_END_OF_FILE;
-  FILE* file = file_of(stream);
-  const int pushed = file == nullptr ? EOF : std::ungetc(static_cast<int>(character), file);
+  FILE* file = readable_file_of(stream);
+  const bool may_push = file != nullptr && begin_reading(file);
+  const int pushed = may_push ? std::ungetc(static_cast<int>(character), file) : EOF;
   return pushed != EOF ? pushed : report_errno(error, kHandleErrors, "ungetc failed", "SlfUngetc");
 }
 

@@ -64,6 +64,17 @@ inline bool finish_writing(FILE* stream) {
   return std::fflush(stream) == 0;
 }
 
+// For a stream without buffered output into which a byte is to be pushed back. If the C library
+// holds it to be writing, it gives a wrong byte and later frees its buffer twice. Where there is no
+// position to seek to, the attempt helps as well. False, with errno EBADF, for one that only
+// writes.
+inline bool begin_reading(FILE* stream) {
+  const bool is_readable = __freadable(stream) != 0;
+  if (is_readable && __fwriting(stream) != 0) fseeko(stream, 0, SEEK_CUR);
+  errno = is_readable ? 0 : EBADF;
+  return is_readable;
+}
+
 // As fread(), which a signal does not cut short, and which may follow a write.
 inline size_t read_stream(FILE* stream, MutableByteSpan buffer) {
   if (!finish_writing(stream)) return 0;
