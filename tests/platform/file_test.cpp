@@ -130,9 +130,20 @@ TEST_F(Files, AByteMayBePushedBackRightAfterAWrite) {
     EXPECT_EQ(SlfFgtc(stream, &error), SLF_END_OF_FILE);
     EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
   }
-  SlfStream* written = open("f", SLF_WRITE);
-  EXPECT_EQ(SlfUngtc(written, '8', &error), -1);
-  EXPECT_EQ(SlfFclose(written, &error, 0), 0);
+}
+
+TEST_F(Files, AStreamThatOnlyWritesLosesNothingToARead) {
+  char text[BUFSIZ];
+  int number;
+  SlfStream* stream = open("f", SLF_WRITE);
+  EXPECT_EQ(SlfFwrite(stream, "abc", 3, &error), 3);
+  EXPECT_EQ(SlfFread(stream, text, sizeof text, &error), -1);
+  EXPECT_EQ(SlfFgts(stream, text, sizeof text, &error), -1);
+  EXPECT_EQ(SlfFgtc(stream, &error), -1);
+  EXPECT_EQ(SlfFscanf(stream, &error, 0, "%d", &number), -1);
+  EXPECT_EQ(SlfUngtc(stream, '8', &error), -1);
+  EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+  EXPECT_EQ(read_file("f"), "abc");
 }
 
 TEST_F(Files, AStreamKeepsWhatFitsItsBufferUntilItIsFlushed) {

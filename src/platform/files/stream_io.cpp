@@ -31,7 +31,7 @@ FILE* file_of(const SlfStream* stream) {
 // failure to do so for the end of a file that has been read to its end.
 FILE* readable_file_of(const SlfStream* stream) {
   FILE* file = file_of(stream);
-  return file != nullptr && finish_writing(file) ? file : nullptr;
+  return file != nullptr && begin_reading(file) ? file : nullptr;
 }
 
 int end_or_failure(FILE* file, SlosError* error, const char* call, const char* location) {
@@ -72,8 +72,7 @@ int SlfFgtc(SlfStream* stream, SlosError* error) {
 int SlfUngtc(SlfStream* stream, ub4 character, SlosError* error) {
   if (static_cast<int>(character) == EOF) return SLF_END_OF_FILE;
   FILE* file = readable_file_of(stream);
-  const bool may_push = file != nullptr && begin_reading(file);
-  const int pushed = may_push ? std::ungetc(static_cast<int>(character), file) : EOF;
+  const int pushed = file == nullptr ? EOF : push_back(file, static_cast<int>(character));
   return pushed != EOF ? pushed : report_errno(error, kHandleErrors, "ungetc failed", "SlfUngetc");
 }
 
@@ -108,7 +107,7 @@ int SlfVfprintf(SlfStream* stream, const char* format, va_list arguments, SlosEr
 }
 
 int SlfFscanf(SlfStream* stream, SlosError* error, ub4, const char* format, ...) {
-  FILE* file = file_of(stream);
+  FILE* file = readable_file_of(stream);
   va_list arguments;
   va_start(arguments, format);
   const int assigned = file == nullptr ? -1 : slmxdoscan(file, format, arguments);

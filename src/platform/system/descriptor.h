@@ -57,27 +57,30 @@ inline size_t read_fully(int descriptor, MutableByteSpan buffer) {
 }
 
 // Writes out what is buffered in a stream that is now to be read. Otherwise the C library would
-// read a large piece from the wrong place. A failure is no end of the file.
-inline bool finish_writing(FILE* stream) {
-  if (__freadable(stream) == 0 || __fwriting(stream) == 0) return true;
+// read a large piece from the wrong place, and drop what a stream that only writes has buffered:
+// that one fails, with errno EBADF. A failure is no end of the file.
+inline bool begin_reading(FILE* stream) {
+  if (__freadable(stream) == 0) {
+    errno = EBADF;
+    return false;
+  }
+  if (__fwriting(stream) == 0) return true;
   std::clearerr(stream);
   return std::fflush(stream) == 0;
 }
 
-// For a stream without buffered output into which a byte is to be pushed back. If the C library
-// holds it to be writing, it gives a wrong byte and later frees its buffer twice. Where there is no
-// position to seek to, the attempt helps as well. False, with errno EBADF, for one that only
-// writes.
-inline bool begin_reading(FILE* stream) {
-  const bool is_readable = __freadable(stream) != 0;
-  if (is_readable && __fwriting(stream) != 0) fseeko(stream, 0, SEEK_CUR);
-  errno = is_readable ? 0 : EBADF;
-  return is_readable;
+// As ungetc(), after begin_reading(). If the C library holds the stream to be writing still, it
+// gives a wrong byte and later frees its buffer twice. Where there is no position to seek to, the
+// attempt helps as well.
+inline int push_back(FILE* stream, int byte) {
+  if (__fwriting(stream) != 0) fseeko(stream, 0, SEEK_CUR);
+  errno = 0;
+  return std::ungetc(byte, stream);
 }
 
 // As fread(), which a signal does not cut short, and which may follow a write.
 inline size_t read_stream(FILE* stream, MutableByteSpan buffer) {
-  if (!finish_writing(stream)) return 0;
+  if (!begin_reading(stream)) return 0;
   for (size_t done = 0;; std::clearerr(stream)) {
     errno = 0;
     done += std::fread(buffer.data() + done, 1, buffer.size() - done, stream);
