@@ -45,6 +45,8 @@ const Case kCases[] = {
     {"FXYYYY-MM", "2024/01", "error 1861"},
     {"FXYYYY--MM", "2024-", "error 1861"},
     {"FXSYYYY", "-0044", "-44-06-01"},
+    {"DD-MON FXSYYYY", "15-MAR -0044", "-44-03-15"},
+    {"DD-MM fmFXSY,YYY", "15-03 -44", "-44-03-15"},
     // Years.
     {"Y", "7", "2037-06-01"},
     {"YYY", "5", "2005-06-01"},

@@ -3,6 +3,8 @@
 // is none.
 #pragma once
 
+#include <tesselcore/date_format.h>
+
 #include "base/byte_writer.h"
 
 namespace tessel::date {
@@ -28,6 +30,13 @@ class ModelItem {
   // Not for the end.
   ModelItem next() const {
     return ModelItem(position_ + kItemHeadSize + (is_literal() ? text().size() : 0));
+  }
+
+  // The next that text is read for, which it is not for FX.
+  ModelItem next_read() const {
+    ModelItem item = next();
+    while (item.code() == LDX_ELEMENT_FX) item = item.next();
+    return item;
   }
 
   // `kLiteral` for every literal.

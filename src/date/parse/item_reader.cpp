@@ -67,18 +67,21 @@ Error ItemReader::read_any_literal(Item item) {
   if (format_exact_) return match_exactly(literal());
 
   const size_t characters = literal().skip(SIZE_MAX);
-  const Item next = item.next();
   if (allows_fraction_ && at_sign_before_digit('.')) {
     input_.skip(characters);
     return kOk;
   }
-  if (next.is_literal()) {
+  if (item.next().is_literal()) {
     spare_blanks_ = blanks_left_by(item, characters, blanks_);
     pass_literal_of_whole_run(input_, item);
     return kOk;
   }
   if (item.kind() == LDX_LITERAL_QUOTED) return match_quoted(literal());
-  if (next.element().has(kSigned) && at_sign_before_digit('-')) {
+  const Item next_read = item.next_read();
+  const auto is_before = [&](ElementTrait trait) {
+    return !next_read.is_literal() && next_read.element().has(trait);
+  };
+  if (is_before(kSigned) && at_sign_before_digit('-')) {
     // The minus is the year's sign if the blanks have stood for the whole separator.
     if (characters == blanks_ + 1) input_.step();
     return mismatch_if(characters > blanks_ + 1);
@@ -86,7 +89,7 @@ Error ItemReader::read_any_literal(Item item) {
   // The wildcards of LIKE are not taken for more of a blank separator.
   if (item.kind() == LDX_LITERAL_BLANKS && blanks_ > 0 && at_wildcard(input_))
     return LDX_ERROR_LITERAL_MISMATCH;
-  if (item.kind() == LDX_LITERAL_BLANKS && blanks_ > 0 && next.element().has(kText) &&
+  if (item.kind() == LDX_LITERAL_BLANKS && blanks_ > 0 && is_before(kText) &&
       at_name_without_letter(input_)) {
     return kOk;
   }

@@ -25,7 +25,8 @@ static_assert(+LDI_MODIFIER_ORDINAL == LDX_MODIFIER_ORDINAL &&
 
 // Its readers and its values are given these codes as they are.
 static_assert(+LDI_ELEMENT_YYYY == LDX_ELEMENT_YYYY && +LDI_ELEMENT_MONTH == LDX_ELEMENT_MONTH &&
-              +LDI_ELEMENT_RM == LDX_ELEMENT_RM && +LDI_ELEMENT_EE == LDX_ELEMENT_EE);
+              +LDI_ELEMENT_RM == LDX_ELEMENT_RM && +LDI_ELEMENT_EE == LDX_ELEMENT_EE &&
+              +LDI_ELEMENT_FX == LDX_ELEMENT_FX);
 
 constexpr bool has_attribute(const LdiAttributes& element, uint8_t attribute) {
   return (element.flags & attribute) != 0;

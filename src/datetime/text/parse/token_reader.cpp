@@ -41,10 +41,10 @@ TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
   const date::TextInput separator(input_.alphabet(), token.text());
   const size_t length = date::TextInput(separator).skip(SIZE_MAX);
   const Token next = token.next();
-  const Token next_read = next.code() == LDI_ELEMENT_FX ? next.next() : next;  // FX reads nothing
+  const LdiAttributes& element_read = Ldifcd[token.next_read().code()];
   const char first = input_.basic();
 
-  if (first == '-' && has_attribute(Ldifcd[next_read.code()], LDI_ATTRIBUTE_SIGNED) &&
+  if (first == '-' && has_attribute(element_read, LDI_ATTRIBUTE_SIGNED) &&
       input_.next().has_class(LX_CLASS_DIGIT)) {
     if (rule == SignAfter::kEnoughBlanks ? blanks_ < length : blanks_ != length) input_.step();
     return Match::kYes;
@@ -54,8 +54,7 @@ TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
     return Match::kWildcard;
   }
   if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 &&
-      has_attribute(Ldifcd[next.code()], LDI_ATTRIBUTE_TEXT) &&
-      date::at_name_without_letter(input_)) {
+      has_attribute(element_read, LDI_ATTRIBUTE_TEXT) && date::at_name_without_letter(input_)) {
     return Match::kYes;
   }
   if (next.is_literal()) {
