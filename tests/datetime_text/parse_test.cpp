@@ -37,6 +37,7 @@ TEST(Parse, ReadsTheElementsOfADate) {
                                  {"15  -44", "DD\" \" SYYYY", "-44-06-15"},
                                  {"15 -44", "DD\"\" SYYYY", "-44-06-15"},
                                  {"15-44", "DD-SYYYY", "44-06-15"},
+                                 {" -44", " SYYYY", "-44-06-01"},
                                  {"44 b.c.", "YYYY A.D.", "-44-06-01"},
                                  {"1 sep", "DD MONTH", "2031-09-01"},
                                  {"1 September", "DD MON", "2031-09-01"},

@@ -2,6 +2,8 @@
 // copy it to look ahead, assign it to go back.
 #pragma once
 
+#include <tesselcore/date_format.h>
+
 #include "date/characters/alphabet.h"
 #include "text/cursor.h"
 
@@ -93,12 +95,16 @@ class TextInput {
   uint16_t class_;
 };
 
-// For the fast parsers, in whose sets a blank is a single byte that no other character holds.
-inline ByteSpan without_outer_blanks(ByteSpan text, const text::Charset& charset) {
+// For the fast parsers, in whose sets a blank is a single byte that no other character holds. The
+// blanks before a text stay where the model begins with a separator: it is they that stand for it,
+// and not the minus of the number after them.
+template <typename Item>
+ByteSpan without_outer_blanks(ByteSpan text, const text::Charset& charset, Item model) {
   const uint16_t* classes = charset.tables().class_table();
   const auto is_blank = [classes](uint8_t byte) { return (classes[byte] & LX_CLASS_SPACE) != 0; };
-  while (!text.empty() && is_blank(text.front())) text = text.subspan(1);
+  const bool begins_in_separator = model.is_literal() && model.kind() != LDX_LITERAL_QUOTED;
   while (!text.empty() && is_blank(text.back())) text = text.first(text.size() - 1);
+  while (!begins_in_separator && !text.empty() && is_blank(text.front())) text = text.subspan(1);
   return text;
 }
 

@@ -110,7 +110,7 @@ class FastParser {
 Error parse_with_cache(ldxctx& context, ldxx_parse_context& cache, ByteSpan text,
                        const ldxfmt* model, const ldxdate& reference, ldxdate& date, ub1& path) {
   const Alphabet alphabet(*context.handle, *context.global);
-  text = without_outer_blanks(text, alphabet.charset());
+  text = without_outer_blanks(text, alphabet.charset(), Item(model));
   context.format_exact = 0;
   Reference local_reference(reference, alphabet.handle(), alphabet.glo());
   Fields fields(alphabet.handle(), alphabet.glo(), local_reference);

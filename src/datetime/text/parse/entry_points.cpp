@@ -2,6 +2,7 @@
 #include "base/owned_memory.h"
 #include "date/characters/input.h"
 #include "datetime/text/model/defaults.h"
+#include "datetime/text/model/token.h"
 #include "datetime/text/parse/parser.h"
 #include "datetime/text/twin.h"
 
@@ -122,10 +123,12 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
   LdiDate copy;
   reference = clear_value(value, reference, copy);
   const ParseRequest request = {*glo, type, refuse_ambiguous != 0, session, reference, zones};
-  const ByteSpan bytes = date::without_outer_blanks(byte_span(text, length), {*handle, *glo});
+  ByteSpan bytes;
   Status status = choose_model(*handle, *handle, *glo, type, defaults, model);
-  if (status == 0)
+  if (status == 0) {
+    bytes = date::without_outer_blanks(byte_span(text, length), {*handle, *glo}, Token(model));
     status = parse_plain_text(*handle, request, bytes, model, *context->names, *value);
+  }
   if (status != kNotPlain) {
     ++context->fast_count;
     *route = LDI_ROUTE_FAST;
