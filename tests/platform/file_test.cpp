@@ -7,6 +7,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <thread>
 
 #include "fixtures.h"
 #include "support/exact_buffer.h"
@@ -192,6 +193,17 @@ TEST_F(Files, SignalsCutNoReadShort) {
   EXPECT_EQ(number, 12);
   while (SlfFgtc(&stream, &error) != SLF_END_OF_FILE) continue;
   std::fclose(static_cast<FILE*>(stream.stream));
+}
+
+TEST_F(Files, AThreadCancelledAsItReadsALineLeavesTheStreamToOthers) {
+  SlfStream* stream = open("f", SLF_READ_WRITE);
+  std::thread([&] {
+    char line[8];
+    pthread_cancel(pthread_self());
+    SlfFgts(stream, line, sizeof line, &error);
+  }).join();
+  ASSERT_EQ(ftrylockfile(static_cast<FILE*>(stream->stream)), 0);
+  EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
 }
 
 TEST_F(Files, SignalsEndNoWaitForTheOtherEndOfAPipe) {

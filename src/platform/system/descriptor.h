@@ -9,6 +9,7 @@
 #include <cstdio>
 
 #include "base/bytes.h"
+#include "platform/threads/jump_watch.h"
 
 namespace tessel::platform {
 
@@ -96,18 +97,23 @@ inline int read_stream_byte(FILE* stream) {
   }
 }
 
-// The same for fgets(), which would drop the start of the line. True where that gives `line`.
+// The same for fgets(), which would drop the start of the line. True where that gives `line`. A
+// thread that is ended as it waits for the line leaves the stream to others.
 inline bool read_stream_line(FILE* stream, std::span<char> line) {
   if (line.empty()) return false;
-  size_t length = 0;
-  int byte = 0;
+  const auto read = [&] {
+    size_t length = 0;
+    int byte = 0;
+    while (length + 1 < line.size() && byte != '\n' && (byte = read_stream_byte(stream)) != EOF) {
+      line[length++] = static_cast<char>(byte);
+    }
+    const bool has_line = byte != EOF || (length != 0 && (std::feof(stream) || errno == EAGAIN));
+    if (has_line) line[length] = '\0';
+    return has_line;
+  };
   ::flockfile(stream);
-  while (length + 1 < line.size() && byte != '\n' && (byte = read_stream_byte(stream)) != EOF) {
-    line[length++] = static_cast<char>(byte);
-  }
-  const bool has_line = byte != EOF || (length != 0 && (std::feof(stream) || errno == EAGAIN));
+  const bool has_line = watch_for_jumps(read, [&] { ::funlockfile(stream); });
   ::funlockfile(stream);
-  if (has_line) line[length] = '\0';
   return has_line;
 }
 
