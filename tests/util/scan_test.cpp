@@ -2,7 +2,9 @@
 #include <tesselcore/scan.h>
 
 #include <array>
+#include <cerrno>
 #include <cstring>
+#include <cwchar>
 
 #include "support/host_locale.h"
 #include "support/scanning.h"
@@ -99,6 +101,15 @@ TEST(Scan, StopsInItsOwnWays) {
   }
   EXPECT_EQ(slstscanf("x", ""), -1);
   EXPECT_EQ(scan_stream(stdin, ""), 0);
+}
+
+// Such a stream gives no bytes, and no error number either.
+TEST(Scan, AStreamOfWideCharactersEndsAScan) {
+  FILE* stream = std::fopen("/dev/null", "r");
+  std::fwide(stream, 1);
+  errno = EINTR;
+  EXPECT_EQ(scan_stream(stream, "%*d"), -1);
+  std::fclose(stream);
 }
 
 TEST(Scan, ReadsBinaryLongDoublesAndAtMost512Digits) {

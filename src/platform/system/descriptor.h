@@ -89,9 +89,10 @@ inline size_t read_stream(FILE* stream, MutableByteSpan buffer) {
   }
 }
 
-// The same for getc().
+// The same for getc(), which may fail without a word in errno.
 inline int read_stream_byte(FILE* stream) {
   for (;; std::clearerr(stream)) {
+    errno = 0;
     const int byte = std::getc(stream);
     if (byte != EOF || std::feof(stream) || errno != EINTR) return byte;
   }
