@@ -6,6 +6,7 @@
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/numbers.h"
+#include "support/private_data.h"
 #include "support/running.h"
 
 namespace tessel::test {
@@ -91,6 +92,20 @@ TEST_F(Formatter, LeavesWholeWhatEscapeSequencesSwitch) {
       EXPECT_TRUE(std::string("タdン字, 7%").starts_with(read.substr(0, read.find('x')))) << size;
     }
   }
+}
+
+TEST_F(Formatter, TakesCharactersWholeOnceTheirSetCanBeLoaded) {
+  const lxhnd language = *PrivateArea().build(".AL32UTF8");
+  CountingLoader loader;
+  PrivateArea area(loader.table());
+  ASSERT_NE(area.build(".US7ASCII"), nullptr);
+  loader.fail_after(0);
+  lsfctx* context = lsfiniu(package, &language, area.glo(), 0);
+  loader.fail_after(SIZE_MAX);
+  const ExactBuffer out(8);
+  EXPECT_EQ(lsfp(context, out.data(), 8, "%.4s|", LSFTXTP, "ああ", LSFEND), 7);
+  EXPECT_EQ(out.text(7), "ああ|");
+  lsfcln(context);
 }
 
 TEST_F(Formatter, RealsAgreeWithTheCLibrary) {

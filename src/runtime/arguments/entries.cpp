@@ -8,7 +8,6 @@
 #include "base/owned_memory.h"
 #include "text/charset.h"
 #include "text/reader.h"
-#include "text/switched_runs.h"
 
 namespace tessel::runtime {
 namespace {
@@ -132,14 +131,19 @@ bool is_stored_type(uint32_t type) {
          std::count(std::begin(kMeaningless), std::end(kMeaningless), type) == 0;
 }
 
+text::SwitchedRuns switched_runs_of(const lxhnd& language, lxglo& area) {
+  const lxdcs* charset = locale::charset_of(language, area);
+  return charset == nullptr ? text::SwitchedRuns() : text::SwitchedRuns(text::Charset(charset));
+}
+
 Displayed fit_in_columns(const void* text, size_t columns, const lxhnd& language, lxglo* area) {
   Displayed part = {};
   if (columns == 0) return part;
-  const text::Charset charset(language, *area);
-  if (const text::SwitchedRuns runs(charset); runs.occur()) {
+  if (const text::SwitchedRuns runs = switched_runs_of(language, *area); runs.occur()) {
     const ByteSpan filled = text::before_nul(text::input_span(text, columns), 1);
     return {runs.whole_within(filled, filled.size())};
   }
+  const text::Charset charset(language, *area);
   text::AnyReader reader(charset.encoding(), text::input_span(text, LX_UNBOUNDED),
                          text::Ending::kNul);
   for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {

@@ -8,6 +8,7 @@
 
 #include "base/bytes.h"
 #include "locale/objects.h"
+#include "text/switched_runs.h"
 
 namespace tessel::runtime {
 
@@ -56,6 +57,9 @@ inline bool holds_data(const lsfarg& entry) {
 
 // Whether an entry can have this type.
 bool is_stored_type(uint32_t type);
+
+// What escape sequences switch in the language's set; nothing if the set cannot be loaded.
+text::SwitchedRuns switched_runs_of(const lxhnd& language, lxglo& area);
 
 // The bytes before the terminator, which is two zero bytes with `wide`, or else `limit`.
 size_t text_length(const void* text, size_t limit, bool wide);

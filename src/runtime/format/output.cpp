@@ -13,7 +13,7 @@ Alphabet::Alphabet(const lxhnd& language, lxglo* area)
   is_ascii_ = unit_size_ == 1 && (language.flags & LX_HANDLE_ASCII_BASED) != 0;
   usable_ = is_ascii_;
   if (is_ascii_) {
-    switched_runs_ = text::SwitchedRuns(text::Charset(language, *area));
+    switched_runs_ = switched_runs_of(language, *area);
     return;
   }
   std::memset(units_, 0, sizeof units_);
