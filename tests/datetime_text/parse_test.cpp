@@ -83,6 +83,7 @@ TEST(Parse, IsLenientUntilFX) {
                                  {"01/02", "FXDD-MM", "error 1861"},
                                  {"SEPTEMBER", "FXMON", "error 1830"},
                                  {"15 -0044", "DD FXSYYYY", "-44-06-15"},
+                                 {"15, 03", "DD, FXMM", "2031-03-15"},
                                  {"01", "FXDDFX", "2031-06-01"},
                                  {"01", "DDFX", "error 1840"}});
   DateTimeTexts texts;

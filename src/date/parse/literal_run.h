@@ -24,10 +24,12 @@ size_t blanks_left_by(Literal first, size_t length, size_t blanks) {
 template <typename Literal>
 void pass_literal_of_whole_run(TextInput& input, Literal first) {
   const Literal second = first.next();
-  // The blank of the usual ", " takes the sign before it.
+  // The blank of the usual ", " takes the sign before it, and leaves the text's own blank to the
+  // next element. Under FX that would take none.
   const bool is_sign_and_blanks = first.kind() == LDX_LITERAL_PUNCTUATION &&
                                   first.text().size() == 1 && second.kind() == LDX_LITERAL_BLANKS &&
-                                  !second.next().is_literal();
+                                  !second.next().is_literal() &&
+                                  second.next().code() != LDX_ELEMENT_FX;
   if (first.kind() == LDX_LITERAL_BLANKS || is_sign_and_blanks) return;
 
   TextInput ahead = input;
