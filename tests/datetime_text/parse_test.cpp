@@ -138,7 +138,9 @@ TEST(Parse, ReadsTheElementsOfATime) {
                 {{"7,5", "SSXFF", "00:00:07.5"}, {"1/7,5", "MI:SSXFF", "00:01:07.5"}});
   expect_values(german, LDI_TIME_TZ,
                 {{"10:00:07, -05:00", "HH24:MI:SSXFF, TZR", "15:00:07 -05:00"}});
-  expect_values(german, LDI_TIMESTAMP, {{"2.019", "Y,YYY.SSSSS", "2019-06-01 00:00:00"}});
+  expect_values(german, LDI_TIMESTAMP,
+                {{"2.019", "Y,YYY.SSSSS", "2019-06-01 00:00:00"},
+                 {"10153000000005012024", "HH24MISSFF6DDMMYYYY", "2024-01-05 10:15:30"}});
 }
 
 TEST(Parse, ReadsOffsets) {
