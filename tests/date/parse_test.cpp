@@ -321,6 +321,20 @@ TEST(Dependence, ReadsOneItemAtATime) {
   }
 }
 
+TEST(Dependence, LeavesTheNextLiteralItsBlanks) {
+  DateContext dates;
+  const Model model = dates.for_parsing(" fm SYYYY");
+  const std::string_view text = "  -44";
+  lxmcur cursor;
+  lxmcpen(text.data(), text.size(), &cursor, dates.handle(), dates.glo());
+  ub4 mode = 0;
+  ub4 value = 0;
+  ub4 code;
+  for (const ldxfmt* item = model.data(); *item != LDX_ELEMENT_END;)
+    ldxpv(dates.context(), &cursor, text.end(), &item, &value, &mode, &code);
+  EXPECT_EQ(static_cast<sb4>(value), -44);
+}
+
 TEST(Dependence, ReadsNumbersThatTheParserDoesNot) {
   const std::tuple<const char*, std::string_view, sb4, ub4> cases[] = {
       {"WW", "12", 0, 12},   {"Q", "3", 0, 3},     {"IYYY", "2024", 0, 2024}, {"Q", "5", 1842, 0},

@@ -256,6 +256,7 @@ std::string items_of(const DateTimeTexts& texts, std::string_view text, std::str
 TEST(Pieces, ReadATextTokenByToken) {
   const char* const cases[][3] = {{"1-2024", "D-SYYYY", "21=1 12=2024 "},
                                   {"1 -2024", "D SYYYY", "21=1 12=-2024 "},
+                                  {"1  -2024", "D fm SYYYY", "21=1 12=-2024 "},
                                   {"September", "MON", "30=9 "},
                                   {"SEP.", "MONTH", "31=9 ."},
                                   {"mar", "MM", "31=3 "},

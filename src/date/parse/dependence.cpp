@@ -128,9 +128,11 @@ sb4 ldxpv(ldxctx* context, lxmcur* cursor, const char* end, const ldxfmt** model
   if (!item.is_end()) *model = item.next().position();
   sb4 result = kOk;
   const auto read_from = [&](TextInput& input) {
+    const TextInput start = input;
     ItemReader reader(input, nullptr, *mode, context->format_exact);
     ItemValue read;
     const Error error = read_item(reader, item, read);
+    reader.give_back_spare_blanks(start);
     if (error == kOk) *code = read.code;
     if (error == kOk && read.code != LDX_ELEMENT_END && value != nullptr) *value = read.value;
     const bool lacks_year = error == LDX_ERROR_YEAR && read.characters == 0;

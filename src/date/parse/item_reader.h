@@ -48,6 +48,14 @@ class ItemReader {
   Error read_literal(Item item);
   Error read_element(Item item, ItemValue& result);
 
+  // For a caller that reads each item by a reader of its own: moves back from `start`, where the
+  // item began, to the blanks that a literal has left for the next.
+  void give_back_spare_blanks(const TextInput& start) {
+    if (spare_blanks_ == 0) return;
+    input_ = start;
+    input_.skip(blanks_ - spare_blanks_);
+  }
+
   // Makes a lenient MON try the abbreviations before the full names.
   void prefer_abbreviations() { prefers_abbreviations_ = true; }
 

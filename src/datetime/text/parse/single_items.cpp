@@ -54,6 +54,7 @@ Status CursorReader::read_token(Token token, int& code, sb4& value) {
   reader_.begin();
   if (token.is_literal()) {
     const auto match = reader_.read_literal(token, TokenReader::SignAfter::kAsManyBlanks);
+    reader_.give_back_spare_blanks();
     return match == TokenReader::Match::kYes ? 0 : LDX_ERROR_LITERAL_MISMATCH;
   }
   code = token.code();

@@ -37,6 +37,14 @@ class TokenReader {
     if (blanks_ != 0) input_ = before_blanks_;
   }
 
+  // For a caller that reads each token by a reader of its own: those that a literal has left for
+  // the next are not passed yet.
+  void give_back_spare_blanks() {
+    if (spare_blanks_ == 0) return;
+    input_ = before_blanks_;
+    input_.skip(blanks_ - spare_blanks_);
+  }
+
   // Also where no digit follows the decimal character: that is how ".FF" prints with precision 0. A
   // sign there is the fraction's own, unless blanks come before it or, in the model, what follows
   // may begin with one.
