@@ -155,7 +155,8 @@ ub2 lxedget(const char* name, size_t length, ub4* unknown);
 
 /* Convert a Gregorian date into the handle's calendar, giving its era or LX_NO_ERA, and back, where
  * `*era` is the era of `in` and becomes LX_NO_ERA. They return 1, or 0 with a calendar status:
- * LX_STATUS_UNKNOWN_CALENDAR to LX_STATUS_UNKNOWN_ERA. */
+ * LX_STATUS_UNKNOWN_CALENDAR to LX_STATUS_UNKNOWN_ERA. A day beyond a Persian or Hijrah month runs
+ * on into the next. */
 boolean lxeg2u(const lxhnd* handle, ldxdate* out, const ldxdate* in, sb4* era, lxglo* glo);
 boolean lxeu2g(const lxhnd* handle, ldxdate* out, const ldxdate* in, sb4* era, lxglo* glo);
 

@@ -7,7 +7,8 @@
  *
  * A model is made of elements (LDX_ELEMENT_ below), punctuation and "quoted text". An element is
  * printed in the case in which it is written (MONTH, Month, month); a number may be followed by SP
- * (in words) and TH (ordinal). FM switches padding off and on, FX exact matching on and off. DL, DS
+ * (in words) and TH (ordinal). FM switches padding off and on, FX exact matching on and off: put it
+ * right before an element, for a separator before it may take characters of one after it. DL, DS
  * and TS stand for the territory's long date, short date and time formats. A vertical bar (in
  * EBCDIC the byte 6A, whatever the set has there) parts two elements without producing anything.
  *
@@ -216,7 +217,8 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  * text does not, and the leading digits of a short year. Without FX any punctuation matches any
  * other, blanks are skipped, and a text that fails is tried again leniently: separators and a
  * closing time part may be missing, a month may be a number or either name, and YY and RR may have
- * four digits. The error raised is that of the first try. 5 to 14 October 1582 become the 15th.
+ * four digits. The error raised is that of the first try. 5 to 14 October 1582 become the 15th, and
+ * a day beyond a month of the Persian or Hijrah calendar runs on into the next.
  *
  * DDD counts from 1 January in every calendar; where a calendar's year has such a day twice, it is
  * the first unless the text has the month or the day. After blanks a minus is the sign of a signed

@@ -5,7 +5,8 @@
  *
  * A model is made of elements (LDI_ELEMENT_ below), punctuation and "quoted text". An element is
  * printed in the case in which it is written (MONTH, Month, month); a number may be followed by SP
- * (in words) and TH (ordinal). FM switches padding off and on, FX exact matching on and off. DL, DS
+ * (in words) and TH (ordinal). FM switches padding off and on, FX exact matching on and off: put it
+ * right before an element, for a separator before it may take characters of one after it. DL, DS
  * and TS stand for the territory's long date, short date and time formats. A vertical bar (in
  * EBCDIC the byte 6A, whatever the set has there) parts two elements without producing anything.
  * These models are not interchangeable with those of DATE.
@@ -270,8 +271,10 @@ sb4 LdiMatchString(const lxhnd* handle, lxglo* glo, const char* text, ub4 length
 
 /* Reads the token at `*model`, which must not be the end, from a cursor whose text ends at `end`,
  * and advances both. Stores the element's code (0 for a literal or FX) and, unless `value` is NULL,
- * its value. For TZD and TZR it only passes the blanks before them. For a UTF-16 handle, 1877 when
- * the text left has over 253 bytes as UTF-8. */
+ * its value. For TZD and TZR it only passes the blanks before them. A lenient reading takes a minus
+ * for the separator, not for the sign of a number, unless just as many blanks as the separator has
+ * stand before it: so it loses the sign after a padded name. For a UTF-16 handle, 1877 when the text
+ * left has over 253 bytes as UTF-8. */
 ub4 LdiGetFormatItem(const lxhnd* handle, lxglo* glo, struct lxmcur* cursor, const char* end,
                      const LdiFmt** model, ub4* state, sb4* value, ub4* code);
 

@@ -72,7 +72,8 @@ sb4 ldiisy(const LdiDate* value);
  *
  * `reference`, usually today, gives the year and month when the text does not, and the leading
  * digits of a short year; where it is NULL and needed, the result is 1841 or 1843. The day defaults
- * to 1, the time to 0 and the zone to `session` (NULL: UTC). 5 to 14 October 1582 become the 15th.
+ * to 1, the time to 0 and the zone to `session` (NULL: UTC). 5 to 14 October 1582 become the 15th,
+ * and a day beyond a month of the Persian or Hijrah calendar runs on into the next.
  *
  * Without FX, blanks are skipped, any punctuation matches any other or none, a closing time or zone
  * may be missing, a month may be a number or either name, and a text that fails is tried once more
@@ -89,7 +90,8 @@ sb4 ldiisy(const LdiDate* value);
  * is seven hours east, and so is "10:00 -07" by "HH24:MI, TZH". The model "HH24:MITZH" reads the
  * sign rightly, with or without a blank before it. And an offset may be read as the element that is
  * left out: "10:00 -07" by "HH24:MI:SS TZH" is seven seconds past ten. An offset has one sign,
- * before its hours: "+05:-30" gives 1875. TZH alone takes the minutes of `session`.
+ * before its hours: "+05:-30" gives 1875. TZH alone takes the minutes of `session`. TZR reads up to
+ * the next blank, and drops what follows an offset there.
  *
  * A local time that its region skips gives 1878. One that occurs twice is the later one; with TZD
  * it is the first that has the abbreviation, so the earlier where both have (Moscow in October
