@@ -41,15 +41,13 @@ class LineInput final : public Buffer {
 
  private:
   void gather() {
-    size_t fill = 0;
     ByteSpan line;
-    while (fill <= kGatheredSize && (ending_ = reader_.next(line)) == 0) {
-      copy_bytes(area_.get() + fill, line);
-      fill += line.size();
+    while (held_.size() <= kGatheredSize && (ending_ = reader_.next(line)) == 0) {
+      copy_bytes(area_.get() + held_.size(), line);
+      held_ = {area_.get(), held_.size() + line.size()};
     }
-    held_ = {area_.get(), fill};
     // A terminal may go on after its end, so that counts only when nothing comes before it.
-    if (fill != 0 && ending_ == LFI_END_OF_FILE) ending_ = 0;
+    if (!held_.empty() && ending_ == LFI_END_OF_FILE) ending_ = 0;
   }
 
   const Owned<uint8_t> area_;
@@ -86,8 +84,8 @@ class StandardInput final : public Buffer {
     return !lines_.encoding().shifted() && same_bytes(lines_.terminator(), ByteSpan(&byte, 1));
   }
 
-  // A line, or a piece of one that ends with the character at the piece size. After a failure the
-  // next call goes on with the same line.
+  // A line, or a piece of one that ends with the character at the piece size. After a failure, or a
+  // jump out of a signal handler, the next call goes on with the same line.
   bool read_line() {
     uint8_t* line = area_.get();
     if (!std::exchange(is_interrupted_, false)) {
@@ -96,6 +94,7 @@ class StandardInput final : public Buffer {
       start_ = size_;
     }
     while (size_ < piece_size_ || scanned_ < size_) {
+      is_interrupted_ = true;
       const int byte = channel_.read_byte();
       is_interrupted_ = byte == LFI_FAILED;
       if (is_interrupted_) return false;
@@ -153,7 +152,7 @@ class LineOutput final : public Buffer {
   sword flush(const Step& step) override {
     if (send_lines(step) == 0) return 0;
     channel_.note_lost_data();
-    fill_ = scanned_ = sent_ = 0;
+    fill_ = scanned_ = whole_ = sent_ = 0;
     lines_.reset();
     return LFI_FAILED;
   }
@@ -166,21 +165,21 @@ class LineOutput final : public Buffer {
 
  private:
   sword send_lines(const Step& step) {
-    size_t end = 0;  // of the lines that are whole and fit
     bool fits = true;
     while (fits && lines_.find_terminator({area_.get(), fill_}, scanned_)) {
       scanned_ += lines_.terminator().size();
-      fits = scanned_ - end <= block_size_;
-      if (fits) end = scanned_;
+      fits = scanned_ - whole_ <= block_size_;
+      if (fits) whole_ = scanned_;
     }
-    if (send_up_to(step, end) != 0) return LFI_FAILED;
-    if (scanned_ - end > block_size_) return step.fail(kErrorLineTooLong, "lfibfll()");
-    if (fill_ - end >= block_size_) return step.fail(kErrorLineTooLong, "lfibfl()");
+    if (send_up_to(step, whole_) != 0) return LFI_FAILED;
+    if (scanned_ - whole_ > block_size_) return step.fail(kErrorLineTooLong, "lfibfll()");
+    if (fill_ - whole_ >= block_size_) return step.fail(kErrorLineTooLong, "lfibfl()");
 
-    copy_bytes(area_.get(), {area_.get() + end, fill_ - end});
-    fill_ -= end;
-    scanned_ -= end;
-    sent_ -= end;
+    copy_bytes(area_.get(), {area_.get() + whole_, fill_ - whole_});
+    fill_ -= whole_;
+    scanned_ -= whole_;
+    sent_ -= whole_;
+    whole_ = 0;
     return is_standard_ ? send_up_to(step, fill_) : 0;
   }
 
@@ -202,6 +201,7 @@ class LineOutput final : public Buffer {
   // Offsets in the area, which begins with a line.
   size_t fill_ = 0;
   size_t scanned_ = 0;
+  size_t whole_ = 0;  // the end of the lines that are whole and fit
   size_t sent_ = 0;
 };
 

@@ -74,13 +74,15 @@ sword with_source_and_target(const Step& step, lfiname& source, lfiname& target,
   }
   // In the order of their addresses, so that calls in opposite directions cannot block each other.
   const bool source_first = std::less<>()(&source, &target);
-  const LockGuard first((source_first ? source : target).mutex);
-  const LockGuard second((source_first ? target : source).mutex);
-  if (require_file(step, source, routine) != 0) return LFI_FAILED;
-  const sword found = find_file(step, target);
-  if (found == LFI_FAILED) return step.fail(kErrorCallFailed, routine);
-  if (found == LFI_FOUND) return fail_on(step, kErrorTargetExists, target);
-  return work(source.full_name.c_str(), target.full_name.c_str());
+  const auto find_both_and_work = [&] {
+    if (require_file(step, source, routine) != 0) return LFI_FAILED;
+    const sword found = find_file(step, target);
+    if (found == LFI_FAILED) return step.fail(kErrorCallFailed, routine);
+    if (found == LFI_FOUND) return fail_on(step, kErrorTargetExists, target);
+    return work(source.full_name.c_str(), target.full_name.c_str());
+  };
+  return with_locks(find_both_and_work, (source_first ? source : target).mutex,
+                    (source_first ? target : source).mutex);
 }
 
 }  // namespace

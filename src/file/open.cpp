@@ -146,23 +146,23 @@ sword create_file(lfictx* context, const lficreation* creation) {
 }  // namespace
 
 sword open_file(const Step& step, lfifile& file, lfiname& name) {
-  const LockGuard file_lock(file.mutex);
-  const LockGuard name_lock(name.mutex);
-  if (file.open) return fail_on(step, kErrorAlreadyOpen, name, "File object is already opened");
-  if (name.in_use) {
-    return fail_on(step, kErrorAlreadyOpen, name, "Name object represent an opened file");
-  }
-  if (locate(step, file.options, name) == LFI_FAILED) return LFI_FAILED;
-  // The buffer comes first, so that a lack of memory empties no file.
-  Owned<Buffer> buffer = make_buffer(step, file.channel, file.options);
-  if (!buffer || open_channel(step, file, name) != 0) return LFI_FAILED;
+  const auto open = [&] {
+    if (file.open) return fail_on(step, kErrorAlreadyOpen, name, "File object is already opened");
+    if (name.in_use) {
+      return fail_on(step, kErrorAlreadyOpen, name, "Name object represent an opened file");
+    }
+    if (locate(step, file.options, name) == LFI_FAILED) return LFI_FAILED;
+    // The buffer comes first, so that a lack of memory empties no file.
+    file.buffer = make_buffer(step, file.channel, file.options);
+    if (!file.buffer || open_channel(step, file, name) != 0) return LFI_FAILED;
 
-  file.buffer = std::move(buffer);
-  file.name = &name;
-  file.open = true;
-  bind(name);
-  name.in_use = true;
-  return 0;
+    file.name = &name;
+    file.open = true;
+    bind(name);
+    name.in_use = true;
+    return 0;
+  };
+  return with_locks(open, file.mutex, name.mutex);
 }
 
 sword close_file(const Step& step, lfifile* file) { return end_file(step, file, Ending::kClose); }

@@ -113,16 +113,15 @@ class RecordBuffer final : public Buffer {
   bool fill_window() {
     if (at_end_) return true;
     // A pipe or a device may stop in the middle of a record, and so may a failure.
-    size_t held = std::exchange(interrupted_, 0);
+    size_t held = interrupted_;
     int64_t count = 0;
     do {
+      if (!is_random_) interrupted_ = held;
       count = channel_.read_some({window_.get() + held, capacity_ - held});
-      if (count < 0) {
-        if (!is_random_) interrupted_ = held;
-        return false;
-      }
+      if (count < 0) return false;
       held += count;
     } while (count != 0 && held != whole_records(held));
+    interrupted_ = 0;
     fill_ = whole_records(held);
     at_end_ = count == 0 && !is_random_;
     return true;
@@ -144,7 +143,7 @@ class RecordBuffer final : public Buffer {
   size_t fill_ = 0;
   size_t position_ = 0;
   size_t written_ = 0;      // any bytes that a short write took, which the next must not repeat
-  size_t interrupted_ = 0;  // bytes that a failed sequential read left at the window's start
+  size_t interrupted_ = 0;  // bytes that an unfinished sequential read left at the window's start
   bool is_dirty_ = false;
   bool at_end_ = false;
 };

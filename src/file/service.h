@@ -7,11 +7,24 @@
 #include "base/owned_text.h"
 #include "file/step.h"
 #include "platform/threads/guards.h"
+#include "platform/threads/jump_watch.h"
 #include "runtime/language_data.h"
 
 namespace tessel::file {
 
 using platform::LockGuard;
+
+// Runs `work` with these mutexes held, in their order. It may wait for a terminal or a pipe, where
+// a thread can be cancelled, or left by a jump out of a signal handler. The mutexes are free then.
+template <typename Work, typename... Mutexes>
+auto with_locks(Work work, Mutexes&... mutexes) {
+  pthread_testcancel();  // rather here than in the middle
+  const auto release = [&] { (platform::release(mutexes), ...); };
+  (platform::acquire(mutexes), ...);
+  const auto result = platform::watch_for_jumps(work, release);
+  release();
+  return result;
+}
 
 // Every file, name and path object begins with one.
 struct Link {

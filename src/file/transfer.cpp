@@ -19,13 +19,15 @@ sword require_block_mode(const Step& step, const lfifile& file, const char* rout
 // The following take it.
 
 sword flush_file(const Step& step, lfifile& file) {
-  const LockGuard lock(file.mutex);
-  if (!file.open) return step.fail(kErrorWrongState, "lfiflu()", "closed");
-  if (!file.options.writes()) {
-    return step.fail(kErrorWrongState, "lfiflu()", "not opened for writing");
-  }
-  if (!has_buffer(step, file) || file.buffer->flush(step) != 0) return LFI_FAILED;
-  return file.channel.flush(step);
+  const auto flush = [&] {
+    if (!file.open) return step.fail(kErrorWrongState, "lfiflu()", "closed");
+    if (!file.options.writes()) {
+      return step.fail(kErrorWrongState, "lfiflu()", "not opened for writing");
+    }
+    if (!has_buffer(step, file) || file.buffer->flush(step) != 0) return LFI_FAILED;
+    return file.channel.flush(step);
+  };
+  return with_locks(flush, file.mutex);
 }
 
 int64_t read_file(const Step& step, lfifile& file, MutableByteSpan out) {
@@ -35,11 +37,22 @@ int64_t read_file(const Step& step, lfifile& file, MutableByteSpan out) {
                                           flush_file(step, *service.standard_error) != 0)) {
     return LFI_FAILED;
   }
-  const LockGuard lock(file.mutex);
-  if (!file.open) return step.fail(kErrorNotOpen, "lfird()");
-  if (!file.options.has(LFIOPTY_INPUT)) return step.fail(kErrorNotReadable);
-  if (!has_buffer(step, file)) return LFI_FAILED;
-  return out.empty() ? 0 : file.buffer->read(step, out);
+  const auto read = [&]() -> int64_t {
+    if (!file.open) return step.fail(kErrorNotOpen, "lfird()");
+    if (!file.options.has(LFIOPTY_INPUT)) return step.fail(kErrorNotReadable);
+    if (!has_buffer(step, file)) return LFI_FAILED;
+    return out.empty() ? 0 : file.buffer->read(step, out);
+  };
+  return with_locks(read, file.mutex);
+}
+
+int64_t write_file(const Step& step, lfifile& file, ByteSpan bytes) {
+  const auto write = [&]() -> int64_t {
+    if (!file.open) return step.fail(kErrorNotOpen, "lfiwr()");
+    if (!file.options.writes()) return step.fail(kErrorNotWritable);
+    return has_buffer(step, file) ? file.buffer->write(step, bytes) : LFI_FAILED;
+  };
+  return with_locks(write, file.mutex);
 }
 
 }  // namespace
@@ -61,10 +74,7 @@ sb8 lfiwr(lfictx* context, lfifile* file, const void* data, sb8 length) {
   if (!step.accepts(file != nullptr && data != nullptr && length >= 0, "lfiwr()")) {
     return LFI_FAILED;
   }
-  const LockGuard lock(file->mutex);
-  if (!file->open) return step.fail(kErrorNotOpen, "lfiwr()");
-  if (!file->options.writes()) return step.fail(kErrorNotWritable);
-  return has_buffer(step, *file) ? file->buffer->write(step, byte_span(data, length)) : LFI_FAILED;
+  return write_file(step, *file, byte_span(data, length));
 }
 
 sb8 lfioldrd_OBSOLETE(lfictx* context, lfifile* file, void* buffer, sb8 length) {
@@ -86,13 +96,15 @@ sword lfiskbn(lfictx* context, lfifile* file, ub4 origin, ub8 distance, sb1 dire
       origin <= LFI_FROM_END &&
       (direction == LFI_FORWARD || (direction == LFI_BACKWARD && origin != LFI_FROM_START));
   if (!step.accepts(file != nullptr && is_possible, "lfiskb().")) return LFI_FAILED;
-  const LockGuard lock(file->mutex);
-  if (require_block_mode(step, *file, "lfiskb()") != 0) return LFI_FAILED;
-  if (!file->options.is_random()) return step.fail(kErrorNotRandom);
-  file->buffer->forget_end();
-  const sword result =
-      file->channel.seek_stream(step, static_cast<int>(origin), distance, direction == LFI_FORWARD);
-  return result == 0 ? 0 : step.fail(kErrorPositioning);
+  const auto seek = [&] {
+    if (require_block_mode(step, *file, "lfiskb()") != 0) return LFI_FAILED;
+    if (!file->options.is_random()) return step.fail(kErrorNotRandom);
+    file->buffer->forget_end();
+    const sword result = file->channel.seek_stream(step, static_cast<int>(origin), distance,
+                                                   direction == LFI_FORWARD);
+    return result == 0 ? 0 : step.fail(kErrorPositioning);
+  };
+  return with_locks(seek, file->mutex);
 }
 
 sword lfiskb(lfictx* context, lfifile* file, ub4 origin, ub8 distance, sb1 direction) {
@@ -115,8 +127,10 @@ sword lfitell(lfictx* context, lfifile* file, ub8* position) {
 sword lfilsek(lfictx* context, lfifile* file, ub8 record) {
   const Operation step(context);
   if (!step.accepts(file != nullptr, "lfilsek()")) return LFI_FAILED;
-  const LockGuard lock(file->mutex);
-  if (!file->open) return step.fail(kErrorNotOpen, "lfilsek()");
-  if (!file->options.is_random()) return step.fail(kErrorNotRandom);
-  return file->buffer->seek_record(step, record) == 0 ? 0 : step.fail(kErrorPositioning);
+  const auto seek = [&] {
+    if (!file->open) return step.fail(kErrorNotOpen, "lfilsek()");
+    if (!file->options.is_random()) return step.fail(kErrorNotRandom);
+    return file->buffer->seek_record(step, record) == 0 ? 0 : step.fail(kErrorPositioning);
+  };
+  return with_locks(seek, file->mutex);
 }

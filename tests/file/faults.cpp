@@ -30,6 +30,10 @@ int fail() {
   return -1;
 }
 
+void begin_transfer() {
+  if (faults.before_transfer) std::exchange(faults.before_transfer, nullptr)();
+}
+
 }  // namespace
 
 Faults faults;
@@ -46,19 +50,23 @@ FullDisk::~FullDisk() { limit_file_size(RLIM_INFINITY); }
 using namespace tessel::test;
 
 ssize_t read(int descriptor, void* buffer, size_t size) {
+  begin_transfer();
   return syscall(SYS_read, descriptor, buffer, std::min(size, faults.most_per_read));
 }
 
 ssize_t write(int descriptor, const void* bytes, size_t size) {
+  begin_transfer();
   return syscall(SYS_write, descriptor, bytes, std::min(size, faults.most_per_write));
 }
 
 ssize_t pread(int descriptor, void* buffer, size_t size, off_t position) {
+  begin_transfer();
   if (faults.reads_before_failure >= 0 && faults.reads_before_failure-- == 0) return fail();
   return syscall(SYS_pread64, descriptor, buffer, std::min(size, faults.most_per_read), position);
 }
 
 ssize_t pwrite(int descriptor, const void* bytes, size_t size, off_t position) {
+  begin_transfer();
   return syscall(SYS_pwrite64, descriptor, bytes, std::min(size, faults.most_per_write), position);
 }
 

@@ -14,7 +14,8 @@ struct Faults {
   int reads_before_failure = -1;  // of a position; that one read fails
   bool close_fails = false;       // for files that were open for writing, after closing them
   bool rename_fails = false;
-  std::function<void()> before_open;  // runs once
+  std::function<void()> before_open;      // runs once
+  std::function<void()> before_transfer;  // runs once, as a descriptor is read or written
   int last_open_flags = 0;
 };
 

@@ -302,5 +302,34 @@ TEST_F(OpenTest, ErrorsReadAsSentences) {
   EXPECT_EQ(newest_text(), "LFI-01517: system error 2: the file could not be opened");
 }
 
+sigjmp_buf landing;
+
+// As a signal's handler may do while `work` waits for the system.
+template <typename Work>
+void jump_out_of(Work work) {
+  faults.before_open = faults.before_transfer = [] { siglongjmp(landing, 1); };
+  if (sigsetjmp(landing, 1) == 0) work();
+  faults = {};
+}
+
+TEST_F(OpenTest, AJumpOutOfAnOperationLeavesItsFilesUsable) {
+  for (const ub2 format : {LFIRF_TEXT, LFILRF_FORCE_NL, LFIRF_RECORD, LFIRF_BLOCK}) {
+    char out[4];
+    lfifile* file = open_content("one\n", format, sizeof out);
+    jump_out_of([&] { lfird(context, file, out, sizeof out); });
+    EXPECT_EQ(read(file, sizeof out).substr(0, 3), "one");
+  }
+
+  lfiname* named = name("log");
+  lfifile* log = lfifini(context, LFIOPTY_OUTPUT, 0, LFILRF_WR_ASIS, 0, 0, nullptr);
+  jump_out_of([&] { lfiopn(context, log, named); });
+  EXPECT_EQ(lfiopn(context, log, named), 0);
+  write(log, "one\n");
+  jump_out_of([&] { lfiflu(context, log); });
+  EXPECT_EQ(write(log, "two\n"), 4);
+  EXPECT_EQ(lficls(context, log), 0);
+  EXPECT_EQ(content("log"), "two\n");
+}
+
 }  // namespace
 }  // namespace tessel::test
