@@ -273,8 +273,8 @@ sb4 LdiMatchString(const lxhnd* handle, lxglo* glo, const char* text, ub4 length
  * and advances both. Stores the element's code (0 for a literal or FX) and, unless `value` is NULL,
  * its value. For TZD and TZR it only passes the blanks before them. A lenient reading takes a minus
  * for the separator, not for the sign of a number, unless just as many blanks as the separator has
- * stand before it: so it loses the sign after a padded name. For a UTF-16 handle, 1877 when the text
- * left has over 253 bytes as UTF-8. */
+ * stand before it: so it loses the sign after a padded name. For a UTF-16 handle, 1877 when the
+ * text left has over 253 bytes as UTF-8. */
 ub4 LdiGetFormatItem(const lxhnd* handle, lxglo* glo, struct lxmcur* cursor, const char* end,
                      const LdiFmt** model, ub4* state, sb4* value, ub4* code);
 
