@@ -73,6 +73,7 @@ TEST(Parse, IsLenientUntilFX) {
                                  {"01--02", "DD/MM", "error 1843"},
                                  {"01%02", "DD MM", "2031-02-01"},
                                  {"01 %02", "DD MM", "error 1861"},
+                                 {"01 %02", "DD %MM", "2031-02-01"},
                                  {"01 OF 02", "DD\"of\"MM", "2031-02-01"},
                                  {"01 o", "DD\"of\"MM", "error 1861"},
                                  {"01-02", "DD-MM-YYYY", "error 1840"},

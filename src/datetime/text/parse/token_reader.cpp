@@ -50,7 +50,8 @@ TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
     return Match::kYes;
   }
   // The wildcards of LIKE are not taken for more of a blank separator.
-  if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 && (first == '%' || first == '_')) {
+  if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 && !next.is_literal() &&
+      (first == '%' || first == '_')) {
     return Match::kWildcard;
   }
   if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 &&
