@@ -22,9 +22,10 @@
  * After a fork each process has a position of its own in a regular file, unless that is written
  * sequentially or in block mode: then they share one.
  *
- * Threads may share a file until it is closed. One that is cancelled in a call, or that leaves it by
- * a jump out of a signal handler, may lose what it was moving, and leaves the file usable. Unless a
- * comment says otherwise the result is 0, or LFI_FAILED.
+ * Threads may share a file until it is closed. One that is cancelled in a call leaves the file
+ * usable, though it may lose what it was moving. So does one whose signal handler jumps out of a
+ * call that waits for the system; elsewhere in a call, a jump can leave the file locked for good.
+ * Unless a comment says otherwise the result is 0, or LFI_FAILED.
  *
  * The rest of the family:
  *
