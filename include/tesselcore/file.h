@@ -23,8 +23,10 @@
  * sequentially or in block mode: then they share one.
  *
  * Threads may share a file until it is closed. One that is cancelled in a call leaves the file
- * usable, though it may lose what it was moving. So does one whose signal handler jumps out of a
- * call that waits for the system; elsewhere in a call, a jump can leave the file locked for good.
+ * usable, but what the call was moving, buffered bytes of others included, may be lost or written
+ * twice. So does one whose signal handler jumps out of a call that waits for the system; elsewhere
+ * in a call, a jump can leave the file locked for good.
+ *
  * Unless a comment says otherwise the result is 0, or LFI_FAILED.
  *
  * The rest of the family:
