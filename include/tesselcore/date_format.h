@@ -253,7 +253,7 @@ void ldxx_parse_context_term(ldxx_parse_context** names);
 
 /* As ldxstd(), but faster for a text that follows its model closely, in the Gregorian calendar and
  * an ASCII-based set without shifts that is single-byte or has AMERICAN names. Blanks around the
- * text are dropped. Stores the LDX_PATH_ taken. */
+ * text are dropped, even one with which quoted text ends the model. Stores the LDX_PATH_ taken. */
 void ldxstd1(ldxctx* context, ldxx_parse_context* names, ldxdate* date, const ldxdate* reference,
              const char* text, size_t length, const ldxfmt* model, ub1* path);
 

@@ -136,8 +136,9 @@ ub4 LdiParseContextTerm(LdiParseContext** context);
 
 /* As LdiDateFromString(), but faster for a text that follows its model byte for byte, in the
  * Gregorian calendar and an ASCII-based set without shifts that is single-byte or has AMERICAN
- * names. There, blanks around the text are dropped, and X also takes a full stop, or nothing where
- * the digits of the fraction follow at once. Stores the LDI_ROUTE_ taken. */
+ * names. There, blanks around the text are dropped, even one with which quoted text ends the model,
+ * and X also takes a full stop, or nothing where the digits of the fraction follow at once. Stores
+ * the LDI_ROUTE_ taken. */
 ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 refuse_ambiguous,
                        const char* text, ub4 length, const LdiFmt* model, ub1 type,
                        const LdiTZInter* session, const LdiDate* reference, LdiDate* value,
