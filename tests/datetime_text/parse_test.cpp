@@ -141,6 +141,7 @@ TEST(Parse, ReadsTheElementsOfATime) {
                 {{"10:00:07, -05:00", "HH24:MI:SSXFF, TZR", "15:00:07 -05:00"}});
   expect_values(german, LDI_TIMESTAMP,
                 {{"2.019", "Y,YYY.SSSSS", "2019-06-01 00:00:00"},
+                 {"300000002024", "SSFF6NYYYY", "2024-06-01 00:00:30"},
                  {"10153000000005012024", "HH24MISSFF6DDMMYYYY", "2024-01-05 10:15:30"}});
 }
 

@@ -126,7 +126,7 @@ bool PlainReader::read_fraction(Token token) {
   const Digits fraction = text_.digits(LDI_MAX_PRECISION);
   // Digits beyond its own may be those of the next number.
   const bool runs_on = fraction.count > token.element().digits;
-  if (runs_on && kPlainNumbers.contains(token.next().code())) return false;
+  if (runs_on && (kPlainNumbers | kWholeYears).contains(token.next().code())) return false;
   return fraction.value <= token.element().maximum &&
          store(token.code(), static_cast<int32_t>(fraction.nanoseconds()));
 }
