@@ -46,7 +46,7 @@ enum {
 /* A package's entry function; 0 means success. `handle` is that of the package's own program
  * context. To load, an entry makes its private block with lpmmkpri(), unless it is given one, and
  * registers its functions with lpmarrfuncs(). A load or unload must return, not jump: other threads
- * that want this package wait for it. */
+ * that want this package wait for it. No thread is cancelled there. */
 enum { LPM_MODE_RUN = 0, LPM_MODE_LOAD = 1, LPM_MODE_UNLOAD = 2 };
 typedef sword (*lpmentry)(lpmctx* handle, void* private_block, ub4 mode, ub4 count,
                           char** arguments);

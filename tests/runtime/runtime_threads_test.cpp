@@ -220,11 +220,24 @@ void read_a_message() {
   lemfaf(errors, files);
 }
 
+void load_a_package() {
+  const lpmdescriptor package{.name = "shared",
+                              .name_length = 6,
+                              .path = "lib/libtesselcore.so.19",
+                              .path_length = 23,
+                              .symbol = "lsfmai",
+                              .symbol_length = 6,
+                              .flags = LPM_DESCRIPTOR_SHARED};
+  lpmapd(lpminit(), &package, 1, nullptr, nullptr);
+  lpmloadpkg(lpminit(), "shared");
+}
+
 // A cancelled thread may end in any system call, as when it reads a file.
 TEST_IN_FRESH_PROCESS(FirstUses, LeaveNoLockHeldWhenTheyAreCancelled) {
   using Use = void (*)();
   lxzinit();
-  for (const Use use : {Use{read_a_setting}, Use{load_a_language}, Use{read_a_message}}) {
+  for (const Use use :
+       {Use{read_a_setting}, Use{load_a_language}, Use{read_a_message}, Use{load_a_package}}) {
     std::thread([use] {
       pthread_cancel(pthread_self());
       use();

@@ -61,6 +61,7 @@ sword run(const Step& step, lpmprogram& program, uint32_t mode, uint32_t count, 
 
 // A fresh program context of the package, with its entry located; or null.
 lpmprogram* prepare(const Step& step, lpmmanager& manager, const char* name) {
+  const platform::NoCancellation no_cancellation;  // it may open a library, under the locks
   const OwnerLock program_lock(manager.program_mutex);
   lpmprogram* program = nullptr;
   lpmpackage* package = nullptr;
@@ -86,6 +87,7 @@ sword lpmcall(lpmctx* handle, const char* name, ub4 mode, ub4 count, char** argu
     lpmprogram* program = prepare(step, manager, name);
     if (program == nullptr) return -1;
     const sword result = run(step, *program, mode, count, arguments);
+    const platform::NoCancellation no_cancellation;
     const OwnerLock lock(manager.program_mutex);
     if (lpmpfin(handle, &manager, program, step.marked) == 0) return result;
     return step.fail(LPM_ERROR_CONTEXT_NOT_ENDED);

@@ -1,4 +1,5 @@
-// Loading packages for their functions, and releasing them.
+// Loading packages for their functions, and releasing them. Others wait for both, which open files
+// and call the host, so a thread is not cancelled in either.
 #include "runtime/package/manager.h"
 
 using namespace tessel;
@@ -106,6 +107,7 @@ void end_loading(const Step& step, lpmprogram& program, bool keeps_use) {
 enum class AfterRefusal { kKeepUse, kDropUse };
 
 lpmfunctions* load(const Step& step, const char* name, AfterRefusal after_refusal) {
+  const platform::NoCancellation no_cancellation;
   lpmprogram* program = count_use(step, manager_of(step.handle), name);
   if (program == nullptr) return nullptr;
   const Outcome outcome = initialise(step, *program);
@@ -118,6 +120,7 @@ lpmfunctions* load(const Step& step, const char* name, AfterRefusal after_refusa
 }
 
 sword release(const Step& step, const char* name) {
+  const platform::NoCancellation no_cancellation;
   lpmprogram* program = pick_use(manager_of(step.handle), name);
   if (program == nullptr) return step.fail(LPM_ERROR_NOT_LOADED, name);
   return drop_use(step, *program) == 0 ? 0 : step.fail(LPM_ERROR_CONTEXT_NOT_ENDED);
