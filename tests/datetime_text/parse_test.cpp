@@ -316,6 +316,7 @@ TEST(FastParser, HandsOverWhatIsNotPlain) {
       {"400", "DDD", LDI_ROUTE_HANDED_OVER},
       {"IX", "RM", LDI_ROUTE_HANDED_OVER},
       {"+90", "TZH", LDI_ROUTE_HANDED_OVER},
+      {"10. 01", "SS.FF TZH", LDI_ROUTE_HANDED_OVER},
       {"+01:00", "TZR", LDI_ROUTE_HANDED_OVER},
       {"10  +01:00", "HH24 TZR TZD", LDI_ROUTE_HANDED_OVER},
       {"  ", "DD", LDI_ROUTE_HANDED_OVER}};
@@ -328,7 +329,7 @@ TEST(FastParser, HandsOverWhatIsNotPlain) {
   EXPECT_EQ(texts.parse_fast(std::string(256, ' '), "DD", LDI_DATE), "error 1877");
   std::array<ub4, 3> counts;
   LdiDFSGetStat(texts.context(), counts.data());
-  EXPECT_EQ(counts, (std::array<ub4, 3>{0, 5, 12}));
+  EXPECT_EQ(counts, (std::array<ub4, 3>{0, 5, 13}));
   LdiDFSResetStat(texts.context());
   LdiDFSGetStat(texts.context(), counts.data());
   EXPECT_EQ(counts, (std::array<ub4, 3>{}));

@@ -42,8 +42,8 @@ class FastParser {
   bool read_literal(Item item) {
     for (const uint8_t byte : item.text()) {
       while (!take(byte)) {
-        // Blanks may stand for the separator, and a minus after them for the next year's sign.
-        if (!take(' ') || (byte == '-' && is_signed(item.next()))) return false;
+        // Blanks may stand for the separator, and a minus after them be the next year's sign.
+        if (!take(' ') || is_signed(item.next())) return false;
       }
     }
     return !item.text().empty();

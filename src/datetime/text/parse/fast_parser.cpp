@@ -71,10 +71,8 @@ bool PlainReader::read_literal(Token token) {
   for (const uint8_t byte : literal) {
     const auto expected = static_cast<char>(byte);
     if (text_.take(expected)) continue;
-    // Blanks may stand for the separator, and a minus after them for the next number's sign.
-    if (expected == '-' && has_attribute(Ldifcd[token.next().code()], LDI_ATTRIBUTE_SIGNED)) {
-      return false;
-    }
+    // Blanks may stand for the separator, and a minus after them be the next number's sign.
+    if (has_attribute(Ldifcd[token.next().code()], LDI_ATTRIBUTE_SIGNED)) return false;
     text_.skip_blanks();
     if (!text_.take(expected)) return false;
   }
@@ -174,6 +172,8 @@ bool PlainReader::read_offset_element(Token token) {
     zone.hours = zone.minutes = 0;
     return true;
   }
+  // Hours without a sign may be other digits, and a minus before the minutes a separator.
+  if (text_.at_sign() != is_hour) return false;
   const int sign = text_.take_sign();
   if (is_hour) zone.is_west = sign < 0;
   const Digits number = text_.digits(2);
@@ -181,11 +181,10 @@ bool PlainReader::read_offset_element(Token token) {
   return number.count != 0 && number.value <= token.element().maximum;
 }
 
-// Not an offset, nor a word that follows more blanks than the model has.
+// Not an offset, nor a word that follows more blanks or punctuation than the model has.
 bool PlainReader::read_region_element(int code) {
   ZoneFields& zone = fields_.zone();
-  const bool at_word = text_.peek() != ' ' && !text_.at_sign() && !text_.at_digit();
-  if (!at_word || zone.has_offset()) return false;
+  if (!ascii::is_letter(text_.peek()) || zone.has_offset()) return false;
   if (code == LDI_ELEMENT_TZD) {
     text_.word(zone.abbreviation, kLongestAbbreviation);
   } else {
