@@ -89,7 +89,8 @@ sb4 ldiisy(const LdiDate* value);
  * taken for a separator that is longer than the blanks before the sign: "10:00-07" by "HH24:MI TZH"
  * is seven hours east, and so is "10:00 -07" by "HH24:MI, TZH". The model "HH24:MITZH" reads the
  * sign rightly, with or without a blank before it. And an offset may be read as the element that is
- * left out: "10:00 -07" by "HH24:MI:SS TZH" is seven seconds past ten. An offset has one sign,
+ * left out: "10:00 -07" by "HH24:MI:SS TZH" is seven seconds past ten. So may a fraction that the
+ * model lacks be read as an offset: there, "10:00:00.5" is five hours east. An offset has one sign,
  * before its hours: "+05:-30" gives 1875. TZH alone takes the minutes of `session`. TZR reads up to
  * the next blank, and drops what follows an offset there.
  *

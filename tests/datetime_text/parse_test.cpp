@@ -163,11 +163,17 @@ TEST(Parse, ReadsOffsets) {
                    {"10 -5", "HH24 TZR", "15:00:00 -05:00"},
                    {"10 Asia/Tokyo", "HH24 TZR", "01:00:00 +09:00 Asia/Tokyo"},
                    {"10 -0530", "HH24 TZR", "error 1874"},
+                   {"10:00.005Z", "HH24:MI TZR", "error 1874"},
+                   {"10.1234567-02:00", "SS.FF6TZR", "error 1880"},
+                   {"10.1234567", "SS.FF6 TZH:TZM", "error 1880"},
+                   {"10.123000-02:00", "SS.FF3\"000\"TZR", "02:00:10.123 -02:00"},
                    {"10 16", "HH24 TZH", "error 1874"},
                    {"10 1:60", "HH24 TZR", "error 1875"},
                    {"10 1:00 CET", "HH24 TZR TZD", "error 1821"}});
-    expect_values(texts, LDI_TIMESTAMP_TZ,
-                  {{"9999-12-31 23 -05:00", "YYYY-MM-DD HH24 TZR", "error 1841"}});
+    expect_values(
+        texts, LDI_TIMESTAMP_TZ,
+        {{"9999-12-31 23 -05:00", "YYYY-MM-DD HH24 TZR", "error 1841"},
+         {"201201051000007-05:00", "YYMMDDHH24MISSFF1TZR", "2012-01-05 15:00:00.7 -05:00"}});
     texts.session.type = LDI_YEAR_TO_MONTH;
     expect_values(texts, LDI_TIME_TZ, {{"10", "HH24", "10:00:00 +00:00"}});
   });

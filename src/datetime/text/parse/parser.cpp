@@ -62,7 +62,10 @@ Status read_offset_word(ZoneFields& zone) {
   if (!is_negative && !word.at_digit()) return 0;  // the name of a region
 
   const Digits hours = word.digits();
-  if (hours.count == 0 || hours.value > kMostOffsetHours) return LDI_ERROR_ZONE_HOUR;
+  // Three digits are those of a fraction that the model lacks.
+  if (hours.count == 0 || hours.count > 2 || hours.value > kMostOffsetHours) {
+    return LDI_ERROR_ZONE_HOUR;
+  }
   int64_t minutes = 0;
   if (!word.at_end() && !ascii::is_letter(word.peek())) {
     word.advance();
@@ -229,6 +232,13 @@ bool Pass::is_separator(Token radix) const {
   return at_literal(fraction.next()) && !input_.next().has_class(LX_CLASS_DIGIT);
 }
 
+// Then digits that the fraction leaves over would be taken for an offset.
+bool is_before_zone(Token fraction) {
+  Token next = fraction.next();
+  while (next.is_literal() && next.kind() != LDI_LITERAL_QUOTED) next = next.next();
+  return kZoneElements.contains(next.code());
+}
+
 // X, or the digits after it.
 Status Pass::read_fraction(int code, Token token) {
   if (code == LDI_ELEMENT_X) {
@@ -248,6 +258,8 @@ Status Pass::read_fraction(int code, Token token) {
     state_ &= ~LDI_PARSE_NO_FRACTION;
   } else if (const Status status = read_number(code, token.modifier(), number)) {
     return status;
+  } else if (input_.has_class(LX_CLASS_DIGIT) && is_before_zone(token)) {
+    return after_short_year(LDI_ERROR_FRACTION);
   }
   const Digits digits = {static_cast<uint32_t>(number.value), number.digits};
   return fields_.store(code, static_cast<int32_t>(digits.nanoseconds()), number.digits);
