@@ -100,7 +100,6 @@ class Pass {
   Status read_literal(Token token);
   Status read_element(int code, Token token);
   Status read_number(int code, uint8_t modifier, NumberReading& number);
-  bool at_literal(Token token) const;
   bool is_separator(Token radix) const;
   Status read_fraction(int code, Token token);
   Status read_name(int code);
@@ -220,16 +219,12 @@ Status Pass::read_number(int code, uint8_t modifier, NumberReading& number) {
   return reader_.is_in_range(code, element, number.value) ? 0 : after_short_year(element.error);
 }
 
-bool Pass::at_literal(Token token) const {
-  return token.is_literal() && same_bytes(input_.peek(), text::prefix(token.text(), 1));
-}
-
 // Whether what looks like a decimal character is the literal after a fraction that is absent, as in
 // "30, -05:00" by "SSXFF, TZR".
 bool Pass::is_separator(Token radix) const {
   const Token fraction = radix.next();
   if (!reader_.is_lenient() || !kFractions.contains(fraction.code())) return false;
-  return at_literal(fraction.next()) && !input_.next().has_class(LX_CLASS_DIGIT);
+  return reader_.at_literal(fraction.next()) && !input_.next().has_class(LX_CLASS_DIGIT);
 }
 
 // Then digits that the fraction leaves over would be taken for an offset.
@@ -252,8 +247,7 @@ Status Pass::read_fraction(int code, Token token) {
     return status;
   }
   NumberReading number;
-  const Token next = token.next();
-  if (reader_.lacks_fraction(kZoneElements.contains(next.code()) || at_literal(next))) {
+  if (reader_.lacks_fraction(token)) {
     reader_.give_back_blanks();
     state_ &= ~LDI_PARSE_NO_FRACTION;
   } else if (const Status status = read_number(code, token.modifier(), number)) {

@@ -60,6 +60,9 @@ Status CursorReader::read_token(Token token, int& code, sb4& value) {
   code = token.code();
   if (kRegionElements.contains(code)) return 0;
 
+  if (kFractions.contains(code) && !input_.at_end() && reader_.lacks_fraction(token)) {
+    state_ |= LDI_PARSE_NO_FRACTION;
+  }
   const Status status = read_element(code, token.element(), token.modifier(), value);
   if (kRadixOrFraction.contains(code) && reader_.has(LDI_PARSE_NO_FRACTION)) {
     reader_.give_back_blanks();

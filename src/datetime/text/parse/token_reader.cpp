@@ -85,11 +85,16 @@ Status TokenReader::read_radix() {
   return 0;
 }
 
-bool TokenReader::lacks_fraction(bool sign_follows) const {
+bool TokenReader::at_literal(Token token) const {
+  return token.is_literal() && same_bytes(input_.peek(), text::prefix(token.text(), 1));
+}
+
+bool TokenReader::lacks_fraction(Token fraction) const {
   if (has(LDI_PARSE_NO_FRACTION)) return true;
   if (!is_lenient() || input_.has_class(LX_CLASS_DIGIT)) return false;
   const bool at_sign = input_.basic() == '+' || input_.basic() == '-';
-  return !at_sign || blanks_ != 0 || sign_follows;
+  const Token next = fraction.next();
+  return !at_sign || blanks_ != 0 || kZoneElements.contains(next.code()) || at_literal(next);
 }
 
 NumberReading TokenReader::read_number(const LdiAttributes& element) {

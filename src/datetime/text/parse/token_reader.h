@@ -45,10 +45,12 @@ class TokenReader {
     input_.skip(blanks_ - spare_blanks_);
   }
 
+  // Whether the input begins as the literal does.
+  bool at_literal(Token token) const;
   // Also where no digit follows the decimal character: that is how ".FF" prints with precision 0. A
   // sign there is the fraction's own, unless blanks come before it or, in the model, what follows
   // may begin with one.
-  bool lacks_fraction(bool sign_follows) const;
+  bool lacks_fraction(Token fraction) const;
 
   // A minus sign between a separator and a signed number is the number's own when the blanks passed
   // have stood for the separator: for just that, or for at least that.
