@@ -104,6 +104,7 @@ bool is_standard(const Step& step, const lfifile* file) {
 // The object is not read before the list has vouched for it.
 sword end_file(const Step& step, lfifile* file, Ending ending) {
   if (is_standard(step, file)) return 0;
+  pthread_testcancel();  // rather here than off the list, when nobody would finish the close
   if (step.state().files.remove(step, file->link) != 0) {
     return step.fail(kErrorClosing, "lfillre()");
   }

@@ -2,6 +2,8 @@
 #include <sys/stat.h>
 #include <sys/wait.h>
 
+#include <thread>
+
 #include "files.h"
 
 namespace tessel::test {
@@ -329,6 +331,17 @@ TEST_F(OpenTest, AJumpOutOfAnOperationLeavesItsFilesUsable) {
   EXPECT_EQ(write(log, "two\n"), 4);
   EXPECT_EQ(lficls(context, log), 0);
   EXPECT_EQ(content("log"), "two\n");
+}
+
+TEST_F(OpenTest, AThreadThatIsCancelledBeforeItClosesAFileLeavesItToOthers) {
+  lfifile* log = open(name("log"), LFIOPTY_OUTPUT, LFILRF_WR_ASIS);
+  write(log, "one\n");
+  std::thread([&] {
+    pthread_cancel(pthread_self());
+    lficls(context, log);
+  }).join();
+  EXPECT_EQ(lficls(context, log), 0);
+  EXPECT_EQ(content("log"), "one\n");
 }
 
 }  // namespace
