@@ -24,8 +24,9 @@
  *
  * Threads may share a file until it is closed. One that is cancelled in a call leaves the file
  * usable, but what the call was moving, buffered bytes of others included, may be lost or written
- * twice. So does one whose signal handler jumps out of a call that waits for the system; elsewhere
- * in a call, a jump can leave the file locked for good.
+ * twice. So does one whose signal handler jumps out of a call that waits for the system, though a
+ * standard stream or a file in block mode may then stay locked for other threads. A jump from
+ * elsewhere in a call can leave any file locked for good, or its buffer in disorder.
  *
  * Unless a comment says otherwise the result is 0, or LFI_FAILED.
  *
