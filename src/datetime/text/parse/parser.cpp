@@ -62,12 +62,11 @@ Status read_offset_word(ZoneFields& zone) {
   if (!is_negative && !word.at_digit()) return 0;  // the name of a region
 
   const Digits hours = word.digits();
-  // Three digits are those of a fraction that the model lacks.
-  if (hours.count == 0 || hours.count > 2 || hours.value > kMostOffsetHours) {
-    return LDI_ERROR_ZONE_HOUR;
-  }
+  // If not, these are digits of a fraction that the model lacks, and the zone follows them.
+  const bool are_whole = hours.count <= 2 && !word.at_sign() && !ascii::is_letter(word.peek());
+  if (hours.count == 0 || !are_whole || hours.value > kMostOffsetHours) return LDI_ERROR_ZONE_HOUR;
   int64_t minutes = 0;
-  if (!word.at_end() && !ascii::is_letter(word.peek())) {
+  if (!word.at_end()) {
     word.advance();
     minutes = word.take_sign();
     minutes *= word.digits().value;
