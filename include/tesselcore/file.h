@@ -26,7 +26,8 @@
  * usable, but what the call was moving, buffered bytes of others included, may be lost or written
  * twice. So does one whose signal handler jumps out of a call that waits for the system, though a
  * standard stream or a file in block mode may then stay locked for other threads. A jump from
- * elsewhere in a call can leave any file locked for good, or its buffer in disorder.
+ * elsewhere in a call can leave the file's buffer in disorder and, once the process has had a second
+ * thread, the file locked for good.
  *
  * Unless a comment says otherwise the result is 0, or LFI_FAILED.
  *

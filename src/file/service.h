@@ -4,6 +4,8 @@
 // Locks are taken in this order: a file's, a name's, a path's, and last a list's or the service's.
 #pragma once
 
+#include <sys/single_threaded.h>
+
 #include "base/owned_text.h"
 #include "file/step.h"
 #include "platform/threads/guards.h"
@@ -19,6 +21,9 @@ using platform::LockGuard;
 template <typename Work, typename... Mutexes>
 auto with_locks(Work work, Mutexes&... mutexes) {
   pthread_testcancel();  // rather here than in the middle
+  // One thread needs no mutex. It is mostly such a client whose handlers jump, and now and then
+  // that would be just after a mutex is taken, or before it is released.
+  if (__libc_single_threaded != 0) return work();
   const auto release = [&] { (platform::release(mutexes), ...); };
   (platform::acquire(mutexes), ...);
   const auto result = platform::watch_for_jumps(work, release);

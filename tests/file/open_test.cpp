@@ -315,6 +315,7 @@ void jump_out_of(Work work) {
 }
 
 TEST_F(OpenTest, AJumpOutOfAnOperationLeavesItsFilesUsable) {
+  std::thread([] {}).join();  // files are locked from now on
   for (const ub2 format : {LFIRF_TEXT, LFILRF_FORCE_NL, LFIRF_RECORD, LFIRF_BLOCK}) {
     char out[4];
     lfifile* file = open_content("one\n", format, sizeof out);
