@@ -263,6 +263,7 @@ TEST(Pieces, ReadATextTokenByToken) {
                                   {"sat p.m.", "DY A.M.", "33=7 35=1 "},
                                   {"5 +01", "SS.FF", "27=5 46=0  +01"},
                                   {"5. +01", "SS.FF TZH", "27=5 46=0 47=1 "},
+                                  {"5.25", "SS.FF1TZH", "27=5 error 1880"},
                                   {"5.25 UTC", "SSXFF TZR", "27=5 51=0 46=25 50=0 UTC"},
                                   {"824", "FXYYYY", "error 1862"},
                                   {"824", "FXFMYYYY", "10=824 "},

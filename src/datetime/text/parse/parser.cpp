@@ -226,13 +226,6 @@ bool Pass::is_separator(Token radix) const {
   return reader_.at_literal(fraction.next()) && !input_.next().has_class(LX_CLASS_DIGIT);
 }
 
-// Then digits that the fraction leaves over would be taken for an offset.
-bool is_before_zone(Token fraction) {
-  Token next = fraction.next();
-  while (next.is_literal() && next.kind() != LDI_LITERAL_QUOTED) next = next.next();
-  return kZoneElements.contains(next.code());
-}
-
 // X, or the digits after it.
 Status Pass::read_fraction(int code, Token token) {
   if (code == LDI_ELEMENT_X) {
@@ -251,7 +244,7 @@ Status Pass::read_fraction(int code, Token token) {
     state_ &= ~LDI_PARSE_NO_FRACTION;
   } else if (const Status status = read_number(code, token.modifier(), number)) {
     return status;
-  } else if (input_.has_class(LX_CLASS_DIGIT) && is_before_zone(token)) {
+  } else if (reader_.runs_into_offset(token)) {
     return after_short_year(LDI_ERROR_FRACTION);
   }
   const Digits digits = {static_cast<uint32_t>(number.value), number.digits};

@@ -63,10 +63,12 @@ Status CursorReader::read_token(Token token, int& code, sb4& value) {
   if (kFractions.contains(code) && !input_.at_end() && reader_.lacks_fraction(token)) {
     state_ |= LDI_PARSE_NO_FRACTION;
   }
-  const Status status = read_element(code, token.element(), token.modifier(), value);
+  Status status = read_element(code, token.element(), token.modifier(), value);
   if (kRadixOrFraction.contains(code) && reader_.has(LDI_PARSE_NO_FRACTION)) {
     reader_.give_back_blanks();
     if (code == LDI_ELEMENT_FF) state_ &= ~LDI_PARSE_NO_FRACTION;
+  } else if (status == 0 && kFractions.contains(code) && reader_.runs_into_offset(token)) {
+    status = LDI_ERROR_FRACTION;
   }
   state_ &= ~LDI_PARSE_UNSEPARATED;
   return status;

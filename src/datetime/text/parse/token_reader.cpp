@@ -97,6 +97,13 @@ bool TokenReader::lacks_fraction(Token fraction) const {
   return !at_sign || blanks_ != 0 || kZoneElements.contains(next.code()) || at_literal(next);
 }
 
+bool TokenReader::runs_into_offset(Token fraction) const {
+  if (!input_.has_class(LX_CLASS_DIGIT)) return false;
+  Token next = fraction.next();
+  while (next.is_literal() && next.kind() != LDI_LITERAL_QUOTED) next = next.next();
+  return next.code() == LDI_ELEMENT_TZH || next.code() == LDI_ELEMENT_TZR;
+}
+
 NumberReading TokenReader::read_number(const LdiAttributes& element) {
   const char first = input_.basic();
   if (first == '-') state_ |= LDI_PARSE_NEGATIVE;

@@ -51,6 +51,8 @@ class TokenReader {
   // sign there is the fraction's own, unless blanks come before it or, in the model, what follows
   // may begin with one.
   bool lacks_fraction(Token fraction) const;
+  // Whether the digits that a fraction has left over would be taken for an offset.
+  bool runs_into_offset(Token fraction) const;
 
   // A minus sign between a separator and a signed number is the number's own when the blanks passed
   // have stood for the separator: for just that, or for at least that.
