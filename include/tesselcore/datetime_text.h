@@ -86,13 +86,13 @@ sb4 ldiisy(const LdiDate* value);
  * the end of the day, and "24:30" gives 1879.
  *
  * Beware of a text that leaves something out before an offset or a signed year. A minus sign is
- * taken for a separator that is longer than the blanks before the sign: "10:00-07" by "HH24:MI TZH"
- * is seven hours east, and so is "10:00 -07" by "HH24:MI, TZH". The model "HH24:MITZH" reads the
- * sign rightly, with or without a blank before it. And an offset may be read as the element that is
- * left out: "10:00 -07" by "HH24:MI:SS TZH" is seven seconds past ten. So may a fraction that the
- * model lacks be read as an offset: there, "10:00:00.5" is five hours east. An offset has one sign,
- * before its hours: "+05:-30" gives 1875. TZH alone takes the minutes of `session`. TZR reads up to
- * the next blank, and drops what follows an offset there.
+ * taken for a separator that is longer than the blanks before it or mixes them with punctuation:
+ * "10:00-07" by "HH24:MI TZH" is seven hours east, and so is "10:00 -07" by "HH24:MI, TZH". The
+ * model "HH24:MITZH" reads the sign rightly, with or without a blank before it. And an offset may
+ * be read as the element that is left out: "10:00 -07" by "HH24:MI:SS TZH" is seven seconds past
+ * ten. So may a fraction that the model lacks be read as an offset: there, "10:00:00.5" is five
+ * hours east. An offset has one sign, before its hours: "+05:-30" gives 1875. TZH alone takes the
+ * minutes of `session`. TZR reads up to the next blank, and drops what follows an offset there.
  *
  * A local time that its region skips gives 1878. One that occurs twice is the later one; with TZD
  * it is the first that has the abbreviation, so the earlier where both have (Moscow in October
