@@ -12,6 +12,17 @@ namespace tessel::datetime {
 static_assert(int{LDI_LITERAL_BLANKS} == LDX_LITERAL_BLANKS &&
               int{LDI_LITERAL_PUNCTUATION} == LDX_LITERAL_PUNCTUATION);
 
+namespace {
+
+// Whether nothing but a separator, which a text may lack, comes before an offset.
+bool is_before_offset(Token fraction) {
+  Token next = fraction.next();
+  while (next.is_literal() && next.kind() != LDI_LITERAL_QUOTED) next = next.next();
+  return next.code() == LDI_ELEMENT_TZH || next.code() == LDI_ELEMENT_TZR;
+}
+
+}  // namespace
+
 void TokenReader::begin() {
   blanks_ = std::exchange(spare_blanks_, 0);
   if (!is_lenient()) return;
@@ -92,16 +103,16 @@ bool TokenReader::at_literal(Token token) const {
 bool TokenReader::lacks_fraction(Token fraction) const {
   if (has(LDI_PARSE_NO_FRACTION)) return true;
   if (!is_lenient() || input_.has_class(LX_CLASS_DIGIT)) return false;
-  const bool at_sign = input_.basic() == '+' || input_.basic() == '-';
+  const char sign = input_.basic();
+  if ((sign != '+' && sign != '-') || blanks_ != 0) return true;
+  // A minus would be taken for the separator before the offset: better that it be refused.
+  if (sign == '+' && is_before_offset(fraction)) return true;
   const Token next = fraction.next();
-  return !at_sign || blanks_ != 0 || kZoneElements.contains(next.code()) || at_literal(next);
+  return kZoneElements.contains(next.code()) || at_literal(next);
 }
 
 bool TokenReader::runs_into_offset(Token fraction) const {
-  if (!input_.has_class(LX_CLASS_DIGIT)) return false;
-  Token next = fraction.next();
-  while (next.is_literal() && next.kind() != LDI_LITERAL_QUOTED) next = next.next();
-  return next.code() == LDI_ELEMENT_TZH || next.code() == LDI_ELEMENT_TZR;
+  return input_.has_class(LX_CLASS_DIGIT) && is_before_offset(fraction);
 }
 
 NumberReading TokenReader::read_number(const LdiAttributes& element) {
