@@ -22,12 +22,13 @@
  * After a fork each process has a position of its own in a regular file, unless that is written
  * sequentially or in block mode: then they share one.
  *
- * Threads may share a file until it is closed. One that is cancelled in a call leaves the file
- * usable, but what the call was moving, buffered bytes of others included, may be lost or written
- * twice. So does one whose signal handler jumps out of a call that waits for the system, though a
- * standard stream or a file in block mode may then stay locked for other threads. A jump from
- * elsewhere in a call can leave the file's buffer in disorder and, once the process has had a second
- * thread, the file locked for good.
+ * Threads may share a file until it is closed. Any call can be where a cancelled thread ends, even
+ * a write that only fills a buffer: a lock that the host holds then needs a cleanup handler. One
+ * that is cancelled in a call leaves the file usable, but what the call was moving, buffered bytes
+ * of others included, may be lost or written twice. So does one whose signal handler jumps out of a
+ * call that waits for the system, though a standard stream or a file in block mode may then stay
+ * locked for other threads. A jump from elsewhere in a call can leave the file's buffer in disorder
+ * and, once the process has had a second thread, the file locked for good.
  *
  * Unless a comment says otherwise the result is 0, or LFI_FAILED.
  *
