@@ -104,7 +104,7 @@ class Pass {
   Status read_name(int code);
   std::optional<int> read_either_month_name(bool abbreviations_first);
   Status read_offset_element(int code, uint8_t modifier);
-  Status read_region_element(int code);
+  Status read_region_element(Token token);
   void copy_zone_word(char* target, size_t limit);
 
   // These return `status`, having noted the remedy.
@@ -187,7 +187,7 @@ Status Pass::read_element(int code, Token token) {
     return request_.type == LDI_DATE ? Status{LDX_ERROR_UNKNOWN_ELEMENT} : Status{LDI_ERROR_TYPE};
   }
   if (kOffsetElements.contains(code)) return read_offset_element(code, token.modifier());
-  if (kRegionElements.contains(code)) return read_region_element(code);
+  if (kRegionElements.contains(code)) return read_region_element(token);
   if (kRadixOrFraction.contains(code)) return read_fraction(code, token);
   if (has_attribute(Ldifcd[code], LDI_ATTRIBUTE_TEXT)) return read_name(code);
 
@@ -305,12 +305,15 @@ void Pass::copy_zone_word(char* target, size_t limit) {
   *target = 0;
 }
 
-Status Pass::read_region_element(int code) {
+Status Pass::read_region_element(Token token) {
   ZoneFields& zone = fields_.zone();
-  if (code == LDI_ELEMENT_TZD) {
+  if (token.code() == LDI_ELEMENT_TZD) {
     if (!has_zone(request_.type) || zone.has_offset()) return LDX_ERROR_UNKNOWN_ELEMENT;
     copy_zone_word(zone.abbreviation, kLongestAbbreviation);
-    return 0;
+    // "TZD TZR" prints a zone without a region as just an offset, which would be lost here.
+    const bool is_offset = std::strchr(zone.abbreviation, ':') != nullptr;
+    const bool is_for_region = is_offset && find_element(token.position(), LDI_ELEMENT_TZR);
+    return is_for_region ? Status{LDX_ERROR_ZONE} : 0;
   }
   if (!has_zone(request_.type)) return after_short_year(LDX_ERROR_UNKNOWN_ELEMENT);
   if (zone.has_offset()) return 0;
