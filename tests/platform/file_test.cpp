@@ -133,6 +133,19 @@ TEST_F(Files, AByteMayBePushedBackRightAfterAWrite) {
   }
 }
 
+TEST_F(Files, AWriteTakesThePlaceOfBytesPushedBack) {
+  folder.write("f", "abcdef");
+  SlfStream* stream = open("f", SLF_READ, SLF_UPDATE);
+  EXPECT_EQ(SlfUngtc(stream, '8', &error), '8');
+  EXPECT_EQ(SlfFptc(stream, 'A', &error), 0);
+  EXPECT_EQ(SlfFgtc(stream, &error), 'b');
+  EXPECT_EQ(SlfFgtc(stream, &error), 'c');
+  EXPECT_EQ(SlfUngtc(stream, '8', &error), '8');
+  EXPECT_EQ(SlfFwrite(stream, "CD", 2, &error), 2);
+  EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+  EXPECT_EQ(read_file("f"), "AbCDef");
+}
+
 TEST_F(Files, AStreamThatOnlyWritesLosesNothingToARead) {
   char text[BUFSIZ];
   int number;

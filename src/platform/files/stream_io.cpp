@@ -34,6 +34,13 @@ FILE* readable_file_of(const SlfStream* stream) {
   return file != nullptr && begin_reading(file) ? file : nullptr;
 }
 
+// The same for writing, which may follow a read.
+FILE* writable_file_of(const SlfStream* stream) {
+  FILE* file = file_of(stream);
+  if (file != nullptr) begin_writing(file);
+  return file;
+}
+
 int end_or_failure(FILE* file, SlosError* error, const char* call, const char* location) {
   if (file != nullptr && std::feof(file)) return SLF_END_OF_FILE;
   return report_errno(error, kHandleErrors, call, location);
@@ -41,7 +48,7 @@ int end_or_failure(FILE* file, SlosError* error, const char* call, const char* l
 
 int print(SlfStream* stream, const char* format, va_list arguments, SlosError* error,
           const char* call, const char* location) {
-  FILE* file = file_of(stream);
+  FILE* file = writable_file_of(stream);
   const int written = file == nullptr ? -1 : std::vfprintf(file, format, arguments);
   return written >= 0 ? written : report_errno(error, kHandleErrors, call, location);
 }
@@ -83,13 +90,13 @@ int SlfFgts(SlfStream* stream, char* buffer, ub4 size, SlosError* error) {
 }
 
 int SlfFptc(SlfStream* stream, ub4 character, SlosError* error) {
-  FILE* file = file_of(stream);
+  FILE* file = writable_file_of(stream);
   if (file != nullptr && std::fputc(static_cast<ub1>(character), file) != EOF) return 0;
   return report_errno(error, kHandleErrors, "fputc failed", "SlfFptc1");
 }
 
 int SlfFpts(SlfStream* stream, const char* text, SlosError* error) {
-  FILE* file = file_of(stream);
+  FILE* file = writable_file_of(stream);
   const int result = file == nullptr ? EOF : std::fputs(text, file);
   return result != EOF ? result : report_errno(error, kWriteErrors, "fputs failed", "SlfFpts1");
 }

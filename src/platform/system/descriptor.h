@@ -118,9 +118,16 @@ inline bool read_stream_line(FILE* stream, std::span<char> line) {
   return has_line;
 }
 
+// To be called before a stream is written, which may follow a read. The C library would crash if a
+// byte had been pushed back at the start.
+inline void begin_writing(FILE* stream) {
+  if (__freading(stream) != 0 && __fwritable(stream) != 0) fseeko(stream, 0, SEEK_CUR);
+}
+
 // As fwrite(), which counts bytes as written although they were dropped with all that the stream
 // had buffered. That gives 0, and only a stream without a buffer takes a part of the bytes.
 inline size_t write_stream(FILE* stream, ByteSpan bytes) {
+  begin_writing(stream);
   errno = 0;
   const size_t count = std::fwrite(bytes.data(), 1, bytes.size(), stream);
   if (errno == 0 || std::ferror(stream) == 0) return count;
