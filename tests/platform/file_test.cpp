@@ -144,6 +144,16 @@ TEST_F(Files, AWriteTakesThePlaceOfBytesPushedBack) {
   EXPECT_EQ(SlfFwrite(stream, "CD", 2, &error), 2);
   EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
   EXPECT_EQ(read_file("f"), "AbCDef");
+
+  // Here seeks have filled the buffer, and nothing has been read.
+  folder.write("f", std::string(400, '.'));
+  stream = open("f", SLF_READ, SLF_UPDATE);
+  SlfFseek(stream, SEEK_END, 0, 0, &error);
+  SlfFseek(stream, SEEK_SET, 50, 0, &error);
+  EXPECT_EQ(SlfUngtc(stream, '8', &error), '8');
+  EXPECT_EQ(SlfFptc(stream, 'X', &error), 0);
+  EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
+  EXPECT_EQ(read_file("f").find('X'), 49);
 }
 
 TEST_F(Files, AStreamThatOnlyWritesLosesNothingToARead) {

@@ -7,6 +7,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <cwchar>
 
 #include "base/bytes.h"
 #include "platform/threads/jump_watch.h"
@@ -72,8 +73,10 @@ inline bool begin_reading(FILE* stream) {
 
 // As ungetc(), after begin_reading(). If the C library holds the stream to be writing still, it
 // gives a wrong byte and later frees its buffer twice. Where there is no position to seek to, the
-// attempt helps as well.
+// attempt helps as well. And while the stream is neither of bytes nor of wide characters, as before
+// its first read, a later fseeko() would not see the byte and go to a wrong place.
 inline int push_back(FILE* stream, int byte) {
+  std::fwide(stream, -1);
   if (__fwriting(stream) != 0) fseeko(stream, 0, SEEK_CUR);
   errno = 0;
   return std::ungetc(byte, stream);
