@@ -176,7 +176,8 @@ TEST(Parse, ReadsOffsets) {
                    {"10 1:60", "HH24 TZR", "error 1875"},
                    {"10 1:00 CET", "HH24 TZR TZD", "error 1821"},
                    {"10 JST Asia/Tokyo", "HH24 TZD TZR", "01:00:00 +09:00 Asia/Tokyo"},
-                   {"10  +01:00", "HH24 TZD TZR", "error 1857"}});
+                   {"10  +01:00", "HH24 TZD TZR", "error 1857"},
+                   {"10,  : +05:30", "HH24, TZD : TZR", "04:30:00 +05:30"}});
     expect_values(
         texts, LDI_TIMESTAMP_TZ,
         {{"9999-12-31 23 -05:00", "YYYY-MM-DD HH24 TZR", "error 1841"},

@@ -310,10 +310,13 @@ Status Pass::read_region_element(Token token) {
   if (token.code() == LDI_ELEMENT_TZD) {
     if (!has_zone(request_.type) || zone.has_offset()) return LDX_ERROR_UNKNOWN_ELEMENT;
     copy_zone_word(zone.abbreviation, kLongestAbbreviation);
-    // "TZD TZR" prints a zone without a region as just an offset, which would be lost here.
-    const bool is_offset = std::strchr(zone.abbreviation, ':') != nullptr;
+    // "TZD TZR" prints a zone without a region as just an offset, which would be lost here. Its
+    // sign may have been taken for a separator.
+    FixedReader word(byte_span(zone.abbreviation));
+    word.take_sign();
+    const bool is_offset = word.at_digit() && std::strchr(zone.abbreviation, ':') != nullptr;
     const bool is_for_region = is_offset && find_element(token.position(), LDI_ELEMENT_TZR);
-    return is_for_region ? Status{LDX_ERROR_ZONE} : 0;
+    return is_for_region ? after_short_year(LDX_ERROR_ZONE) : 0;
   }
   if (!has_zone(request_.type)) return after_short_year(LDX_ERROR_UNKNOWN_ELEMENT);
   if (zone.has_offset()) return 0;
