@@ -180,7 +180,8 @@ TEST(Parse, ReadsOffsets) {
                    {"10,  : +05:30", "HH24, TZD : TZR", "04:30:00 +05:30"}});
     expect_values(
         texts, LDI_TIMESTAMP_TZ,
-        {{"9999-12-31 23 -05:00", "YYYY-MM-DD HH24 TZR", "error 1841"},
+        {{"0101260112  +01:00", "DDMMYYHH24MI TZD TZR", "error 1857"},
+         {"9999-12-31 23 -05:00", "YYYY-MM-DD HH24 TZR", "error 1841"},
          {"201201051000007-05:00", "YYMMDDHH24MISSFF1TZR", "2012-01-05 15:00:00.7 -05:00"}});
     texts.session.type = LDI_YEAR_TO_MONTH;
     expect_values(texts, LDI_TIME_TZ, {{"10", "HH24", "10:00:00 +00:00"}});

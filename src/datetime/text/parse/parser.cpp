@@ -316,7 +316,7 @@ Status Pass::read_region_element(Token token) {
     word.take_sign();
     const bool is_offset = word.at_digit() && std::strchr(zone.abbreviation, ':') != nullptr;
     const bool is_for_region = is_offset && find_element(token.position(), LDI_ELEMENT_TZR);
-    return is_for_region ? after_short_year(LDX_ERROR_ZONE) : 0;
+    return is_for_region ? Status{LDX_ERROR_ZONE} : 0;
   }
   if (!has_zone(request_.type)) return after_short_year(LDX_ERROR_UNKNOWN_ELEMENT);
   if (zone.has_offset()) return 0;
