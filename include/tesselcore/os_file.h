@@ -8,7 +8,8 @@
  *
  * A failure gives -1 or NULL and fills the OS error record; the end of a file is SLF_END_OF_FILE,
  * and no failure. A file is named by a name and a directory, which may be NULL; joined, they may
- * have 1022 bytes. Arguments called `unused` are not read. One thread at a time uses a handle. */
+ * have 1022 bytes. Arguments called `unused` are not read. One thread at a time uses a handle.
+ * After a signal handler has jumped out of a call on a stream, only that thread can use it. */
 #ifndef TESSELCORE_OS_FILE_H
 #define TESSELCORE_OS_FILE_H
 
@@ -103,7 +104,8 @@ SlfStream* SlfFopen2(const char* name, const char* directory, ub4 mode, ub4 mode
  * the stream is closed all the same, and a second call frees the handle. */
 int SlfFclose(SlfStream* stream, SlosError* error, ub4 unused);
 
-/* As fflush(), fgets(), fputc(), setbuf() and setvbuf(), but they return 0. */
+/* As fflush(), fgets(), fputc(), setbuf() and setvbuf(), but they return 0. Flush no stream into
+ * which another byte than the last one read has been pushed back: a byte may then be read twice. */
 int SlfFflush(SlfStream* stream, SlosError* error);
 int SlfFgts(SlfStream* stream, char* buffer, ub4 size, SlosError* error);
 int SlfFptc(SlfStream* stream, ub4 character, SlosError* error);
