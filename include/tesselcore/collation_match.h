@@ -81,10 +81,11 @@ boolean lxpoLinDirMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pat
 
 /* Stores the offsets of the first and the last byte of a pattern without the characters at its ends
  * that the collation ignores; `*last` is `*first` - 1 when nothing is kept. Those are whatever has
- * no weight under a UCA sort, and punctuation under a multilingual sort if the flags, or both the
- * collation and the handle's own, are insensitive. What is kept of a shift-sensitive text starts in
- * single-byte mode, so it keeps the ignored characters that begin its first double-byte run. Of
- * UTF-16 that is all punctuation, the last character is kept. */
+ * no weight under a UCA sort (at the end only where it ignores punctuation), and punctuation under
+ * a multilingual sort if the flags, or both the collation and the handle's own, are insensitive.
+ * What is kept of a shift-sensitive text starts in single-byte mode, so it keeps the ignored
+ * characters that begin its first double-byte run. Of UTF-16 that is all punctuation, the last
+ * character is kept. */
 void lxpLinTrimPunc(const void* pattern, size_t length, ub4 flags, ub4* first, ub4* last,
                     const lxhnd* handle, lxcollid collation, lxglo* glo);
 

@@ -25,6 +25,7 @@ const Sample kSamples[] = {
     {"Я|щик|-|1", {"я", "щИК1"}},
     {"ドア|、|漢|字", {"と", "ト", "ア漢"}},
     {"⑴| |ﬃ|x", {"1", "(1)", "f", "fi", "FFI"}},
+    {"a|\u2764\uFE0F|b|#\uFE0F\u20E3", {"#\uFE0F\u20E3", "#", "a\u2764\uFE0F"}},
 };
 
 std::vector<std::string> parts_of(const Sample& sample) {

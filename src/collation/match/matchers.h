@@ -153,6 +153,9 @@ class UcaMatcher {
   }
   size_t ignorable_start(const Source& text, size_t enough) const;
   size_t match(const Source& text, const Source& pattern) const;
+  size_t shadow_end(const Source& text, size_t start) const {
+    return uca::shadow_end(rules_, text, start);
+  }
 
  private:
   Initial initial_of(ub4 element) const {

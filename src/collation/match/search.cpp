@@ -51,17 +51,20 @@ size_t pass_ignorables(const Matcher& matcher, Source& text, size_t most) {
   return 0;
 }
 
-// The same for characters that a match ends with. Under a UCA sort it does not matter what follows
-// them; under the others a match does not end before an accent that counts.
+// The same for characters that a match ends with, which began at `start`. Under a UCA sort it does
+// not matter what follows them; under the others a match does not end before an accent that counts.
 template <typename Matcher>
-size_t pass_last_ignorables(const Matcher& matcher, Source& text, size_t most) {
-  if constexpr (!std::is_same_v<Matcher, UcaMatcher>) return pass_ignorables(matcher, text, most);
-  Source window = text.remainder();
-  Source ahead = window;
-  pass_to(ahead, window.size(), most);
-  window = window.up_to(ahead.offset());
-  pass_ignorables(matcher, window, kAll);
-  return pass_to(text, text.offset() + window.offset());
+size_t pass_last_ignorables(const Matcher& matcher, const Source& start, Source& text,
+                            size_t most) {
+  if constexpr (std::is_same_v<Matcher, UcaMatcher>) {
+    Source ahead = text;
+    pass_to(ahead, text.size(), most);
+    Source window = text.up_to(ahead.offset());
+    pass_to(window, matcher.shadow_end(start.up_to(ahead.offset()), text.offset()));
+    pass_ignorables(matcher, window, kAll);
+    return pass_to(text, window.offset());
+  }
+  return pass_ignorables(matcher, text, most);
 }
 
 template <typename Matcher>
@@ -121,9 +124,9 @@ class Search {
 
   // For a pattern without a core.
   std::optional<Match> take_ignorables(Source text) const {
-    const size_t start = text.offset();
-    if (pass_last_ignorables(matcher_, text, leading_) == 0) return std::nullopt;
-    return Match{start, text.offset() - start};
+    const Source start = text;
+    if (pass_last_ignorables(matcher_, start, text, leading_) == 0) return std::nullopt;
+    return Match{start.offset(), text.offset() - start.offset()};
   }
   std::optional<Match> first_ignorables(Source text) const {
     for (Decoded next; (next = text.peek()).width != 0; text.advance(next)) {
@@ -134,11 +137,12 @@ class Search {
 
   // 0 if the core does not match at the text's position.
   size_t end_of_match(Source text) const {
+    const Source start = text;
     const size_t length = matcher_.match(text.remainder(), core_);
     if (length == 0) return 0;
     pass_to(text, text.offset() + length);
     if (kHasIgnorables<Matcher> && !text.at_end()) {
-      pass_last_ignorables(matcher_, text, count_trailing());
+      pass_last_ignorables(matcher_, start, text, count_trailing());
     }
     return text.offset();
   }

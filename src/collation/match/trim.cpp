@@ -1,5 +1,6 @@
 // What of a pattern is worth looking for.
 #include "collation/multilingual/values.h"
+#include "collation/uca/elements.h"
 #include "collation/uca/uca.h"
 #include "locale/collation_id.h"
 
@@ -58,7 +59,10 @@ void lxpLinTrimPunc(const void* pattern, size_t length, ub4 flags, ub4* first, u
   if (collator.kind() == SortKind::kMultilingual && insensitive) {
     kept = without_punctuation(collator, source);
   } else if (collator.kind() == SortKind::kUca) {
-    kept = uca::weighty_part({collator, 0}, source, true);
+    // Where punctuation counts, what follows it without a weight is a part of it, as in a keycap.
+    const bool trims_end = uca::level_of(collation) != uca::kQuaternary;
+    const Stretch part = uca::weighty_part({collator, 0}, source, true);
+    kept = {part.start, trims_end ? part.end : length};
   }
   if (collator.charset.is_shift_sensitive()) {
     kept = in_whole_runs(kept, source.bytes(), collator.charset.shift_bytes());

@@ -150,6 +150,20 @@ size_t ignorable_runs(const Rules& rules, const Source& text, size_t enough) {
   return end;
 }
 
+size_t shadow_end(const Rules& rules, const Source& text, size_t start) {
+  const Level levels = level_of(rules.parameters);
+  TextWalker walker(rules.sort, rules.parameters, text, rules.glo);
+  const auto offset = [&] { return walker.source().offset(); };
+  while (offset() < start && !walker.exhausted()) pass_weighty_run(walker, levels);
+  if (offset() != start) return start;
+  size_t end = start;
+  while (walker.state().after_variable != 0 && !walker.exhausted() &&
+         !pass_weighty_run(walker, levels)) {
+    end = offset();
+  }
+  return end;
+}
+
 }  // namespace tessel::collation::uca
 
 using namespace tessel::collation;

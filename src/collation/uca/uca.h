@@ -44,4 +44,8 @@ Stretch weighty_part(const Rules& rules, const Source& text, bool trim_end);
 // take none from what follows. It stops at the first that gets to `enough`.
 size_t ignorable_runs(const Rules& rules, const Source& text, size_t enough);
 
+// Where the runs end that follow `start` and have no weight, since the punctuation before it takes
+// those of its marks.
+size_t shadow_end(const Rules& rules, const Source& text, size_t start);
+
 }  // namespace tessel::collation::uca
