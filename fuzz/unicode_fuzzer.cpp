@@ -36,7 +36,7 @@ void search_and_measure(const lxuctx* context, FuzzInput& input) {
   const Units text = units_of(input.rest());
   check_unit_bounds(context, text_of(text), text_of(other), flags, count);
   check_pattern_search(context, text_of(text), text_of(other), count % 4, flags);
-  check_backward_walk(context, text_of(text), flags & ~LXU_LINE_BREAKS);
+  check_boundaries(context, text_of(text), flags & ~LXU_BACKWARDS);
 
   const Units ended = terminated(text);
   lxuCmpBinStr(context, ended.data(), terminated(other).data(), count, flags & LXU_IGNORE_CASE);

@@ -27,7 +27,7 @@ TESSEL_BEGIN_DECLS
 
 /* What a text is divided into. */
 #define LXU_CODE_POINTS 0x2000u
-#define LXU_CHARACTERS 0x4000u /* a base with its combining marks, or a syllable of jamo */
+#define LXU_CHARACTERS 0x4000u /* grapheme clusters: what a reader takes for one character */
 #define LXU_COLUMNS 0x8000u
 #define LXU_WORDS 0x10000u
 #define LXU_SENTENCES 0x20000u
@@ -42,8 +42,10 @@ ub4 lxuStrLen(const lxuctx* context, const lxuchar* text);
  * copied without it. The context is not read. */
 ub4 lxuCpStr(const lxuctx* context, lxuchar* out, const lxuchar* in, ub4 limit);
 
-/* Copies the first code point (mode LXU_CODE_POINTS) or complete character, unterminated, and
- * returns its units; 0 if the text begins with none. An empty text is copied as its zero unit. */
+/* Copies the first code point (mode LXU_CODE_POINTS) or letter with its combining marks,
+ * unterminated, and returns its units; 0 if the text begins with none. A surrogate pair is copied
+ * alone, and of a syllable of jamo at most three units. An empty text is copied as its zero unit.
+ */
 ub4 lxuCpChar(const lxuctx* context, lxuchar* out, const lxuchar* in, ub4 mode);
 
 /* Widens the bytes of `literal`, its NUL included, to at most `capacity` units and returns their
@@ -106,9 +108,22 @@ lxuchar* lxuSchSet(const lxuctx* context, const lxuchar* text, ub4 length, const
                    ub4 set_length, ub4 flags);
 
 /* The `count`-th boundary from the start, or LXU_BACKWARDS from the end, between LXU_CHARACTERS,
- * LXU_WORDS, LXU_SENTENCES, LXU_LINE_BREAKS or else code points; null if there are fewer. The end
- * of the text is no boundary, except that a line may break at a zero unit within the length. Going
- * backwards has simpler rules, which may find more: a sentence then also starts within "3.5". */
+ * LXU_WORDS, LXU_SENTENCES, LXU_LINE_BREAKS or else code points; null if there are fewer. Forwards
+ * the end of the text is no boundary, except that a line may break at a zero unit within the
+ * length; backwards the start is one. Otherwise both directions find the same boundaries, and so
+ * does a search in a text that was cut at one of them.
+ *
+ * The rules are those of the Unicode standard (UAX #14 and #29) in its edition 15.0: blanks and
+ * punctuation are parts of their own between words, a line break comes after the blanks, and a new
+ * line begins after each line feed. They differ in this:
+ * - No dictionary is used. In Thai, Lao, Khmer and Burmese, which write no blanks between words, a
+ *   whole run of letters is one word, and a line breaks only where the run ends, or at U+200B. In
+ *   Chinese and Japanese a run of ideographs, of hiragana or of katakana is a word.
+ * - The consonants of a conjunct are one character in Devanagari, Bengali, Gujarati, Oriya, Telugu
+ *   and Malayalam, as in later editions.
+ * - A line does not break within a number with its signs ("($12.50)"), nor, as in later editions,
+ *   after the hyphen that begins a word ("-v") or between a point and a digit (".5").
+ * - A lone surrogate is a character and a word of its own. */
 lxuchar* lxuSchBoundary(const lxuctx* context, const lxuchar* text, ub4 length, ub4 count,
                         ub4 flags);
 

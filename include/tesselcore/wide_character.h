@@ -53,8 +53,10 @@ lxwchar lxwCvCplrChar(ub4 literal, const lxhnd* handle, lxglo* glo);
  * the bytes read (lxlocbrd) and those of them that are the character (lxlocbwr). */
 lxwchar lxwwsg(lxmgetf source, void* context, const lxhnd* handle, lxglo* glo, ub4* end);
 
-/* The first place inside the wide string where the handle's language lets a line break, or null.
- * `*mark` tells whether the character before it is one that the language marks. `reserved` is 0. */
+/* The first place inside the wide string where a line may break, or null: one that lxuSchBoundary()
+ * finds with LXU_LINE_BREAKS, unless the handle's language forbids the character before it at the
+ * end of a line or the one after it at the start. `*mark` tells whether the character before it is
+ * one that the language marks, as a soft hyphen. `reserved` is 0. */
 lxwchar* lxwwrap(const lxhnd* handle, const lxwchar* text, sb4 reserved, ub4* mark, lxglo* glo);
 
 /* Converts a wide string to upper case with LX_CASE_UPPER, else to lower case. With

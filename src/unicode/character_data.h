@@ -34,13 +34,14 @@ int64_t cjk_numeral(uint32_t scalar);
 class CharacterData {
  public:
   explicit CharacterData(const lxuctx* context) : context_(context), object_(find(context)) {}
+  // Of the AL16UTF16 set; any other has no database.
+  explicit CharacterData(const lxdcs* set) : context_(nullptr), object_(with_database(set)) {}
 
   // The database, if it is loaded already, as it is for a context that was bound to its area.
   static const lxdcs* loaded_database(const lxuctx* context) {
     if (context == nullptr || context->glo == nullptr) return nullptr;
-    const auto* object = static_cast<const lxdcs*>(
-        locale::loaded_object(context->unicode_charset_slot, LX_OBJECT_CHARSET, *context->glo));
-    return object != nullptr && object->lxdcsid == LX_CHARSET_AL16UTF16 ? object : nullptr;
+    return with_database(static_cast<const lxdcs*>(
+        locale::loaded_object(context->unicode_charset_slot, LX_OBJECT_CHARSET, *context->glo)));
   }
 
   bool has_database() const { return object_ != nullptr; }
@@ -52,6 +53,15 @@ class CharacterData {
   unsigned category(uint32_t code_point) const { return LXU_CATEGORY(property(code_point)); }
   unsigned combining_class(uint32_t code_point) const {
     return has_database() ? database().combining_class(key_of(code_point)) : 0;
+  }
+
+  locale::LineBreakClass line_break_class(uint32_t code_point) const {
+    if (!has_database()) return locale::LineBreakClass::kXX;
+    return database().line_break_class(key_of(code_point));
+  }
+  locale::TextBreakClasses text_break_classes(uint32_t code_point) const {
+    return has_database() ? database().text_break_classes(key_of(code_point))
+                          : locale::TextBreakClasses();
   }
 
   bool is(uint32_t code_point, ub4 character_class) const;
@@ -69,8 +79,10 @@ class CharacterData {
     if (context == nullptr || context->glo == nullptr || context->unicode_charset_slot == 0) {
       return nullptr;
     }
-    const lxdcs* object = locale::charset_in_slot(context->unicode_charset_slot, *context->glo);
-    return object != nullptr && object->lxdcsid == LX_CHARSET_AL16UTF16 ? object : nullptr;
+    return with_database(locale::charset_in_slot(context->unicode_charset_slot, *context->glo));
+  }
+  static const lxdcs* with_database(const lxdcs* set) {
+    return set != nullptr && set->lxdcsid == LX_CHARSET_AL16UTF16 ? set : nullptr;
   }
 
   bool is_xml_letter(uint32_t code_point) const;

@@ -2,9 +2,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "base/hangul.h"
-#include "unicode/character_data.h"
-#include "unicode/utf16_text.h"
+#include "unicode/break_machine.h"
 
 namespace tessel::unicode {
 namespace {
@@ -15,37 +13,27 @@ struct Stretch {
   size_t elements = 0;
 };
 
-// Leading consonants, vowels and trailing consonants, in the order in which they join; 0: no jamo.
-int jamo_rank(uint32_t value) {
-  if (hangul::is_leading(value)) return 1;
-  if (hangul::is_vowel(value)) return 2;
-  return hangul::is_trailing(value) ? 3 : 0;
-}
-
 // A last unit that is the first half of a pair is not counted.
 bool has_code_point(Units rest) {
   return !at_end(rest) && !(is_high_surrogate(rest[0]) && at_end(rest.subspan(1)));
 }
 
-void skip_marks(const CharacterData& data, Units& text) {
-  while (!at_end(text) && data.combining_class(first_code_point(text).value) != 0) take_first(text);
-}
-
-void skip_character(const CharacterData& data, Units& text) {
-  const int rank = jamo_rank(take_first(text));
-  while (rank != 0 && !at_end(text) && jamo_rank(text[0]) >= rank) take_first(text);
-  skip_marks(data, text);
+Stretch measure_characters(const CharacterData& data, Units text, size_t most) {
+  if (most == 0) return {};
+  const Breaks breaks = BreakMachine<CharacterRules>(data).read(Utf16Text(text), most);
+  if (breaks.count == most) return {breaks.last, most};
+  const Units taken = text.first(breaks.end);
+  const bool ends_in_character = !taken.empty() && !is_high_surrogate(taken.back());
+  return {taken.size(), breaks.count + (ends_in_character ? 1 : 0)};
 }
 
 // The longest start of `text` that holds at most `most` elements of `mode`. A zero unit ends it.
 Stretch measure(const CharacterData& data, Units text, ub4 mode, size_t most = SIZE_MAX) {
+  if (mode == LXU_CHARACTERS) return measure_characters(data, text, most);
   Units rest = text;
   size_t elements = 0;
   if (mode == LXU_CODE_POINTS) {
     for (; elements < most && has_code_point(rest); ++elements) take_first(rest);
-  } else if (mode == LXU_CHARACTERS) {
-    if (most > 0) skip_marks(data, rest);
-    for (; elements < most && has_code_point(rest); ++elements) skip_character(data, rest);
   } else {
     while (elements < most && has_code_point(rest)) {
       const unsigned columns = data.columns(first_code_point(rest).value);

@@ -6,6 +6,7 @@
 #include "locale/format/language.h"
 #include "text/charset.h"
 #include "text/outcome.h"
+#include "unicode/break_machine.h"
 #include "unicode/wide_character.h"
 
 namespace tessel::unicode {
@@ -73,6 +74,19 @@ lxuchar first_unit(const text::Charset& charset, lxwchar character) {
   const uint32_t value = unicode_of(charset, character);
   return static_cast<lxuchar>(is_packed_pair(value) ? value >> 16 : value);
 }
+
+// A terminated wide string, as code points.
+class WideText {
+ public:
+  WideText(const text::Charset& charset, const lxwchar* text) : charset_(charset), text_(text) {}
+
+  bool ends_at(size_t place) const { return text_[place] == 0; }
+  CodePoint at(size_t place) const { return {unicode_of(charset_, text_[place]), 1}; }
+
+ private:
+  const text::Charset& charset_;
+  const lxwchar* text_;
+};
 
 bool is_listed(locale::LanguageView language, locale::LanguageItem list, lxuchar unit) {
   const locale::UnitSpan units = language.text(list);
@@ -168,12 +182,15 @@ lxwchar* lxwwrap(const lxhnd* handle, const lxwchar* text, sb4 reserved, ub4* ma
 
   const locale::LanguageView language(object);
   const text::Charset charset(*handle, *glo);
-  for (; text[1] != 0; ++text) {
-    const lxuchar before = first_unit(charset, text[0]);
+  const CharacterData data(lxhci2h(LX_CHARSET_AL16UTF16, glo));
+  const BreakMachine<LineRules> lines(data);
+  while (const size_t length = lines.read(WideText(charset, text), 1).last) {
+    text += length;
+    const lxuchar before = first_unit(charset, text[-1]);
     if (!is_listed(language, locale::kNoLineEndItem, before) &&
-        !is_listed(language, locale::kNoLineStartItem, first_unit(charset, text[1]))) {
+        !is_listed(language, locale::kNoLineStartItem, first_unit(charset, text[0]))) {
       *mark = is_listed(language, locale::kMarkedBreakItem, before);
-      return const_cast<lxwchar*>(text + 1);
+      return const_cast<lxwchar*>(text);
     }
   }
   return nullptr;

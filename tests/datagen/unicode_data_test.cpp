@@ -155,13 +155,13 @@ TEST_F(UnicodeDataTest, WidthsAndLineBreakClasses) {
     LineBreakClass line_break;
   } cases[] = {
       {u' ', WidthClass::kNarrow, LineBreakClass::kSP},
-      {u')', WidthClass::kNarrow, LineBreakClass::kCL},
+      {u')', WidthClass::kNarrow, LineBreakClass::kCP},
       {u'\u2014', WidthClass::kAmbiguous, LineBreakClass::kB2},
-      {u'א', WidthClass::kNarrow, LineBreakClass::kAL},
-      {u'ぁ', WidthClass::kWide, LineBreakClass::kNS},
-      {u'가', WidthClass::kWide, LineBreakClass::kID},
+      {u'א', WidthClass::kNarrow, LineBreakClass::kHL},
+      {u'ぁ', WidthClass::kWide, LineBreakClass::kCJ},
+      {u'가', WidthClass::kWide, LineBreakClass::kH2},
       {0x0378, WidthClass::kDefault, LineBreakClass::kXX},
-      {0xD83D, WidthClass::kDefault, LineBreakClass::kSG},
+      {0xD83D, WidthClass::kDefault, LineBreakClass::kXX},
   };
   for (const auto& one : cases) {
     EXPECT_EQ(locale::width_class_of(database_.property(one.unit)), one.width) << one.unit;

@@ -84,7 +84,7 @@ TEST(Charsets, UnicodeProperties) {
   EXPECT_EQ(lxcsugnv(area.charset(LX_CHARSET_COMMON_CODES), "\0A", 2), LX_NO_NUMERIC_VALUE);
   EXPECT_EQ(lxcsugpv(utf16, "\x4E\x00") >> 6 & 3, 2);
   EXPECT_EQ(lxcsugpv(utf16, "\0A") & 0x3F, lxcsugpv(utf16, "\x04\x10") & 0x3F);
-  EXPECT_EQ(lxcsuglbdt(utf16, "\0("), lxcsuglbdt(utf16, "\x30\x0C"));
+  EXPECT_EQ(lxcsuglbdt(utf16, "\0("), lxcsuglbdt(utf16, "\0["));
   const ExactBuffer out(2);
   lxcsuti(utf16, out.data(), "\x01\xC6", 2);
   EXPECT_EQ(out.text(), "\x01\xC5");

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "base/utf16.h"
+
 namespace tessel::test {
 namespace {
 
@@ -132,14 +134,35 @@ void check_unit_bounds(const lxuctx* context, std::u16string_view text, std::u16
   lxuTrimStr(context, padded.data(), flags);
 }
 
-void check_backward_walk(const lxuctx* context, std::u16string_view text, ub4 kind) {
+void check_boundaries(const lxuctx* context, std::u16string_view text, ub4 kind) {
   const Units units = exact(before_zero(text));
-  for (ptrdiff_t length = std::ssize(units); length > 0;) {
+  const auto size = static_cast<ub4>(units.size());
+  const auto search = [&](ub4 from, ub4 length, ub4 count, ub4 flags) {
+    const Units part(units.begin() + from, units.begin() + from + length);
     const ptrdiff_t found =
-        place(units, lxuSchBoundary(context, units.data(), length, 1, kind | LXU_BACKWARDS));
-    require(found >= 0 && found < length, "lxuSchBoundary stopped before the start of the text");
-    length = found;
+        place(part, lxuSchBoundary(context, part.data(), length, count, kind | flags));
+    return found < 0 ? found : found + from;
+  };
+  std::vector<ptrdiff_t> forwards;
+  for (ptrdiff_t at = 0; (at = search(at, size - at, 1, 0)) >= 0;) forwards.push_back(at);
+  std::vector<ptrdiff_t> backwards;
+  for (ptrdiff_t at = size; at > 0 && (at = search(0, at, 1, LXU_BACKWARDS)) >= 0;) {
+    backwards.insert(backwards.begin(), at);
   }
+  if (size > 0) forwards.insert(forwards.begin(), 0);
+  require(forwards == backwards, "lxuSchBoundary finds other boundaries going backwards");
+  for (size_t index = 0; index < forwards.size(); ++index) {
+    require((index == 0 || search(0, size, index, 0) == forwards[index]) &&
+                search(0, size, forwards.size() - index, LXU_BACKWARDS) == forwards[index],
+            "lxuSchBoundary finds another boundary in one call than step by step");
+  }
+  if ((kind & LXU_CHARACTERS) == 0) return;
+  // A lone high surrogate at the end is not counted.
+  const bool cut = !units.empty() && is_high_surrogate(units.back());
+  const Units ended = exact(before_zero(text), 1);
+  require(lxuCntElementGivenCodepoint(context, ended.data(), size, LXU_CHARACTERS) ==
+              forwards.size() - (cut ? 1 : 0),
+          "lxuCntElementGivenCodepoint counts other characters");
 }
 
 void check_pattern_search(const lxuctx* context, std::u16string_view text,

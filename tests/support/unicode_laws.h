@@ -19,8 +19,9 @@ void check_decomposition_in_pieces(const lxuctx* context, std::u16string_view te
 void check_unit_bounds(const lxuctx* context, std::u16string_view text, std::u16string_view other,
                        ub4 flags, ub4 count);
 
-// A walk back from boundary to boundary reaches the start of the text.
-void check_backward_walk(const lxuctx* context, std::u16string_view text, ub4 kind);
+// Both directions, a text cut at any boundary, single steps and one call all find the same
+// boundaries; and the characters between them are counted.
+void check_boundaries(const lxuctx* context, std::u16string_view text, ub4 kind);
 
 // A search finds the occurrence that comparing at each unit in turn finds.
 void check_pattern_search(const lxuctx* context, std::u16string_view text,

@@ -49,15 +49,17 @@ TEST(UnicodeLaws, BoundsAreExact) {
   });
 }
 
-TEST(UnicodeLaws, AWalkBackwardsReachesTheStart) {
+TEST(UnicodeLaws, BoundariesAreTheSameHoweverTheyAreSought) {
   const Context context;
-  const Pieces pieces = {u"a",      u"A",      u"1",      u"-",      u"'",      u"$",
-                         u"%",      u",",      u".",      u"!",      u" ",      u"(",
-                         u")",      u"か",     u"一",     u"\u3099", u"\r",     u"\n",
-                         u"\u2029", u"\u0301", u"\u094D", u"\u093F", u"\u1161", u"😀"};
+  const Pieces pieces = {u"a",  u"A",      u"1",      u"-",      u"'",      u"\"",     u"$",  u"%",
+                         u",",  u".",      u"!",      u" ",      u"(",      u")",      u"/",  u"—",
+                         u"\r", u"\n",     u"\u200B", u"\u200D", u"か",     u"一",     u"「", u"א",
+                         u"क",  u"\u094D", u"\u093F", u"\u0301", u"\u1100", u"\u1161", u"ก",  u"🇩",
+                         u"❤",  u"👍",      u"🏽",   u"\xD800"};
   for_each_text(pieces, 3, [&](const std::u16string& text) {
-    for (const ub4 kind : {LXU_CODE_POINTS, LXU_CHARACTERS, LXU_WORDS, LXU_SENTENCES}) {
-      check_backward_walk(context, text, kind);
+    for (const ub4 kind :
+         {LXU_CODE_POINTS, LXU_CHARACTERS, LXU_WORDS, LXU_SENTENCES, LXU_LINE_BREAKS}) {
+      check_boundaries(context, text, kind);
     }
   });
 }

@@ -81,6 +81,8 @@ TEST(Measure, CountsBothWays) {
                 {u"e\u0301\U0001D165f", LXU_CHARACTERS, 1, 4},
                 {u"\u1100\u1161\u11A8A", LXU_CHARACTERS, 1, 3},
                 {u"\u1161\u1100", LXU_CHARACTERS, 1, 1},
+                {u"👩\u200D👦🇩🇪", LXU_CHARACTERS, 2, 9},
+                {u"हिंदी", LXU_CHARACTERS, 2, 5},
                 {u"一a一", LXU_COLUMNS, 3, 2}};
   for (const auto& each : kCases) {
     EXPECT_EQ(lxuCntCodepointGivenElement(context, units_of(each.text), each.elements, each.mode),
@@ -144,6 +146,7 @@ TEST(Boundaries, DivideAText) {
       {u"e\u0301\r\n\u1100\u1161\u11A8😀क्षx", LXU_CHARACTERS, {2, 4, 7, 9, 12}},
       {u"e\u0301😀x", LXU_CHARACTERS | LXU_BACKWARDS, {4, 2, 0}},
       {u"can't  3.14 𐐀𐐨!", LXU_WORDS, {5, 7, 11, 12, 16}},
+      {u"हिंदी ภาษาไทย 漢字かな", LXU_WORDS, {5, 6, 13, 14, 16}},
       {u"one two", LXU_WORDS | LXU_BACKWARDS, {4, 3, 0}},
       {u"un cafe\u0301", LXU_WORDS | LXU_BACKWARDS, {3, 2, 0}},
       {u"तुम हैं", LXU_WORDS | LXU_BACKWARDS, {4, 3, 0}},
@@ -151,7 +154,9 @@ TEST(Boundaries, DivideAText) {
       {u"It is far. Really? Yes", LXU_SENTENCES | LXU_BACKWARDS, {19, 11, 0}},
       {u"Go! See e.g. this. ", LXU_SENTENCES | LXU_BACKWARDS, {4, 0}},
       {u"well-known (yes) 一二😀😀", LXU_LINE_BREAKS, {5, 11, 17, 18, 19, 21}},
-      {u"ab cd", LXU_LINE_BREAKS | LXU_BACKWARDS, {2, 0}},
+      {u"ab cd", LXU_LINE_BREAKS | LXU_BACKWARDS, {3, 0}},
+      {u"Balance: -5 EUR, 2024-12-31, 5\u00A0°C", LXU_LINE_BREAKS, {9, 12, 17, 29}},
+      {u"a\n  b ที่นี่", LXU_LINE_BREAKS, {2, 4, 6}},
   };
   for (const auto& each : kCases) {
     std::vector<ptrdiff_t> places;

@@ -86,12 +86,31 @@ TEST(WideCharacter, IsReadFromAStream) {
   }
 }
 
-TEST(WideCharacter, LinesDoNotBreakNextToBrackets) {
-  const Locale japanese("JAPANESE_JAPAN.AL16UTF16");
-  const lxwchar text[] = {U'「', U'あ', U'」', U'。', U'い', 0};
-  ub4 mark = 9;
-  EXPECT_EQ(lxwwrap(japanese.handle(), text, 0, &mark, japanese.glo()), text + 4);
-  EXPECT_EQ(lxwwrap(japanese.handle(), text + 4, 0, &mark, japanese.glo()), nullptr);
+TEST(WideCharacter, LinesBreakBetweenWords) {
+  const struct {
+    const char* locale;
+    std::vector<lxwchar> text;
+    std::vector<size_t> places;
+    ub4 mark = 0;
+  } kCases[] = {
+      {"JAPANESE_JAPAN.AL16UTF16", {U'「', U'あ', U'」', U'。', U'い', 0}, {4}},
+      {"JAPANESE_JAPAN.SHIFT-JIS", {0x93FA, 0x967B, 0x8CEA, 0}, {1, 2}},
+      {".AL32UTF8", {'H', 0xC3A9, 'l', 'o', ' ', ' ', '-', '5', ' ', 'x', 0}, {6, 9}},
+      {".ISO-8859-1", {'a', 'b', 0xAD, 'c', 0}, {3}, 1},
+      {".ISO-8859-1", {'a', 0}, {}},
+      {".ISO-8859-1", {0}, {}},
+  };
+  for (const auto& each : kCases) {
+    const Locale locale(each.locale);
+    std::vector<size_t> places;
+    ub4 mark = 9;
+    const lxwchar* rest = each.text.data();
+    while ((rest = lxwwrap(locale.handle(), rest, 0, &mark, locale.glo())) != nullptr) {
+      EXPECT_EQ(mark, each.mark);
+      places.push_back(rest - each.text.data());
+    }
+    EXPECT_EQ(places, each.places) << each.locale;
+  }
 }
 
 TEST(WideCharacter, StringsChangeCase) {

@@ -102,7 +102,7 @@ ub2 lxcsugpv(const lxdcs* charset, const void* character) {
 }
 
 ub2 lxcsuglbdt(const lxdcs* charset, const void* character) {
-  return find_in_trie(charset, kLineBreakTrieItem, character);
+  return find_in_trie(charset, kBreakTrieItem, character);
 }
 
 size_t lxcsuti(const lxdcs* charset, void* out, const void* character, size_t length) {

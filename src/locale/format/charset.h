@@ -97,25 +97,26 @@ inline constexpr uint16_t kClassCaseDifference = 0xF;
 // The items of the variable part. "Counted": lxdcsnm holds the number of records. "Head": it holds
 // the size of the TrieNode levels, which come before the values.
 enum CharsetItem : size_t {
-  kShapingClassItem = 0,     // 256 ShapingClass values
-  kFormTablesItem = 1,       // FormTables
-  kLigaturesItem = 2,        // Ligature, counted
-  kClassTrieItem = 3,        // ByteTrie of LX_CLASS_*; head in bytes
-  kBasicCodesItem = 4,       // the code of the multibyte form of each basic code, counted
-  kSpareCodePairsItem = 5,   // CodePair; nothing reads it
-  kCombiningClassItem = 6,   // CodePair
-  kUpperCaseItem = 8,        // CodePair, counted; or 16 differences
-  kLowerCaseItem = 9,        // likewise
-  kTitleCaseItem = 10,       // CodePair, counted
-  kPreferredCodesItem = 11,  // CodePair from a Unicode value to a code of one or two bytes
-  kDecodeItem = 12,          // array of units, or ByteTrie with its head in nodes
-  kPropertyTrieItem = 13,    // ByteTrie of property words; head in bytes
-  kEncodeItem = 14,          // EncodeTable, or PlaneDirectory and one for each plane
-  kNormalisationItem = 15,   // see unicode_database.h
-  kDigitValuesItem = 16,     // CodePair
-  kNumericValuesItem = 17,   // NumericValue
-  kLineBreakTrieItem = 18,   // ByteTrie of LineBreakClass; head in bytes
-  kFourByteRangesItem = 19,  // ClassRange, counted
+  kShapingClassItem = 0,       // 256 ShapingClass values
+  kFormTablesItem = 1,         // FormTables
+  kLigaturesItem = 2,          // Ligature, counted
+  kClassTrieItem = 3,          // ByteTrie of LX_CLASS_*; head in bytes
+  kBasicCodesItem = 4,         // the code of the multibyte form of each basic code, counted
+  kSpareCodePairsItem = 5,     // CodePair; nothing reads it
+  kCombiningClassItem = 6,     // CodePair
+  kUpperCaseItem = 8,          // CodePair, counted; or 16 differences
+  kLowerCaseItem = 9,          // likewise
+  kTitleCaseItem = 10,         // CodePair, counted
+  kPreferredCodesItem = 11,    // CodePair from a Unicode value to a code of one or two bytes
+  kDecodeItem = 12,            // array of units, or ByteTrie with its head in nodes
+  kPropertyTrieItem = 13,      // ByteTrie of property words; head in bytes
+  kEncodeItem = 14,            // EncodeTable, or PlaneDirectory and one for each plane
+  kNormalisationItem = 15,     // see unicode_database.h
+  kDigitValuesItem = 16,       // CodePair
+  kNumericValuesItem = 17,     // NumericValue
+  kBreakTrieItem = 18,         // ByteTrie of break data (break_classes.h); head in bytes
+  kFourByteRangesItem = 19,    // ClassRange, counted
+  kTextBreakClassesItem = 20,  // TextBreakClasses
   kCharsetNameItem = 46,
   kCharsetItems = 47,
 };

@@ -4,6 +4,7 @@
 // unit in the upper half. Hangul syllables are in neither normalisation table: they are arithmetic.
 #pragma once
 
+#include "locale/format/break_classes.h"
 #include "locale/format/charset.h"
 
 namespace tessel::locale {
@@ -18,13 +19,7 @@ enum class GeneralCategory : uint8_t {
   kCn, kMn, kMc, kMe, kNd, kNl, kNo, kZs, kZl, kZp, kCc, kCf, kCs, kCo, kLu,
   kLl, kLt, kLm, kLo, kPc, kPd, kPs, kPe, kPo, kSm, kSc, kSk, kSo, kPi, kPf,
 };
-
-enum class LineBreakClass : uint8_t {
-  kBK, kCR, kLF, kCM, kSG, kZW, kIN, kGL, kCB, kSP, kBA, kBB, kB2, kHY, kNS,
-  kOP, kCL, kQU, kEX, kID, kNU, kIS, kSY, kAL, kPR, kPO, kSA, kAI, kXX,
-};
 // clang-format on
-inline constexpr uint16_t kLineBreakClassMask = 0x3F;
 
 enum class WidthClass : uint8_t { kDefault, kNarrow, kWide, kAmbiguous };
 
@@ -192,10 +187,19 @@ class UnicodeDatabase {
   }
   ByteTrie property_trie() const { return ByteTrie(set_.item_start(kPropertyTrieItem)); }
 
-  // By unit: a high surrogate is kSG, and a low one kCM, which keeps it with the high one.
-  LineBreakClass line_break_class(uint16_t unit) const {
-    const uint16_t data = ByteTrie(set_.item_start(kLineBreakTrieItem)).find_unicode(unit);
-    return static_cast<LineBreakClass>(data & kLineBreakClassMask);
+  LineBreakClass line_break_class(uint32_t value) const {
+    const unsigned data = break_data(value);
+    const unsigned line_break = data & kLineBreakClassMask;
+    return data == 0 || line_break >= kLineBreakClasses ? LineBreakClass::kXX
+                                                        : static_cast<LineBreakClass>(line_break);
+  }
+  // A lone surrogate stands alone, as a control character does.
+  TextBreakClasses text_break_classes(uint32_t value) const {
+    const uint16_t data = break_data(value);
+    const size_t index = data >> kTextBreakIndexShift;
+    const auto classes = set_.item<TextBreakClasses>(kTextBreakClassesItem);
+    if (data != 0 && index < classes.size()) return classes[index];
+    return {.character = is_surrogate(value) ? CharacterClass::kControl : CharacterClass::kOther};
   }
 
   uint8_t combining_class(uint32_t value) const {
@@ -228,6 +232,11 @@ class UnicodeDatabase {
   }
 
  private:
+  // 0 where there is none.
+  uint16_t break_data(uint32_t value) const {
+    return ByteTrie(set_.item_start(kBreakTrieItem)).find_unicode(value);
+  }
+
   CharsetView set_;
 };
 

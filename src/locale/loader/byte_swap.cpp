@@ -147,8 +147,7 @@ bool swap_charset_item(lxdcs& charset, size_t index, MutableByteSpan item) {
     case kNumericValuesItem: swap_all(item, {4, 4, 8}); return true;
     case kClassTrieItem:
     case kPropertyTrieItem:
-    case kLineBreakTrieItem:
-      return swap_trie_of_units(item, charset.lxdcsnm[index] / sizeof(TrieNode));
+    case kBreakTrieItem: return swap_trie_of_units(item, charset.lxdcsnm[index] / sizeof(TrieNode));
     case kDecodeItem: return swap_decode_item(charset, item);
     case kEncodeItem: return swap_encode_item(&charset, item);
     default: return true;

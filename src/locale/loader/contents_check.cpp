@@ -3,6 +3,7 @@
 // through, and each offset must lead to a whole level, block or page within the object.
 #include <algorithm>
 
+#include "locale/format/break_classes.h"
 #include "locale/format/charset.h"
 #include "locale/format/escape_charset.h"
 #include "locale/format/folding.h"
@@ -144,6 +145,15 @@ bool has_utf8_lengths(CharsetView charset) {
   return true;
 }
 
+bool has_sound_break_classes(CharsetView charset) {
+  return std::ranges::all_of(charset.item<TextBreakClasses>(kTextBreakClassesItem),
+                             [](const TextBreakClasses& classes) {
+                               return static_cast<size_t>(classes.character) < kCharacterClasses &&
+                                      static_cast<size_t>(classes.word) < kWordClasses &&
+                                      static_cast<size_t>(classes.sentence) < kSentenceClasses;
+                             });
+}
+
 bool is_sound_charset(CharsetView charset) {
   // Readers know the database and these multibyte sets by their ids alone.
   const bool has_database = charset.id() == LX_CHARSET_AL16UTF16;
@@ -167,7 +177,7 @@ bool is_sound_charset(CharsetView charset) {
   // The flag of the family alone may also mark another Unicode form.
   const bool is_utf8 = charset.id() == LX_CHARSET_UTF8 || charset.id() == LX_CHARSET_AL32UTF8;
   if (is_utf8 && !has_utf8_lengths(charset)) return false;
-  for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kLineBreakTrieItem}) {
+  for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kBreakTrieItem}) {
     const bool needed =
         item == kClassTrieItem ? !charset.is_single_byte() : charset.has(kCharsetUnits);
     if (!needed && !charset.has_item(item)) continue;
@@ -183,6 +193,7 @@ bool is_sound_charset(CharsetView charset) {
     return false;
   if (has_database && !(charset.has(kCharsetUnits) && has_sound_normalisation(*charset.object())))
     return false;
+  if (!has_sound_break_classes(charset)) return false;
   if (needs_no_tables(charset)) return true;
   const bool decodes_bytes =
       charset.is_single_byte() && !is_gb18030 && !is_switched_by_escapes(charset);

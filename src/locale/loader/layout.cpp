@@ -13,7 +13,7 @@ namespace tessel::locale {
 namespace {
 
 bool has_sound_heads(CharsetView charset) {
-  for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kLineBreakTrieItem}) {
+  for (const CharsetItem item : {kClassTrieItem, kPropertyTrieItem, kBreakTrieItem}) {
     if (charset.has_item(item) && charset.item<uint8_t>(item).size() < charset->lxdcsnm[item]) {
       return false;
     }

@@ -49,6 +49,9 @@ void add_character_values(CharsetDraft& draft);
 // All that only AL16UTF16 has.
 void add_unicode_database(CharsetDraft& draft);
 
+// break_classes.cpp
+void add_break_classes(CharsetDraft& draft);
+
 // normalisation.cpp
 Image build_normalisation_item();
 

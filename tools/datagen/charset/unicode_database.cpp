@@ -11,7 +11,6 @@ namespace tessel::datagen {
 namespace {
 
 using locale::CodePair;
-using locale::LineBreakClass;
 using locale::WidthClass;
 
 // Readers of numbers know these as digits and multipliers, and take any character that has a
@@ -51,32 +50,6 @@ uint16_t property_word(char32_t c) {
          static_cast<unsigned>(width_class(c)) << locale::kWidthClassShift;
 }
 
-// The pair table has the classes of an early edition of UAX #14; later ones take the nearest.
-LineBreakClass line_break_class(char32_t unit) {
-  constexpr std::string_view kClasses =
-      "BK CR LF CM SG ZW IN GL CB SP BA BB B2 HY NS OP CL QU EX ID NU IS SY AL PR PO SA AI XX";
-  // The scanner reads unit by unit, and would break between two of class SG.
-  if (is_low_surrogate(unit)) return LineBreakClass::kCM;
-  switch (u_getIntPropertyValue(unit, UCHAR_LINE_BREAK)) {
-    case U_LB_NEXT_LINE: return LineBreakClass::kBK;
-    case U_LB_WORD_JOINER: return LineBreakClass::kGL;
-    case U_LB_CLOSE_PARENTHESIS: return LineBreakClass::kCL;
-    case U_LB_CONDITIONAL_JAPANESE_STARTER: return LineBreakClass::kNS;
-    case U_LB_HEBREW_LETTER: return LineBreakClass::kAL;
-    case U_LB_H2:
-    case U_LB_H3:
-    case U_LB_JL:
-    case U_LB_E_BASE: return LineBreakClass::kID;
-    case U_LB_JV:
-    case U_LB_JT:
-    case U_LB_ZWJ: return LineBreakClass::kCM;
-    default:
-      const size_t known = position_among(kClasses, value_name(unit, UCHAR_LINE_BREAK));
-      return known == std::string_view::npos ? LineBreakClass::kXX
-                                             : static_cast<LineBreakClass>(known);
-  }
-}
-
 void add_numeric_value(Image& item, const Mapping& mapping) {
   const double value = u_getNumericValue(mapping.code_point);
   if (value == U_NO_NUMERIC_VALUE || value != std::floor(value)) return;
@@ -114,12 +87,7 @@ void add_unicode_database(CharsetDraft& draft) {
   }
   draft.set_trie(locale::kPropertyTrieItem, properties);
   draft.set_pairs(locale::kTitleCaseItem, title_case);
-
-  TrieBuilder line_breaks;
-  for (char32_t unit = 0; unit < kFirstSupplementary; ++unit) {
-    line_breaks.set(unit, 2, static_cast<uint32_t>(line_break_class(unit)));
-  }
-  draft.set_trie(locale::kLineBreakTrieItem, line_breaks);
+  add_break_classes(draft);
   draft.items[locale::kNormalisationItem] = build_normalisation_item();
 }
 
