@@ -52,7 +52,7 @@ void lnxcpngarr(const void* const* texts, const uint16_t* lengths, uint32_t coun
                 const lxhnd* handle, lxglo* glo);
 
 /* The bytes of the number at the start of a text, with the blanks around it; 0 if there is none.
- * Unlike lnxcpn it counts an "E" that ends the text. */
+ * Unlike lnxcpn it counts an "E" without digits. */
 size_t lnxscn(const void* text, size_t length, const lxhnd* handle);
 size_t lnxscng(const void* text, size_t length, const lxhnd* handle, lxglo* glo);
 

@@ -134,11 +134,11 @@ struct Suffixed {
 
 Suffixed find_suffix(const number::PlainText& text) {
   const number::Literal literal = scan_literal(text);
-  if (!literal.found() || literal.end == text.characters.size()) return {};
-  const char suffix = ascii::to_lower(text.code.ascii(text.characters[literal.end]));
+  if (!literal.found() || literal.measured_end == text.characters.size()) return {};
+  const char suffix = ascii::to_lower(text.code.ascii(text.characters[literal.measured_end]));
   if (suffix != 'f' && suffix != 'd') return {};
   return {suffix == 'f' ? LFP_TYPE_FLOAT : LFP_TYPE_DOUBLE, text.bytes(literal.start),
-          text.bytes(literal.end), text.bytes(literal.end + 1)};
+          text.bytes(literal.measured_end), text.bytes(literal.measured_end + 1)};
 }
 
 }  // namespace

@@ -55,10 +55,6 @@ class Scanner {
     position_ = skip_digits(text_, first, code_);
     return text_.subspan(first, position_ - first);
   }
-  int64_t take_exponent() {
-    const uint64_t value = leading_digits(take_digits(), code_.zero()).value;
-    return std::min(static_cast<int64_t>(value), kSaturatedExponent);
-  }
 
  private:
   ByteSpan text_;
@@ -66,16 +62,16 @@ class Scanner {
   size_t position_;
 };
 
-void scan_exponent(Scanner& scanner, Literal& literal) {
+void scan_exponent(const PlainText& text, Scanner& scanner, Literal& literal) {
   if (!scanner.take('E') && !scanner.take('e')) return;
   const bool negative = scanner.take_sign();
-  if (scanner.at_end()) {
-    literal.ends_in_bare_exponent = true;
-    return;
-  }
-  const int64_t value = scanner.take_exponent();
-  literal.exponent = negative ? -value : value;
-  literal.end = scanner.position();
+  const ByteSpan digits = scanner.take_digits();
+  literal.measured_end = scanner.position();
+  if (digits.empty()) return;
+  const auto value = static_cast<int64_t>(leading_digits(digits, text.code.zero()).value);
+  literal.exponent = std::min(value, kSaturatedExponent);
+  if (negative) literal.exponent = -literal.exponent;
+  literal.end = literal.measured_end;
 }
 
 // A digit is its low four bits in both codes.
@@ -189,8 +185,8 @@ Literal scan_literal(const PlainText& text) {
     literal.fraction = scanner.take_digits();
   }
   if (zeros == 0 && literal.integer.empty() && literal.fraction.empty()) return literal;
-  literal.end = scanner.position();
-  scan_exponent(scanner, literal);
+  literal.end = literal.measured_end = scanner.position();
+  scan_exponent(text, scanner, literal);
   return literal;
 }
 
@@ -253,9 +249,7 @@ size_t lnxscng(const void* text, size_t length, const lxhnd* handle, lxglo* glo)
   if (is_utf16(handle) && glo == nullptr) return 0;
   return with_plain_text(counted_text(text, length), handle, [](const PlainText& plain) -> size_t {
     const Literal literal = scan_literal(plain);
-    if (!literal.found()) return 0;
-    return plain.bytes(literal.ends_in_bare_exponent ? plain.characters.size()
-                                                     : plain.skip_blanks(literal.end));
+    return literal.found() ? plain.bytes(plain.skip_blanks(literal.measured_end)) : 0;
   });
 }
 

@@ -69,9 +69,9 @@ auto with_plain_text(ByteSpan text, const lxhnd* handle, Read read) {
 }
 
 struct Literal {
-  size_t start = 0;                    // of the sign or the first digit
-  size_t end = 0;                      // after the exponent; 0 when there is no digit
-  bool ends_in_bare_exponent = false;  // all that follows `end` is an "E" and perhaps a sign
+  size_t start = 0;         // of the sign or the first digit
+  size_t end = 0;           // after the exponent; 0 when there is no digit
+  size_t measured_end = 0;  // the same, but also after an "E" without digits
   bool negative = false;
   ByteSpan integer;      // without leading zeros
   ByteSpan fraction;     // without leading zeros when there is no integer
