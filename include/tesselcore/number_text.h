@@ -206,6 +206,10 @@ void lnxnftgarr(const lnxnum* const* values, const uint16_t* lengths, const lnxf
  * length; else 0, and the output length is 0. A handle is required. Models with V, TM or RN and the
  * date models read nothing.
  *
+ * Group separators may stand beside the model's own: anywhere in "1,2,34.50", but in a text without
+ * a fraction only where none can have been meant as the decimal character. By 9999999, "1,234" and
+ * "12,34,567" are read, while "2,5", "12,50" and "0,125" are refused.
+ *
  * What a model has written reads back, but for three cases: the blank that PR and PT write after a
  * positive value must be trimmed first; a zero without a digit or a decimal character ("$" by $, or
  * nothing by FMB9) is no number; and a sign, currency or separator in an X model is expected in the

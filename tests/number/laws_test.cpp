@@ -84,6 +84,65 @@ TEST(Laws, WhatAModelPrintsReadsBackWhenTheCurrencyBeginsLikeASeparator) {
   }
 }
 
+// "g" and "d" stand for the territory's separator and decimal character.
+TEST(Laws, WhatPeopleTypeReadsAsWhatItSaysOrIsRefused) {
+  constexpr struct {
+    std::string_view typed;
+    std::string_view value;  // by a model without separators; empty: refused
+  } kCases[] = {{"3g99", ""},          {"2g5", ""},
+                {"12g50", ""},         {"g5", ""},
+                {"g500", ""},          {"0g125", ""},
+                {"1g2345", ""},        {"1g234g56", ""},
+                {"1g2g345", ""},       {"12g34", ""},
+                {"-2g5", ""},          {"1g234", "1234"},
+                {"-12g345", "-12345"}, {"1g234g567", "1234567"},
+                {"12g", "12"},         {"12g34g567", "1234567"},
+                {"0g000", "0"},        {"1g2g34d50", "1234.5"},
+                {"2d5", "2.5"},        {"1g234d5", "1234.5"},
+                {"2g5d", ""},          {"1g234d", "1234"}};
+  for (const std::string& territory : all_names(LX_ITEM_TERRITORY)) {
+    for (const std::string set : {"ISO-8859-1", "IBM037", "AL32UTF8", "AL16UTF16"}) {
+      const Locale locale("AMERICAN_" + territory + "." + set);
+      const std::string symbols = locale.item(LX_ITEM_NUMERIC_CHARACTERS);
+      const size_t unit = symbols.size() / 2;
+      for (const std::string_view model :
+           {"999999999D99", "999999999.99", "999999999", "99999999L99", "999G999G999D99",
+            "999,999,999.99", "999,999,999"}) {
+        lnxfmt format;
+        ASSERT_EQ(lnxpfl(model.data(), model.size(), &format, nullptr), 0);
+        const bool is_local = (format.flags & LNX_FORMAT_PERIOD) == 0;
+        for (const auto& [typed, expected] : kCases) {
+          if (format.fraction_digits == 0 && typed.find('d') != typed.npos) continue;
+          const bool is_padding = typed[0] == 'g' && is_local && locale.decode(symbols)[1] == ' ';
+          if (is_padding) continue;
+          std::string text;
+          for (const char c : typed) {
+            if (c != 'd' && c != 'g') {
+              text += locale.encode({&c, 1});
+            } else if (is_local) {
+              text += symbols.substr(c == 'd' ? 0 : unit, unit);
+            } else {
+              text += locale.encode(c == 'd' ? "." : ",");
+            }
+          }
+          SCOPED_TRACE(locale.decode(text) + " by " + std::string(model) + " in " + territory);
+          const ExactBuffer bytes(text);
+          NumberResult result;
+          const size_t read = lnxfcn(bytes.data(), bytes.size(), &format, result.data(),
+                                     &result.length, locale.handle());
+          if (read != 0 || format.groups[0] == 0) {
+            EXPECT_EQ(read != 0 ? result.text() : "", expected);
+          }
+          double value = 0;
+          EXPECT_EQ(slfpfs2d(nullptr, &value, bytes.data(), bytes.size(), &format, locale.handle(),
+                             locale.glo()),
+                    read);
+        }
+      }
+    }
+  }
+}
+
 TEST(Laws, WhatAModelPrintsReadsBack) {
   for (const std::string& territory : all_names(LX_ITEM_TERRITORY)) {
     for (const std::string set : {"ISO-8859-1", "IBM037", "IBM930", "SHIFT-JIS", "GB18030",

@@ -229,8 +229,8 @@ TEST_P(Models, WhereNumbersAndDoublesDiffer) {
   EXPECT_EQ(write_float(0x1p30F), "  40000000");
   EXPECT_EQ(write_float(0x1p31F), "##########");
 
-  const lnxfmt grouped = compile("9,9");
-  const ExactBuffer text(locale.encode("1" + repeated(",", 40) + "5"));
+  const lnxfmt grouped = compile("9,9.9");
+  const ExactBuffer text(locale.encode("1" + repeated(",", 40) + "5.0"));
   lnxnum value[LNX_PREFIXED_SIZE];
   EXPECT_EQ(lnxfcn(text.data(), text.size(), &grouped, value, nullptr, locale.handle()), 0U);
   const ExactBuffer canonical(LFP_FLOAT_SIZE);

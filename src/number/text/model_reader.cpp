@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/digit_groups.h"
 #include "number/text/characters.h"
 #include "text/utf16_adapter.h"
 
@@ -149,6 +150,7 @@ class Reader {
       body_.put('.');
       places_ = copy_digits(false);
     }
+    if (places_ == 0 && may_have_meant_a_point(digits)) return false;
     return places_ <= format_.fraction_digits && (!at_exponent() || read_exponent());
   }
 
@@ -209,6 +211,30 @@ class Reader {
         return false;
     }
     return !foreign_commas || seen == separator_count_ || separators_[seen] == digits;
+  }
+
+  // Whether a separator of a text without a fraction, "2,5" or "0,125", may be its decimal
+  // character. Where the model has a separator or writes a leading zero, it is not.
+  bool may_have_meant_a_point(size_t digits) const {
+    size_t end = digits;
+    for (size_t i = separator_count_; i-- > 0; end = separators_[i]) {
+      const bool is_group = is_digit_group(end - separators_[i], end == digits);
+      if (!is_group && !has_group_at(separators_[i], digits)) return true;
+    }
+    if (separator_count_ == 0 || end > 1) return false;
+    const size_t zeros = as_text(body_.written()).substr(0, digits).find_first_not_of('0');
+    return zeros != std::string_view::npos && zeros >= end &&
+           (end == 0 || digits > format_.min_integer_digits);
+  }
+
+  bool has_group_at(size_t position, size_t digits) const {
+    const size_t unused_positions = format_.integer_digits - digits;
+    for (size_t group = 0; group_position(format_, group) != 0; ++group) {
+      if (position + unused_positions == static_cast<size_t>(group_position(format_, group))) {
+        return true;
+      }
+    }
+    return false;
   }
 
   bool at_exponent() const {
