@@ -1,11 +1,13 @@
 // Packed and zoned decimal fields.
 #include <tesselcore/number_field.h>
 
+#include <algorithm>
 #include <cinttypes>
 #include <cstdio>
 #include <optional>
 
 #include "base/bytes.h"
+#include "base/ebcdic.h"
 #include "number/decimal.h"
 #include "number/field/field_code.h"
 #include "number/packed_results.h"
@@ -100,7 +102,18 @@ void write_number(Decimal value, Output out, const char* rounded_text, Reporter 
   }
 }
 
+// An unsigned field could have these digits too. In a single byte they are too usual to refuse.
+bool is_blank(ByteSpan field) {
+  const uint8_t first = field.front();
+  return field.size() > 1 && (first == ' ' || first == ebcdic::from_ascii(' ')) &&
+         std::ranges::all_of(field, [first](uint8_t byte) { return byte == first; });
+}
+
 bool check_packed(ByteSpan field, Reporter report) {
+  if (is_blank(field)) {
+    report.bad_byte(field.front());
+    return false;
+  }
   for (size_t i = 0; i < field.size(); ++i) {
     const uint8_t byte = field[i];
     if (byte >> 4 <= 9 && ((byte & 0xF) <= 9 || i + 1 == field.size())) continue;
