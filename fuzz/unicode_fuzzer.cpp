@@ -47,11 +47,12 @@ void numbers(const lxuctx* context, FuzzInput& input) {
   const ub4 flags = input.byte();
   Units out(input.byte());
   const sb8 value = input.value<sb8>();
-  const ub4 length =
-      lxuCnvLongToNumStr(context, out.data(), out.size(), value, input.byte(), flags);
+  const ub4 width = input.byte();
+  const ub4 length = lxuCnvLongToNumStr(context, out.data(), out.size(), value, width, flags);
   sb8 back = 0;
   if (length <= out.size() && value != INT64_MIN &&
-      (flags == LXU_NUMBER_DECIMAL || flags == LXU_NUMBER_HEX || flags == LXU_NUMBER_ROMAN)) {
+      (flags == LXU_NUMBER_DECIMAL || flags == LXU_NUMBER_HEX || flags == LXU_NUMBER_ROMAN ||
+       (flags == (LXU_NUMBER_DECIMAL | LXU_NUMBER_GROUPED) && width == 0))) {
     FUZZ_CHECK(lxuCnvNumStrToLong(context, &back, out.data(), length, flags) == LXU_NUMBER_OK);
     FUZZ_CHECK(back == value);
   }

@@ -196,9 +196,13 @@ ub4 lxuCnvIntToNumStr(const lxuctx* context, lxuchar* out, ub4 capacity, sb4 val
                       ub4 flags);
 
 /* Reads a signed number in the digits of any script, in Roman numerals or in CJK numerals with
- * their multipliers. A group separator is read only after a decimal digit: not in hexadecimal, nor
- * where a filled width begins with one (",012"). Returns an LXU_NUMBER_* status and stores `*value`
- * only on success; the most negative value of each type is out of range. */
+ * their multipliers. Digits may come before a multiplier ("3\u4E07" is 30000), but other numerals
+ * do not mix: a superscript after a digit is invalid, and so is a text without any. U+4E07 and
+ * U+5104 multiply what comes before them, which alone is 0. A group separator is read only after a
+ * decimal digit: not in hexadecimal, nor where a filled width begins with one (",012"). Where it
+ * may have been meant as the decimal character ("2,5"), the text is invalid. Returns an
+ * LXU_NUMBER_* status and stores `*value` only on success; the most negative value of each type is
+ * out of range. */
 ub4 lxuCnvNumStrToLong(const lxuctx* context, sb8* value, const lxuchar* text, ub4 length,
                        ub4 flags);
 ub4 lxuCnvNumStrToInt(const lxuctx* context, sb4* value, const lxuchar* text, ub4 length,

@@ -2,10 +2,13 @@
 #include <tesselcore/locale_items.h>
 
 #include <algorithm>
+#include <functional>
+#include <optional>
 #include <string_view>
 #include <utility>
 
 #include "base/ascii.h"
+#include "base/digit_groups.h"
 #include "base/integers.h"
 #include "base/roman.h"
 #include "unicode/character_data.h"
@@ -76,11 +79,16 @@ ub4 write_digits(std::span<lxuchar> out, sb8 value, size_t width, Grouping group
   return static_cast<ub4>(length);
 }
 
+// Numerals are digits of base 10 or 16; Roman, which are added up; or characters such as U+2469,
+// which stand alone.
+constexpr sb8 kRoman = 1;
+constexpr sb8 kSingle = 0;
+
 // What one sign, or one Roman digit, contributes: the number so far is multiplied by `base` and
 // `value` is added.
 struct Term {
   sb8 value = -1;  // negative: no numeral
-  sb8 base = 1;
+  sb8 base = kSingle;
   size_t units = 1;
 };
 
@@ -95,7 +103,7 @@ Term read_roman(Units text, std::u16string_view signs) {
       };
       if (form.size() > longest.units && form.size() <= text.size() &&
           std::equal(form.begin(), form.end(), text.begin(), is_sign)) {
-        longest = {static_cast<sb8>(digit) * roman::kPlaces[place], 1, form.size()};
+        longest = {static_cast<sb8>(digit) * roman::kPlaces[place], kRoman, form.size()};
       }
     }
   }
@@ -107,9 +115,9 @@ struct CjkNumeral {
   sb8 value;  // from 10 on, a multiplier
 };
 
-constexpr uint32_t kFirstCjkNumeral = 0x4E00;
+constexpr uint32_t kFirstCjkNumeral = 0x3007;
 constexpr CjkNumeral kCjkNumerals[] = {
-    {u"\u96F6", 0},
+    {u"\u3007\u96F6", 0},
     {u"\u4E00\u58F9\u58F1\u5F0C", 1},
     {u"\u4E8C\u8CAE\u8D30\u5F10\u5F0D", 2},
     {u"\u4E09\u53C3\u53C2\u53C1\u5F0E", 3},
@@ -130,7 +138,9 @@ constexpr CjkNumeral kCjkNumerals[] = {
 // of the digits and the smaller multipliers before it.
 class Accumulator {
  public:
-  ub4 add(const Term& term) { return keep(pending_, Wide{pending_} * term.base + term.value); }
+  ub4 add(const Term& term) {
+    return keep(pending_, Wide{std::max<sb8>(pending_, 0)} * term.base + term.value);
+  }
 
   ub4 multiply(sb8 multiplier) {
     const size_t rank = std::find(std::begin(kMultipliers), std::end(kMultipliers), multiplier) -
@@ -138,24 +148,47 @@ class Accumulator {
     if (parts_[rank] != 0 || (rank > kTenThousands && parts_[kTenThousands] != 0)) {
       return LXU_NUMBER_INVALID;
     }
-    Wide smaller = 0;
-    for (size_t i = 0; i < std::min(rank, kTenThousands); ++i)
-      smaller += std::exchange(parts_[i], 0);
-    const Wide digits = std::exchange(pending_, 0);
-    if (rank >= kTenThousands) return keep(parts_[rank], (smaller + digits) * multiplier);
-    return keep(parts_[rank], smaller + std::max<Wide>(digits, 1) * multiplier);
+    if (rank >= kTenThousands) {
+      const bool has_digits = pending_ != kNoDigits;
+      const Sum smaller = take_below(kTenThousands);
+      if (!smaller.in_order || (smaller.value == 0 && !has_digits)) return LXU_NUMBER_INVALID;
+      return keep(parts_[rank], smaller.value * multiplier);
+    }
+    // A zero may fill the place of a greater multiplier, as in 1010, but does not multiply.
+    const sb8 digits = std::exchange(pending_, kNoDigits);
+    const bool follows_a_smaller = std::any_of(parts_, parts_ + rank, std::identity());
+    const bool is_first = std::none_of(parts_, std::end(parts_), std::identity());
+    if (follows_a_smaller || (digits == 0 && is_first)) return LXU_NUMBER_INVALID;
+    return keep(parts_[rank], Wide{std::max<sb8>(digits, 1)} * multiplier);
   }
 
-  ub4 total(sb8& result) const {
-    Wide sum = pending_;
-    for (const sb8 part : parts_) sum += part;
-    return keep(result, sum);
+  ub4 take_total(sb8& result) {
+    const Sum sum = take_below(std::size(parts_));
+    if (!sum.in_order && sum.value <= INT64_MAX) return LXU_NUMBER_INVALID;
+    return keep(result, sum.value);
   }
 
  private:
   using Wide = __int128;
   static constexpr sb8 kMultipliers[] = {10, 100, 1000, 10'000, 100'000'000};
   static constexpr size_t kTenThousands = 3;
+  static constexpr sb8 kNoDigits = -1;
+
+  struct Sum {
+    Wide value;
+    bool in_order = true;  // what follows a multiplier is less than that
+  };
+
+  // The sum of the digits and the parts below `rank`.
+  Sum take_below(size_t rank) {
+    Sum sum = {std::max<sb8>(std::exchange(pending_, kNoDigits), 0)};
+    for (size_t i = 0; i < rank; ++i) {
+      const sb8 part = std::exchange(parts_[i], 0);
+      if (part != 0 && sum.value >= kMultipliers[i]) sum.in_order = false;
+      sum.value += part;
+    }
+    return sum;
+  }
 
   static ub4 keep(sb8& place, Wide value) {
     if (value > INT64_MAX) return LXU_NUMBER_OUT_OF_RANGE;
@@ -163,47 +196,84 @@ class Accumulator {
     return LXU_NUMBER_OK;
   }
 
-  sb8 pending_ = 0;
+  sb8 pending_ = kNoDigits;
   sb8 parts_[std::size(kMultipliers)] = {};
+};
+
+// The group separators among the digits.
+class Groups {
+ public:
+  void add_digit() { ++digits_; }
+
+  // Each returns whether the digits since the last separator are a group.
+  bool end_with_separator() { return end(true); }
+  bool end_with_digits() { return end(false); }
+
+ private:
+  bool end(bool by_separator) {
+    const size_t digits = std::exchange(digits_, 0);
+    return !std::exchange(open_, by_separator) || is_digit_group(digits, !by_separator);
+  }
+
+  size_t digits_ = 0;
+  bool open_ = false;  // a separator came before them
 };
 
 // Any numeral but a CJK one.
 Term read_term(const lxuctx* context, Units text, ub4 flags) {
   const bool hex = (flags & LXU_NUMBER_HEX) != 0;
-  const sb8 base = hex ? 16 : (flags & LXU_NUMBER_DECIMAL) != 0 ? 10 : 1;
+  const sb8 base = hex ? 16 : 10;
   const CodePoint first = first_code_point(text);
   const sb8 value = lxu4GNumValue2(context, first.value);
   if (first.value >= roman::kCapitalOne && first.value <= kLastRomanNumeral) {
     const Term term = read_roman(
         text, first.value < roman::kSmallOne ? roman::kCapitalNumerals : roman::kSmallNumerals);
-    return term.value >= 0 ? term : Term{value};
+    return term.value >= 0 ? term : Term{value, kRoman};
   }
-  if (value >= 0) return {value, base, first.units};
+  if (value >= 0) {
+    const bool is_digit =
+        value < 10 && CharacterData(context).category(first.value) != LXU_CATEGORY_NO;
+    return {value, is_digit ? base : kSingle, first.units};
+  }
   if (hex) return {ascii::hex_value(first.value), base};
   if ((flags & LXU_NUMBER_ROMAN) == 0) return {};
-  Term term = read_roman(
-      text, ascii::is_upper(first.value) ? roman::kCapitalLetters : roman::kSmallLetters);
-  term.base = base;
-  return term;
+  return read_roman(text,
+                    ascii::is_upper(first.value) ? roman::kCapitalLetters : roman::kSmallLetters);
 }
 
 ub4 read_number(const lxuctx* context, Units text, ub4 flags, sb8& result) {
   const bool negative = !text.empty() && text[0] == '-';
   if (negative || (!text.empty() && text[0] == '+')) take_first(text);
+  if (text.empty()) return LXU_NUMBER_INVALID;
+  if (text.size() == 1 && cjk_numeral(text[0]) >= 10'000) {
+    result = 0;  // there is nothing to multiply
+    return LXU_NUMBER_OK;
+  }
   const bool decimal = (flags & (LXU_NUMBER_DECIMAL | LXU_NUMBER_HEX)) == LXU_NUMBER_DECIMAL;
   const lxuchar separator = decimal ? grouping_of(context, flags).separator : 0;
 
   Accumulator number;
+  Groups groups;
+  std::optional<sb8> base;
   while (!text.empty()) {
     const sb8 cjk = cjk_numeral(text[0]);
     const Term term = cjk >= 0 ? Term{cjk, 10} : read_term(context, text, flags);
-    if (term.value < 0) return LXU_NUMBER_INVALID;
+    if (term.value < 0 || (base && (term.base != *base || term.base == kSingle))) {
+      return LXU_NUMBER_INVALID;
+    }
+    base = term.base;
+    if (cjk < 10) groups.add_digit();
+    if (cjk >= 10 && !groups.end_with_digits()) return LXU_NUMBER_INVALID;
     const ub4 status = cjk >= 10 ? number.multiply(cjk) : number.add(term);
     if (status != LXU_NUMBER_OK) return status;
     text = text.subspan(term.units);
-    if (!text.empty() && text[0] == separator) take_first(text);
+    if (!text.empty() && text[0] == separator) {
+      take_first(text);
+      if (!groups.end_with_separator()) return LXU_NUMBER_INVALID;
+    }
   }
-  const ub4 status = number.total(result);
+  if (!groups.end_with_digits()) return LXU_NUMBER_INVALID;
+  const ub4 status = number.take_total(result);
   if (status == LXU_NUMBER_OK && negative) result = -result;
   return status;
 }

@@ -62,6 +62,10 @@ TEST_P(Numeral, IsReadAsFarAsItGoes) {
       {"12aF", kHex, 0x12AF, "12aF"},
       {"1,234", kDecimal, 1, "1"},
       {"1,234,,5", kGrouped, 1234, "1,234,"},
+      {"12,34,567", kGrouped, 1234567, "12,34,567"},
+      {"1,234,5", kGrouped, 1234, "1,234"},
+      {"2,5", kGrouped, 2, "2"},
+      {"12,50,", kGrouped, 12, "12"},
       {"", kDecimal, 0, ""},
       {"+", kDecimal, 0, "", LX_NUMERAL_STATUS_NO_DIGIT},
       {"-1", kHex, 0, "", LX_NUMERAL_STATUS_NO_DIGIT},
@@ -122,6 +126,9 @@ TEST(NumeralInUtf16, TakesTheDigitsOfAnyScriptButNoLargerValues) {
   EXPECT_EQ(result_of(lxsCnvNumStrToLong, set, set.encode("٤２Ⅿ"), kDecimal), 42);
   EXPECT_EQ(result_of(lxsCnvNumStrToLong, set, set.encode("⑩"), kDecimal), 0);
   EXPECT_EQ(set.status(), ub4{LX_NUMERAL_STATUS_NO_DIGIT});
+  EXPECT_EQ(result_of(lxsCnvNumStrToLong, set, set.encode("10²"), kDecimal), 10);
+  EXPECT_EQ(bytes_read(set), 4U);
+  EXPECT_EQ(result_of(lxsCnvNumStrToLong, set, set.encode("1𝟑"), kDecimal), 13);
 }
 
 TEST(RomanNumerals, AllReadBackInBothScripts) {

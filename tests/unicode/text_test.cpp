@@ -287,6 +287,7 @@ TEST(Numerals, AreWrittenAndReadBack) {
 }
 
 TEST(Numerals, OfOtherScriptsAndBadOnes) {
+  constexpr ub4 kGrouped = LXU_NUMBER_DECIMAL | LXU_NUMBER_GROUPED;
   const Context context;
   const struct {
     const char16_t* text;
@@ -303,12 +304,32 @@ TEST(Numerals, OfOtherScriptsAndBadOnes) {
       {u"8000000000000000", LXU_NUMBER_HEX, LXU_NUMBER_OUT_OF_RANGE},
       {u"999999999999億", LXU_NUMBER_DECIMAL, LXU_NUMBER_OUT_OF_RANGE},
       {u"1億9223372036854775807", LXU_NUMBER_DECIMAL, LXU_NUMBER_OUT_OF_RANGE},
+      {u"二〇二四", 0, LXU_NUMBER_OK, 2024},
+      {u"12", 0, LXU_NUMBER_OK, 12},
+      {u"⑩", LXU_NUMBER_DECIMAL, LXU_NUMBER_OK, 10},
+      {u"兩百", LXU_NUMBER_DECIMAL, LXU_NUMBER_OK, 200},
+      {u"一千零十", LXU_NUMBER_DECIMAL, LXU_NUMBER_OK, 1010},
+      {u"1,234万", kGrouped, LXU_NUMBER_OK, 12340000},
+      {u"12,34,567", kGrouped, LXU_NUMBER_OK, 1234567},
+      {u"-1,234,", kGrouped, LXU_NUMBER_OK, -1234},
   };
   for (const auto& each : kCases) {
+    SCOPED_TRACE(&each - kCases);
     sb8 value = 7;
     EXPECT_EQ(lxuCnvNumStrToLong(context, &value, units_of(each.text), LXU_TERMINATED, each.flags),
               each.status);
     EXPECT_EQ(value, each.value);
+  }
+  for (const char16_t* unreadable :
+       {u"",    u"-",    u"+",   u"三兆",  u"廿五",   u"10²",          u"①②",
+        u"፲፪",  u"2Ⅴ",   u"Ⅴ2",  u"x2",    u"十三百", u"二百三十四千", u"十25",
+        u"0百", u"万三", u"2,5", u"12,50", u"1,2345", u"1,234,56",     u"1,23万"}) {
+    for (const ub4 flags : {0U, kGrouped, LXU_NUMBER_ROMAN, kGrouped | LXU_NUMBER_ROMAN}) {
+      sb8 value = 7;
+      EXPECT_EQ(lxuCnvNumStrToLong(context, &value, units_of(unreadable), LXU_TERMINATED, flags),
+                LXU_NUMBER_INVALID)
+          << testing::PrintToString(std::u16string(unreadable));
+    }
   }
   sb4 small = 0;
   EXPECT_EQ(lxuCnvNumStrToInt(context, &small, units_of(u"-2147483648"), 11, LXU_NUMBER_DECIMAL),

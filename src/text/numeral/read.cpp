@@ -46,11 +46,26 @@ class NumberScanner {
     return true;
   }
 
+  // Takes a separator that can only be a group separator, as in "1,234", "12,34,567" and "12,". In
+  // "2,5" it may have been meant as the decimal character.
+  void take_group_separator(uint16_t separator, uint64_t base) {
+    constexpr int kMostPairs = 10;  // of any number in range
+    if (code_ != separator) return;
+    NumberScanner ahead = *this;
+    for (int pairs = 0; pairs <= kMostPairs && ahead.take(separator); ++pairs) {
+      int digits = 0;
+      for (; digits <= 3 && ahead.digit() < base; ++digits) ahead.advance();
+      if (digits == 2) continue;
+      if (digits == 3 || (digits == 0 && pairs == 0)) advance();
+      return;
+    }
+  }
+
   // Digits::kNone or more for no digit. In 16-bit text those of every script count.
   uint64_t digit() const {
     if (code_ < 0x80 || !charset_.in_units()) return digits_.value_of(code_);
-    const auto* numeric = locale::UnicodeDatabase(charset_.tables().object()).numeric_value(code_);
-    return numeric != nullptr ? static_cast<uint64_t>(numeric->value) : Digits::kNone;
+    const auto* digit = locale::UnicodeDatabase(charset_.tables().object()).digit_value(code_);
+    return digit != nullptr ? digit->value : Digits::kNone;
   }
 
  private:
@@ -75,6 +90,8 @@ int64_t read_digits(const Charset& charset, const lxhnd& handle, ByteSpan text, 
   if (text.size() < charset.nul_width()) return 0;
   const bool decimal = (flags & LX_NUMERAL_DECIMAL) != 0;
   const uint64_t base = decimal ? 10 : 16;
+  const bool grouped = (flags & LX_NUMERAL_GROUPED) != 0;
+  const uint16_t separator = numeric_character(handle, 1);
   NumberScanner scanner(charset, text);
   const bool negative = decimal && scanner.take(scanner.digits().minus());
   if (decimal && !negative) scanner.take(scanner.digits().plus());
@@ -88,7 +105,7 @@ int64_t read_digits(const Charset& charset, const lxhnd& handle, ByteSpan text, 
       return locale::fail(glo, LX_NUMERAL_STATUS_OUT_OF_RANGE);
     }
     scanner.advance();
-    if ((flags & LX_NUMERAL_GROUPED) != 0) scanner.take(numeric_character(handle, 1));
+    if (grouped) scanner.take_group_separator(separator, base);
   }
   note_bytes_read(glo, scanner.offset());
   return static_cast<int64_t>(negative ? 0 - magnitude : magnitude);
