@@ -20,9 +20,13 @@
  *   -flag  -key value                not in files; values after them end the input
  *   # comment                        in files
  *
- * A comma may not follow an empty quoted value, and a value that begins with one needs quotes:
- * there a backslash does not keep it. Arguments and settings are not converted: in UTF-16 mode,
- * bytes that are no character of UTF8, such as a four-byte sequence, read as U+FFFD.
+ * Only a list takes several values. Any other parameter refuses "name=John Smith" and
+ * "rows=10,000", from every source: text with white space or commas needs quotes. A comma may not
+ * come before the first value, nor follow an empty quoted one. In files a "#" begins a comment also
+ * within a word, unless that is quoted.
+ *
+ * Arguments and settings are not converted: in UTF-16 mode, bytes that are no character of UTF8,
+ * such as a four-byte sequence, read as U+FFFD.
  *
  * One source holds at most about 32,700 parameters and values in a row.
  *
@@ -58,7 +62,7 @@ enum {
   LRM_ERROR_FILE = 109,
   LRM_ERROR_SYNTAX = 110, /* reported as itself for a value without a key, else as 116 to 118 */
   LRM_ERROR_UNCLOSED_QUOTE = 111,
-  LRM_ERROR_REPEATED_KEY = 112,
+  LRM_ERROR_REPEATED_KEY = 112, /* also: several values for what is no LRM_LIST */
   LRM_ERROR_IN_FILE = 113,
   LRM_ERROR_IN_ARGUMENTS = 114,
   LRM_ERROR_IN_ENVIRONMENT = 115,
@@ -331,7 +335,8 @@ sword lrmvskv(lrmhandle* handle, const char* qualifier, const char* key, sb4 key
 
 /* Convert `length` bytes, and report nothing. A boolean is one of the descriptor's words, or "1" or
  * "0". An integer is decimal, or hexadecimal after "%h", and above the most negative sb4. An
- * unsigned one may end in K, M, G or T, for powers of 1024. What follows a NUMBER is ignored. */
+ * unsigned one may end in K, M, G or T, for powers of 1024. A NUMBER has the handle's decimal
+ * character. */
 sword lrmt2b(lrmhandle* handle, const char* text, size_t length, ub1* value,
              const lrmdescriptor* descriptor);
 sword lrmt2i(lrmhandle* handle, const char* text, size_t length, sb4* value);

@@ -178,7 +178,7 @@ sword lrmt2on(lrmhandle* handle, const char* text, size_t length, lnxnum* value)
   return with_text(handle, text, length, value, [&](const lrmctx& context, ByteSpan) {
     size_t consumed = 0;
     lnxcpng(text, length, value, nullptr, 0, 0, 0, 0, &consumed, context.language, context.glo);
-    return consumed != 0 ? 0 : LRM_ERROR_NOT_NUMBER;
+    return consumed == length ? 0 : LRM_ERROR_NOT_NUMBER;
   });
 }
 

@@ -31,6 +31,7 @@ TEST_P(EveryMode, TextsFilesAndArgumentsGiveTheSameStore) {
       {"list=c:\\ \\\\host\\x b\\", "list=c:\\|list=\\\\host\\x|list=b\\|"},
       {"list=(a\\\\)", "list=a\\|"},
       {"p.text=1 q.text=2 text=3", "p.text=1|q.text=2|text=3|"},
+      {"text=\\,5 number=5, int=7,", "text=,5|number=5|int=7|"},
   };
   for (const auto& [text, store] : cases) {
     for (int source = 0; source < 3; ++source) {
@@ -77,6 +78,25 @@ TEST_P(EveryMode, BadInputGivesItsNumberAndAMessageThatNamesThePlace) {
     parameters.definition("rest").allowed_texts = allowed;
     EXPECT_EQ(parameters.read_text(text), status) << text;
     EXPECT_THAT(parameters.messages, ElementsAre(HasSubstr(message))) << text;
+  }
+}
+
+TEST_P(EveryMode, AValueIsReadWholeOrRefusedFromEverySource) {
+  const std::pair<const char*, int> cases[] = {
+      {"int=10,000", 112}, {"text=John Smith", 112}, {"text=(a b)", 112},
+      {"big=1 k", 112},    {"bool=no, thanks", 112}, {"number=,5", 110},
+      {"number= ,5", 110}, {"list=(,a)", 110},       {"number=1.5.2", 120},
+      {"number=5K", 120},  {"number=12E", 120},      {"number=1'234", 120},
+      {"int=1.5", 104},    {"int=1e3", 104},         {"big=1.5G", 104}};
+  for (const auto& [text, status] : cases) {
+    for (const ub4 flags : {0U, ub4{LRM_FIRST_WINS}, ub4{LRM_LAST_WINS}}) {
+      Parameters parameters(GetParam());
+      parameters.descriptor.flags = flags;
+      EXPECT_EQ(parameters.read_text(text), status) << text;
+      EXPECT_EQ(parameters.read_file(text), status) << text;
+      EXPECT_EQ(parameters.read_arguments({text}), status) << text;
+      EXPECT_EQ(parameters.store(), "") << text;
+    }
   }
 }
 
@@ -161,6 +181,7 @@ TEST(Syntax, RulesChangeWhatIsRead) {
       {LRM_IGNORE_UNKNOWN_KEYS, "x=1 -y int=1 -z = 2 text=a", 0, "int=1|text=a|"},
       {LRM_IGNORE_UNKNOWN_KEYS, "-q.int", LRM_ERROR_WRONG_KIND, ""},
       {0, "number=''", LRM_ERROR_BAD_ARGUMENT, ""},
+      {0, "-number ,5", LRM_ERROR_SYNTAX, ""},
   };
   for (const auto& [flags, text, status, store] : cases) {
     Parameters parameters;

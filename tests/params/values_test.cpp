@@ -206,6 +206,7 @@ TEST(Language, CanBeChanged) {
   lrmsli(parameters.handle, german.handle());
   EXPECT_EQ(lrmrlid(parameters.handle), german.handle());
   EXPECT_EQ(parameters.read_text("number='1,5'"), 0);
+  EXPECT_EQ(parameters.read_text("number=1.5"), LRM_ERROR_NOT_NUMBER);
   EXPECT_EQ(parameters.store(), "number=1.5|");
   EXPECT_EQ(lrmdtf(parameters.handle, parameters.folder.path("saved").c_str()), 0);
   EXPECT_EQ(read_file(parameters.folder.path("saved")), "number=\"1,5\"\n");

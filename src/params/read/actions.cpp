@@ -174,6 +174,10 @@ sword lrmaikv(lrmread* read, const char* key, lrmnode* values) {
 sword lrmaivv(lrmread* read, const char* qualifier, const lrmnode* values,
               const lrmdefinition* definition, boolean append, boolean) {
   const ShownName name(context_of(*read), *definition);
+  const bool has_several = values != nullptr && values->next != nullptr;
+  if (has_several && !has_flag(*definition, LRM_LIST)) {
+    return report(context_of(*read), LRM_ERROR_REPEATED_KEY, name.chars());
+  }
   Arrival arrival = arrival_in(*read, *definition, qualifier);
   if (append == 0) read->gave_way = 0;
   arrival.gave_way = &read->gave_way;

@@ -59,7 +59,7 @@ class Lexer {
       if (c.is_end()) return finish(LRM_TOKEN_END);
       if (is_comma(c) && read_.current_token.length == 0) return refuse_comma(c);
       if (is_separator(c)) continue;
-      if (c.basic == '\\' && is_separator(input_.peek())) {
+      if (c.basic == '\\' && input_.peek().is(LX_CLASS_SPACE)) {
         while (is_separator(input_.peek())) input_.take();
       } else if (!starts_comment(c)) {
         return scan_from(c);
@@ -76,8 +76,8 @@ class Lexer {
     switch (first.basic) {
       case '"':
       case '\'': return scan_quoted(first.basic);
-      case '=': return punctuation(first);
-      case '(': ++read_.depth; return punctuation(first);
+      case '=': return before_value(punctuation(first));
+      case '(': ++read_.depth; return before_value(punctuation(first));
       case ')':
         if (--read_.depth == 0) ++read_.closed_lists;
         look_for_comment(false);
@@ -195,6 +195,13 @@ class Lexer {
     return c.basic;
   }
 
+  // A comma where a value is to begin may be part of that: ",5".
+  std::optional<sb2> before_value(sb2 code) {
+    skip_white_space();
+    const Symbol next = input_.peek();
+    return is_comma(next) ? refuse_comma(next) : std::optional(code);
+  }
+
   // The name after a hyphen.
   std::optional<sb2> finish_name() {
     if (!take_value()) return std::nullopt;
@@ -202,7 +209,8 @@ class Lexer {
     const lrmdefinition* definition = nullptr;
     note_failure(read_, lrmckv(read_.handle, value_, read_.descriptor, read_.table, &definition));
     if (definition != nullptr) {
-      return definition->kind == LRM_BOOLEAN ? LRM_TOKEN_FLAG : LRM_TOKEN_HYPHEN_KEY;
+      if (definition->kind == LRM_BOOLEAN) return LRM_TOKEN_FLAG;
+      return before_value(LRM_TOKEN_HYPHEN_KEY);
     }
     if (context_.answered_request != 0) {
       read_.stopped = 1;
@@ -213,7 +221,13 @@ class Lexer {
   }
 
   std::nullopt_t refuse_comma(const Symbol& comma) {
-    report(context_, LRM_ERROR_SYNTAX_AT_START, Excerpt(context_, comma.character).chars());
+    const Excerpt refused(context_, comma.character);
+    const Excerpt previous(context_, read_.current_token);
+    if (read_.current_token.length == 0) {
+      report(context_, LRM_ERROR_SYNTAX_AT_START, refused.chars());
+    } else {
+      report(context_, LRM_ERROR_SYNTAX_AFTER, refused.chars(), previous.chars());
+    }
     note_failure(read_, LRM_ERROR_SYNTAX);
     return std::nullopt;
   }
