@@ -83,7 +83,7 @@ TEST(Languages, NamesBetweenEscapeSequencesAreReadInEitherCase) {
 TEST(Languages, CalendarsPrintTheirOwnNames) {
   const std::tuple<const char*, const char*, const char*> cases[] = {
       {"Japanese Imperial", "IBM930", "令和06年03月11日"},
-      {"ROC Official", "BIG5", "中華民國13年03月11日"},
+      {"ROC Official", "BIG5", "中華民國113年03月11日"},
       {"Thai Buddha", "IBM-THAI", "วันที่ 11 มีนาคม     พุทธศักราช 2567"},
       {"Persian", "IBM037", "21 Esfand      1402"},
       {"Arabic Hijrah", "WINDOWS-1256", "01 رمضان         1445"},
@@ -101,6 +101,9 @@ TEST(Languages, CalendarsPrintTheirOwnNames) {
       };
       EXPECT_EQ(words(text), words(expected));
       EXPECT_EQ(dates.parse(text, ""), "2024-03-11");
+      for (const char* date : {"1925-03-11", "1972-03-11", "1999-12-31", "2011-01-01"}) {
+        EXPECT_EQ(dates.parse(dates.print(date_of(date), ""), ""), date);
+      }
       const bool has_eras = lxetbn[dates.handle()->calendar]->era_count != 0;
       for (sb4 day = 2460190; day < 2460560; day += 23) {
         ldxdate date{};
