@@ -64,14 +64,15 @@ void advance_months(ldxdate& date, int months, YearZero year_zero) {
   advance_years(date, 1, year_zero);
 }
 
-// Half a week on, but not out of the year or the month whose weeks are being counted.
+// Half a week on, but not out of the year or the month whose weeks are counted from its first day.
 Error advance_half_week(ldxdate& date, Unit unit, YearZero year_zero) {
   const ldxdate start = date;
   if (const Error error = add_days_and_seconds(date, {3, kSecondsPerDay / 2}, year_zero)) {
     return error;
   }
-  const bool weeks_of_year = unit == Unit::kIsoWeek || unit == Unit::kWeekOfYear;
-  if (weeks_of_year && date.year != start.year) date = make_date({start.year, start.month, 31});
+  if (unit == Unit::kWeekOfYear && date.year != start.year) {
+    date = make_date({start.year, start.month, 31});
+  }
   if (unit == Unit::kWeekOfMonth && date.month != start.month &&
       days_in_month(start.year, start.month) >= 29) {
     date = make_date({start.year, start.month, 29});

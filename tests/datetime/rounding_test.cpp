@@ -35,6 +35,7 @@ TEST(DateTimeRoundingTest, DateUnits) {
                   {"DATE 2024-02-16", LDI_ELEMENT_Q, "DATE 2024-01-01", "DATE 2024-04-01"},
                   {"DATE 2024-12-16", LDI_ELEMENT_MON, "DATE 2024-12-01", "DATE 2025-01-01"},
                   {"DATE 2024-05-17", LDI_ELEMENT_IW, "DATE 2024-05-13", "DATE 2024-05-20"},
+                  {"DATE 2027-12-31", LDI_ELEMENT_IW, "DATE 2027-12-27", "DATE 2028-01-03"},
                   {"DATE 2023-02-26", LDI_ELEMENT_W, "DATE 2023-02-22", "DATE 2023-03-01"},
                   {"DATE 2024-05-17", LDI_ELEMENT_DAY, "DATE 2024-05-12", "DATE 2024-05-19"},
                   {"TS 2024-05-16 12:00:00.5", LDI_ELEMENT_WW, "TS 2024-05-13 00:00:00",
