@@ -180,7 +180,7 @@ TEST(TimeFormat, WordsMistakesAndRoom) {
     const char* pattern;
     const char* text;
     ub4 status = LX_STATUS_OK;
-  } cases[] = {{"", "%c %p", "thu mar 03 12:04:05 2024 pm"},
+  } cases[] = {{"", "%c %p", "thu mar 07 12:04:05 2024 pm"},
                {"GERMAN.AL32UTF8", "%A, %d. %B", "donnerstag, 07. märz"},
                {".IBM037", "%a %Y%%", "thu 2024%"},
                {"JAPANESE.IBM930", "%Y年%A%d日", "2024年木曜日07日"},

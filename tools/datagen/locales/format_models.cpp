@@ -157,7 +157,7 @@ Formats american_formats() {
           .short_date = u"fmMM/DD/RRRR",
           .short_time = u"fmHH:fmMI:SS AM",
           .long_time = u"fmHH:fmMI:SS AM",
-          .date_time_pattern = u"%a %b %m %H:%M:%S %Y",
+          .date_time_pattern = u"%a %b %d %H:%M:%S %Y",
           .date_pattern = u"%m/%d/%y",
           .time_pattern = u"%H:%M:%S"};
 }
