@@ -28,11 +28,11 @@ std::string run_client_beside(
 
 TEST(PackedDataTest, TheFullLibraryServesEverything) {
   EXPECT_EQ(run_client_beside("libkxtfull.so libkxtlang.so"),
-            "[kxtfull] 0 march märz R '%s failed: %s' zones");
+            "[kxtfull] 0 march märz 144 '%s failed: %s' zones");
 }
 
 TEST(PackedDataTest, TheSmallLibraryServesEnglish) {
-  EXPECT_EQ(run_client_beside("libkxtlang.so"), "[kxtlang] 0 march - - '%s failed: %s' zones");
+  EXPECT_EQ(run_client_beside("libkxtlang.so"), "[kxtlang] 0 march - 0 '%s failed: %s' zones");
 }
 
 TEST(PackedDataTest, TheFirstCallFindsThePackedTimeZones) {
@@ -46,11 +46,11 @@ TEST(PackedDataTest, ALibraryThatWasCutShortIsNotUsed) {
   std::filesystem::copy_file(install_root() + "/lib/libkxtfull.so", cut);
   std::filesystem::resize_file(cut, std::filesystem::file_size(cut) / 2);
   EXPECT_EQ(run_client_beside(cut + " libkxtlang.so"),
-            "[kxtlang] 0 march - - '%s failed: %s' zones");
+            "[kxtlang] 0 march - 0 '%s failed: %s' zones");
 }
 
 TEST(PackedDataTest, NeitherIsUsedWithoutTheClientLibrary) {
-  EXPECT_EQ(run_client_beside("libkxtfull.so libkxtlang.so", false), "[] 22 - - - '-' -");
+  EXPECT_EQ(run_client_beside("libkxtfull.so libkxtlang.so", false), "[] 22 - - 0 '-' -");
 }
 
 }  // namespace

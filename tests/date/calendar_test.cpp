@@ -243,6 +243,15 @@ TEST_F(CalendarFiles, AddErasAndSurviveDamage) {
   EXPECT_EQ(slxefop("co", "r", ".nlb"), nullptr);
 }
 
+TEST_F(CalendarFiles, AreNotNeededForTheJapaneseEraOfToday) {
+  const DateContext dates(".AL32UTF8", "Japanese Imperial");
+  EXPECT_EQ(local_text(dates, "2019-04-30"), "31-04-30 era 3");
+  EXPECT_EQ(local_text(dates, "2019-05-01"), "1-05-01 era 4");
+  EXPECT_EQ(gregorian_text(dates, "8-12-28", 4), "2026-12-28");
+  EXPECT_EQ(calendar_text(dates, LX_CALENDAR_ERA_NAME, 4, 40), "令和");
+  EXPECT_EQ(calendar_text(dates, LX_CALENDAR_ERA_NAME, 5, 40), "none");
+}
+
 TEST_F(CalendarFiles, AdjustHijrahMonths) {
   // By computation 1445-01-30 is 2023-08-17 and 1445-05-01 is 2023-11-14. The first month loses its
   // 30th day; the fourth, whose successor then starts a day early, gains one.
@@ -250,11 +259,10 @@ TEST_F(CalendarFiles, AdjustHijrahMonths) {
         CalendarAdjustment{ldxctj(nullptr, 2023, 8, 17), 0, 1},
         CalendarAdjustment{ldxctj(nullptr, 2023, 11, 13), 0, 11});
   const DateContext dates(".US7ASCII", "English Hijrah");
-  const std::tuple<const char*, const char*, ub4> cases[] = {{"2023-08-16", "1445-01-29", 29},
-                                                             {"2023-08-17", "1445-02-01", 29},
-                                                             {"2023-11-12", "1445-04-29", 30},
-                                                             {"2023-11-13", "1445-04-30", 30},
-                                                             {"2023-11-14", "1445-05-01", 30}};
+  const std::tuple<const char*, const char*, ub4> cases[] = {
+      {"2023-08-16", "1445-01-29", 29}, {"2023-08-17", "1445-02-01", 29},
+      {"2023-11-12", "1445-04-29", 30}, {"2023-11-13", "1445-04-30", 30},
+      {"2023-11-14", "1445-05-01", 30}, {"2018-09-12", "1440-01-01", 30}};
   for (const auto& [gregorian, local, month_length] : cases) {
     EXPECT_EQ(local_text(dates, gregorian), local);
     EXPECT_EQ(gregorian_text(dates, local), gregorian);

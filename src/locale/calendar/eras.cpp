@@ -7,12 +7,24 @@
 #include "locale/loader/shortage.h"
 
 namespace tessel::calendar {
+namespace {
+
+// 令和, from 2019-05-01: what the shipped file of the Japanese calendar holds. It is numbered as an
+// era of the file, and known without one too.
+constexpr locale::CalendarFileEra kReiwa = {{"\xCE\xE1\xCF\xC2", "R"}, {4, 1}, 2458605};
+
+}  // namespace
 
 bool Eras::read_from_file(int index) {
   if (!file_) {
     const locale::ShortageWatch watch;
     file_.emplace(calendar_.code);
     status_ = watch.status();
+  }
+  const bool is_empty = status_ == LX_STATUS_OK && file_->head().era_count == 0;
+  if (is_empty && index == 0 && &calendar_ == lxetbn[LX_CALENDAR_JAPANESE_IMPERIAL]) {
+    record_ = kReiwa;
+    return true;
   }
   return file_->read_era(static_cast<size_t>(index), record_);
 }

@@ -76,7 +76,9 @@ class Adjustments {
     const CalendarAdjustment& adjustment = rest_.front();
     rest_ = rest_.subspan(1);
     HijrahDate date;
-    if (split(calendar_, adjustment.day, sum_, date) != LX_STATUS_OK) return std::nullopt;
+    if (split(calendar_, int64_t{adjustment.day} + sum_, 0, date) != LX_STATUS_OK) {
+      return std::nullopt;
+    }
     const auto days = static_cast<sb2>(adjustment.adjustment);
     if (date.day >= 29) sum_ = static_cast<sb2>(sum_ + days);
     if (date.day == 1) sum_ = static_cast<sb2>(sum_ + 10 - days);
@@ -140,8 +142,8 @@ int adjusted_hijrah_month_length(const lxhnd& handle, ldxdate local, lxglo& glo)
     const bool is_later = adjustments.next_day() > day_number_of(middle);
     const std::optional<HijrahDate> date = adjustments.apply();
     if (!is_later || !date) continue;
-    if (date->day >= 29 && date->month == local.month) return date->day - 1;
     const int months_later = 12 * (date->year - local.year) + date->month - local.month;
+    if (date->day >= 29 && months_later == 0) return date->day - 1;
     return date->day == 1 && months_later == 1 ? 30 : 0;
   }
   return 0;

@@ -1,6 +1,7 @@
 /* Prints the package that serves the language data and, for each locale text on the command line,
- * its name for March. Then it prints what the other kinds of file give: the Japanese era of 2020, a
- * message, and whether there are time zones. A "-" stands for what cannot be had.
+ * its name for March. Then it prints what the other kinds of file give: the size of the Japanese
+ * calendar's file, a message, and whether there are time zones. A "-" stands for what cannot be
+ * had.
  *
  * With the one argument "zones" it prints only the kind of the default time-zone file, or the
  * error. */
@@ -20,14 +21,6 @@ static void print_march(const char* locale, lxglo* glo) {
     lxhlinfo(&handle, LX_ITEM_MONTH + 2, text, sizeof text, glo);
   }
   printf(" %s", text);
-}
-
-static void print_era(void) {
-  const lxecdesc* calendar = lxetbn[LX_CALENDAR_JAPANESE_IMPERIAL];
-  char abbreviation[LX_ERA_NAME_SIZE] = "-";
-  lxecerq era = {.names[LX_ERA_ABBREVIATED] = abbreviation};
-  lxegera(calendar, calendar->era_count, &era);
-  printf(" %s", abbreviation);
 }
 
 static void print_message(lxglo* glo) {
@@ -67,7 +60,7 @@ int main(int count, char** arguments) {
   lfvpkgname("nls", package, sizeof package);
   printf("[%s] %u", package, error);
   for (int i = 1; i < count; ++i) print_march(arguments[i], &glo);
-  print_era();
+  printf(" %zu", lxelgsz("ji"));
   lfvinit(LFV_MODE_LIBRARY); /* only the language data finds its library unasked */
   print_message(&glo);
   printf(" %s", ldigtzd(&zone_bytes) == 0 ? "zones" : "-");
