@@ -95,10 +95,15 @@ inline void forget_changed_formats(lxhnd& handle) {
 inline bool is_utf16(const lxhnd& handle) { return has_flag(handle, LX_HANDLE_AL16UTF16); }
 inline bool is_utf16(const lxhnd* handle) { return handle != nullptr && is_utf16(*handle); }
 
-// Whether lxhnmod has given the handle one of the two sets that have no slot. Its flags, and the
-// texts that it holds, are then still those of the set before.
+// The two sets that have no slot. A handle has their ids in place of one.
+constexpr bool is_built_in_charset(ub2 id) {
+  return id == LX_CHARSET_UTF16 || id == LX_CHARSET_AL16UTF16LE;
+}
+
+// Whether lxhnmod has given the handle one of those. Its flags, and the texts that it holds, are
+// then still those of the set before.
 inline bool has_built_in_charset(const lxhnd& handle) {
-  return handle.charset_slot == LX_CHARSET_UTF16 || handle.charset_slot == LX_CHARSET_AL16UTF16LE;
+  return is_built_in_charset(handle.charset_slot);
 }
 
 // What the texts that go in and out are made of.

@@ -256,6 +256,21 @@ TEST(HandleForm, RebuildsTheSameHandleInEitherByteOrder) {
   }
 }
 
+TEST(HandleForm, RebuildsAHandleThatWasChangedToUtf16) {
+  for (const char* text : {"", "GERMAN_GERMANY.AL32UTF8", ".IBM930", "JAPANESE.AL16UTF16"}) {
+    for (const ub2 id : {LX_CHARSET_UTF16, LX_CHARSET_AL16UTF16LE}) {
+      const Locale locale(text);
+      ASSERT_TRUE(lxhnmod(locale.handle(), id, LX_ITEM_CHARSET, 0, locale.glo()));
+      const std::string form = form_of(locale.handle());
+      lxhnd copy;
+      ASSERT_EQ(read_handle(form, copy, locale.glo()), LX_SERIAL_OK) << text << ' ' << id;
+      EXPECT_EQ(std::memcmp(&copy, locale.handle(), sizeof copy), 0) << text << ' ' << id;
+      EXPECT_EQ(read_handle(std::string(form).replace(61, 1, 1, '\0'), copy, locale.glo()),
+                LX_SERIAL_UNUSABLE);
+    }
+  }
+}
+
 TEST(HandleForm, HoldsIdsSoThatOtherDataCanReadIt) {
   const Locale locale("FRENCH_CANADA.AL32UTF8");
   std::string form = form_of(locale.handle());

@@ -174,7 +174,7 @@ bool apply_whole(lxhnd& handle, const Change& change, lxglo& glo) {
 }
 
 bool change_charset_by_id(lxhnd& handle, ub2 id, bool lenient, lxglo& glo) {
-  if (id == LX_CHARSET_UTF16 || id == LX_CHARSET_AL16UTF16LE) {
+  if (is_built_in_charset(id)) {
     handle.charset_slot = id;
     return true;
   }

@@ -165,6 +165,12 @@ class FormReader {
     return found;
   }
 
+  // The set of texts, which may be a built-in one.
+  ub2 text_charset_slot(ub2 stored_id) {
+    const ub2 id = number(stored_id);
+    return is_built_in_charset(id) ? id : slot(LX_OBJECT_CHARSET, stored_id);
+  }
+
   ub2 slot(TerritoryId stored) {
     const ub2 variant = number(stored.variant);
     const ub2 found = slot(LX_OBJECT_TERRITORY, stored.id, variant);
@@ -179,7 +185,7 @@ class FormReader {
 };
 
 void read_slots(lxhnd& handle, const HandleForm& form, FormReader& reader) {
-  handle.charset_slot = reader.slot(LX_OBJECT_CHARSET, form.charset);
+  handle.charset_slot = reader.text_charset_slot(form.charset);
   handle.territory_slot = reader.slot(form.territory);
   handle.iso_currency_slot = reader.slot(form.iso_currency);
   handle.language_slot = reader.slot(LX_OBJECT_LANGUAGE, form.language);
@@ -199,10 +205,23 @@ bool load_objects(const lxhnd& handle, lxglo& glo) {
          load(handle.unicode_charset_slot);
 }
 
+// A handle with a built-in set has the traits of an earlier one, which its form does not name.
+bool describe_earlier_charset(lxhnd& handle) {
+  constexpr ub4 kMultibyteFlags = LX_HANDLE_SHIFT_SENSITIVE | LX_HANDLE_16BIT_UNITS |
+                                  LX_HANDLE_AL16UTF16 | LX_HANDLE_UTF8_FAMILY | LX_HANDLE_GB18030;
+  describe_tables(handle);
+  if (!has_flag(handle, LX_HANDLE_SINGLE_BYTE)) return handle.max_width > 1;
+  return handle.max_width == 1 && !has_flag(handle, kMultibyteFlags);
+}
+
 // Derives what follows from the loaded objects. False if the form described another kind of set.
 bool describe_objects(lxhnd& handle, lxglo& glo) {
   const lxhnd stored = handle;
-  describe_charset(handle, charset_of(handle, glo));
+  if (has_built_in_charset(handle)) {
+    if (!describe_earlier_charset(handle)) return false;
+  } else {
+    describe_charset(handle, charset_of(handle, glo));
+  }
   lxpsset(handle.sort_slot, 0, &handle, &glo);
   handle.options = stored.options;
   set_bits(handle.flags, LX_HANDLE_BIDIRECTIONAL, has_flag(stored, LX_HANDLE_BIDIRECTIONAL));
@@ -215,10 +234,11 @@ bool describe_objects(lxhnd& handle, lxglo& glo) {
 
 // Also sees to it that each text is terminated.
 bool has_sound_texts(lxhnd& handle) {
+  const size_t terminator = has_built_in_charset(handle) ? 1 : unit_width(handle);
   for (const TextSetting& setting : kTextSettings) {
     const MutableByteSpan field = setting.field(handle);
     const size_t length = handle.*setting.length;
-    if (length + unit_width(handle) > field.size()) return false;
+    if (length + terminator > field.size()) return false;
     std::ranges::fill(field.subspan(length), 0);
   }
   return true;
@@ -226,6 +246,7 @@ bool has_sound_texts(lxhnd& handle) {
 
 // They need not be whole characters: a territory's may be longer than the field has room for.
 bool has_sound_characters(lxhnd& handle, lxglo& glo) {
+  if (has_built_in_charset(handle)) return true;  // nothing tells what they are
   const size_t width = terminator_width(handle);
   for (const CharacterSetting& setting : kCharacterSettings) {
     for (size_t i = 0; i < setting.count; ++i) {
@@ -276,7 +297,7 @@ ub4 read_settings(lxitm& settings, const SettingsForm& form, const lxlobl* list)
   settings.sort_slot = reader.slot(LX_OBJECT_SORT, form.sort);
   settings.language_slot = reader.slot(LX_OBJECT_LANGUAGE, form.language);
   settings.territory_slot = reader.slot(form.territory);
-  settings.text_charset_slot = reader.slot(LX_OBJECT_CHARSET, form.text_charset);
+  settings.text_charset_slot = reader.text_charset_slot(form.text_charset);
   settings.extra_charset_slots[0] = reader.slot(LX_OBJECT_CHARSET, form.first_extra_charset);
   settings.extra_charset_slots[1] = reader.slot(LX_OBJECT_CHARSET, form.second_extra_charset);
   settings.calendar = reader.number(form.calendar);

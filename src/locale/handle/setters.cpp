@@ -23,17 +23,9 @@ bool is_american(LanguageView language) {
   return ascii::equal_ignoring_case(as_text(name.first(find_terminator(name, 1))), "american");
 }
 
-void describe_case_tables(lxhnd& handle, CharsetView charset) {
-  const bool units = charset.has(kCharsetUnits);
-  handle.class_table = offsetof(lxdcs, lxdcssc);
-  handle.upper_table = units ? offsetof(lxdcs, lxdcsuup) : offsetof(lxdcs, lxdcsbyte.lxdcsusu);
-  handle.lower_table = units ? offsetof(lxdcs, lxdcsulw) : offsetof(lxdcs, lxdcsbyte.lxdcsusl);
-}
-
 void describe_single_byte_charset(lxhnd& handle, CharsetView charset) {
   handle.max_width = 1;
   handle.shift_in = handle.shift_out = 0;
-  handle.wide_lower_table = offsetof(lxdcs, lxdcsusb);
   handle.flags |= LX_HANDLE_SINGLE_BYTE | LX_HANDLE_FIXED_WIDTH | LX_HANDLE_PLAIN_BYTES;
   handle.flags &= ~(LX_HANDLE_SHIFT_SENSITIVE | LX_HANDLE_16BIT_UNITS | LX_HANDLE_AL16UTF16 |
                     LX_HANDLE_UTF8_FAMILY | LX_HANDLE_GB18030);
@@ -203,7 +195,12 @@ bool is_ambiguous(const CharacterSetting& setting, size_t index, ByteSpan charac
 
 bool takes_character(const CharacterSetting& setting, size_t index, ByteSpan unit,
                      const lxhnd& handle, lxglo& glo) {
-  return is_one_character(unit, handle, glo) && !is_ambiguous(setting, index, unit, handle, glo);
+  if (!is_one_character(unit, handle, glo) || is_ambiguous(setting, index, unit, handle, glo)) {
+    return false;
+  }
+  // A quote that comes first was put around the characters.
+  const char ascii = leading_ascii(unit, handle, glo);
+  return setting.count == 1 || index != 0 || (ascii != '"' && ascii != '\'');
 }
 
 void import_characters(lxhnd& handle, const CharacterSetting& setting, ByteSpan characters,
@@ -232,17 +229,25 @@ void import_characters(lxhnd& handle, const CharacterSetting& setting, ByteSpan 
   set_status(glo, status_before);
 }
 
+void describe_tables(lxhnd& handle) {
+  const bool units = has_flag(handle, LX_HANDLE_16BIT_UNITS);
+  handle.class_table = offsetof(lxdcs, lxdcssc);
+  handle.upper_table = units ? offsetof(lxdcs, lxdcsuup) : offsetof(lxdcs, lxdcsbyte.lxdcsusu);
+  handle.lower_table = units ? offsetof(lxdcs, lxdcsulw) : offsetof(lxdcs, lxdcsbyte.lxdcsusl);
+  if (has_flag(handle, LX_HANDLE_SINGLE_BYTE)) handle.wide_lower_table = offsetof(lxdcs, lxdcsusb);
+}
+
 void describe_charset(lxhnd& handle, const lxdcs* object) {
   const CharsetView charset(object);
-  if (charset.has(kCharsetEscapeSwitched)) {
-    handle.class_table = handle.upper_table = handle.lower_table = 0;
-  } else {
-    describe_case_tables(handle, charset);
-  }
   if (charset.is_single_byte()) {
     describe_single_byte_charset(handle, charset);
   } else {
     describe_multibyte_charset(handle, charset);
+  }
+  if (charset.has(kCharsetEscapeSwitched)) {
+    handle.class_table = handle.upper_table = handle.lower_table = 0;
+  } else {
+    describe_tables(handle);
   }
   set_bits(handle.flags, LX_HANDLE_ASCII_BASED, charset.has(kCharsetAsciiBased));
 }

@@ -43,7 +43,7 @@ bool begins_like_number(ByteSpan text, const lxhnd& handle, lxglo& glo);
 // from.
 bool is_ambiguous(const CharacterSetting& setting, size_t index, ByteSpan character,
                   const lxhnd& handle, lxglo& glo);
-// Whether it is not, and `unit` is one character.
+// Whether it is not, and `unit` is one character and no quote in place of a decimal character.
 bool takes_character(const CharacterSetting& setting, size_t index, ByteSpan unit,
                      const lxhnd& handle, lxglo& glo);
 
@@ -54,6 +54,8 @@ void import_characters(lxhnd& handle, const CharacterSetting& setting, ByteSpan 
 
 // Sets all that follows from the character set alone: table positions, width, shifts and flags.
 void describe_charset(lxhnd& handle, const lxdcs* charset);
+// The table positions alone, from the flags of a set without escape sequences.
+void describe_tables(lxhnd& handle);
 // Sets the positions of the display set's tables.
 void describe_display_charset(lxhnd& handle, const lxdcs* charset);
 

@@ -42,7 +42,7 @@ std::string_view name_in_slot(BootView boot, ub2 slot) {
 
 ub2 id_in_slot(BootView boot, ub2 slot) {
   if (slot != 0 && slot < boot.entry_count()) return boot.entry(slot).id();
-  return slot == LX_CHARSET_UTF16 || slot == LX_CHARSET_AL16UTF16LE ? slot : 0;
+  return is_built_in_charset(slot) ? slot : 0;
 }
 
 std::string_view calendar_name(ub2 calendar) {
