@@ -159,8 +159,9 @@ enum {
   LX_ENVIRONMENT_STRICT = 2    /* the same, and an unknown name fails as in lxhLaToId */
 };
 
-/* Builds `handle` from NLS_LANG and the other NLS_* settings; a setting that is refused is skipped,
- * and leaves its status, as one that is cut does.
+/* Builds `handle` from NLS_LANG and the other NLS_* settings, without the double quotes that may
+ * enclose a value; a setting that is refused is skipped, and leaves its status or else
+ * LX_STATUS_INVALID_ARGUMENT, as one that is cut leaves LX_STATUS_OUTPUT_TOO_SMALL.
  * The environment is read once: later calls copy the first result, until lxhclrsave.
  * Returns the handle or null. */
 lxhnd* lxhLangEnv(lxhnd* handle, ub4 mode, lxglo* glo);

@@ -163,8 +163,8 @@ void lxlinfo(struct lxmcur* out, size_t limit, ub4 item, lxglo* glo);
  * keywords are ASCII; symbols and formats are in the handle's set. One that is too long is set as
  * far as it fits: the result is 1, but the status LX_STATUS_OUTPUT_TOO_SMALL.
  * What a number would not read back with is refused: a digit or one of "+-<>" at the start of a
- * currency or as a decimal character or separator, and for LX_ITEM_NUMERIC_CHARACTERS also an "E"
- * of either case, or white space as the decimal character.
+ * currency or as a decimal character or separator, a quote as a decimal character, and for
+ * LX_ITEM_NUMERIC_CHARACTERS also an "E" of either case, or white space as the decimal character.
  * With `from_locale_text` set, a name is cut out of LANGUAGE_TERRITORY.CHARSET. With `reset` set,
  * an empty value or an unknown name restores the default. A new language brings its date language
  * and sort, a new territory its symbols and formats, except where they are locked; a new character

@@ -199,6 +199,53 @@ TEST_F(Environment, TheStatusOfARefusedValueOutlivesTheLaterOnes) {
   }
 }
 
+TEST_F(Environment, ARefusedValueLeavesAStatusAndTheDefault) {
+  const std::string too_long(300, 'x');
+  const std::tuple<const char*, const char*, ub4> cases[] = {
+      {"NLS_CURRENCY", "-", LX_ITEM_CURRENCY},
+      {"NLS_ISO_CURRENCY", "ATLANTIS", LX_ITEM_ISO_CURRENCY},
+      {"NLS_CALENDAR", "Mayan", LX_ITEM_CALENDAR},
+      {"NLS_DATE_FORMAT", too_long.c_str(), LX_ITEM_DATE_FORMAT},
+      {"NLS_DATE_LANGUAGE", "KLINGON", LX_ITEM_DATE_LANGUAGE},
+      {"NLS_NUMERIC_CHARACTERS", "',.'", LX_ITEM_NUMERIC_CHARACTERS},
+      {"NLS_NUMERIC_CHARACTERS", "..", LX_ITEM_NUMERIC_CHARACTERS},
+      {"NLS_MONETARY_CHARACTERS", "',.'", LX_ITEM_MONETARY_CHARACTERS},
+      {"NLS_LIST_SEPARATOR", ";;", LX_ITEM_LIST_SEPARATOR},
+      {"NLS_SORT", "KLINGON", LX_ITEM_SORT},
+      {"NLS_STORAGE_ORDER", "x", LX_ITEM_STORAGE_ORDER},
+      {"NLS_COMP", "x", LX_ITEM_COMPARISON},
+      {"NLS_LENGTH_SEMANTICS", "x", LX_ITEM_LENGTH_SEMANTICS},
+      {"NCHAR_CONV_EXCP", "x", LX_ITEM_NCHAR_CONV_EXCP},
+      {"NCHAR_IMP_CONV", "x", LX_ITEM_NCHAR_IMP_CONV},
+      {"NLS_DUAL_CURRENCY", "1F", LX_ITEM_DUAL_CURRENCY},
+      {"NLS_DISPLAY", "GERMAN_LTR.AL32UTF8", LX_ITEM_DISPLAY_CHARSET}};
+  for (const char* set : {".US7ASCII", ".AL32UTF8", ".AL16UTF16"}) {
+    setenv("NLS_LANG", set, 1);
+    const Locale untouched(set);
+    for (const auto& [name, value, item] : cases) {
+      setenv(name, value, 1);
+      lxhclrsave();
+      ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT));
+      EXPECT_NE(locale_.status(), LX_STATUS_OK) << name;
+      EXPECT_EQ(locale_.item(item), untouched.item(item)) << name;
+      unsetenv(name);
+    }
+  }
+}
+
+TEST_F(Environment, DoubleQuotesAroundAValueAreNoPartOfIt) {
+  const std::tuple<const char*, const char*, ub4, const char*> cases[] = {
+      {"NLS_LANG", "\"GERMAN_FRANCE.AL32UTF8\"", LX_ITEM_TERRITORY, "FRANCE"},
+      {"NLS_NUMERIC_CHARACTERS", "\".'\"", LX_ITEM_NUMERIC_CHARACTERS, ".'"},
+      {"NLS_DATE_FORMAT", "\"YYYY-MM-DD\"", LX_ITEM_DATE_FORMAT, "YYYY-MM-DD"},
+      {"NLS_TIME_FORMAT", "\"at \"HH24\" h\"", LX_ITEM_TIME_FORMAT, "\"at \"HH24\" h\""},
+      {"NLS_SORT", "\"BINARY_CI\"", LX_ITEM_SORT, "BINARY_CI"}};
+  for (const auto& [name, value, item, text] : cases) setenv(name, value, 1);
+  ASSERT_TRUE(build(LX_ENVIRONMENT_STRICT));
+  EXPECT_EQ(locale_.status(), LX_STATUS_OK);
+  for (const auto& [name, value, item, text] : cases) EXPECT_EQ(locale_.item(item), text);
+}
+
 TEST_F(Environment, AHandleThatCouldNotBeBuiltIsNotSaved) {
   setenv("NLS_LANG", "GERMAN", 1);
   const DataFolder folder;

@@ -12,6 +12,7 @@
 #include "locale/loader/data_file.h"
 #include "locale/loader/shortage.h"
 #include "locale/objects.h"
+#include "platform/environment/setting.h"
 
 namespace tessel::locale {
 namespace {
@@ -59,6 +60,13 @@ HandleForm form_of(const lxhnd& handle) {
   return form;
 }
 
+// A file of settings may hand over the quotes around a value too. They are no part of it.
+std::string_view without_quotes(std::string_view value) {
+  const bool is_quoted =
+      value.size() > 2 && value.front() == '"' && value.find('"', 1) == value.size() - 1;
+  return is_quoted ? value.substr(1, value.size() - 2) : value;
+}
+
 struct SavedEnvironment {
   bool locale_was_read = false;
   char locale_text[kLongestCheckedLocale] = {};
@@ -76,7 +84,7 @@ struct SavedEnvironment {
   std::string_view locale(size_t longest) {
     if (!locale_was_read) locale_length = read_variable("NLS_LANG", {locale_text, longest}).size();
     locale_was_read = true;
-    return {locale_text, locale_length};
+    return without_quotes({locale_text, locale_length});
   }
 };
 
@@ -104,16 +112,24 @@ void apply_variables(lxhnd& handle, lxglo& glo) {
   uint8_t units[2 * kLongestValue];
   ub4 kept = status(glo);
   for (const auto& [name, item] : kVariables) {
-    const std::string_view value = read_variable(name, buffer);
-    if (value.empty()) continue;
+    const int length = platform::read_setting(name, buffer);
+    if (length == SLZ_FAILED) kept = LX_STATUS_UNREADABLE_ENVIRONMENT;
+    if (length < 1) continue;
+    const std::string_view value = without_quotes({buffer, static_cast<size_t>(length)});
     set_status(glo, LX_STATUS_OK);
     const ByteSpan text = setting_text(units, value, item, handle, glo);
-    lxhlmod(&handle, text.data(), text.size(), item, false, false, &glo);
-    if (status(glo) != LX_STATUS_OK) kept = status(glo);
+    const bool is_set = lxhlmod(&handle, text.data(), text.size(), item, false, false, &glo) != 0;
+    if (status(glo) != LX_STATUS_OK) {
+      kept = status(glo);
+    } else if (!is_set) {
+      kept = LX_STATUS_INVALID_ARGUMENT;
+    }
+  }
+  const std::string_view display = without_quotes(read_variable("NLS_DISPLAY", buffer));
+  if (!display.empty() && !lxhdisp(display.data(), display.size(), &handle, &glo)) {
+    kept = LX_STATUS_BAD_CHARSET;
   }
   set_status(glo, kept);
-  const std::string_view display = read_variable("NLS_DISPLAY", buffer);
-  if (!display.empty()) lxhdisp(display.data(), display.size(), &handle, &glo);
 }
 
 // Null if the handle was saved with other data than the area has.
@@ -210,10 +226,12 @@ void lxhclrsave() {
 lxhnd* lxhnlangid(lxhnd* handle, boolean lenient, lxglo* glo) {
   if (lxhLangEnv(handle, LX_ENVIRONMENT_LENIENT, glo) == nullptr) return nullptr;
   char name[kLongestNationalCharset + 1] = {};
-  const bool is_set = !read_variable("NLS_NCHAR", {name, kLongestNationalCharset}).empty();
-  const ub2 id = is_set ? lxhname2id(LX_ITEM_CHARSET, name, glo) : 0;
+  const std::string_view value =
+      without_quotes(read_variable("NLS_NCHAR", {name, kLongestNationalCharset}));
+  name[value.data() + value.size() - name] = '\0';
+  const ub2 id = value.empty() ? 0 : lxhname2id(LX_ITEM_CHARSET, value.data(), glo);
   if (id == 0 && lenient) return handle;
-  if (id == 0 || id == LX_CHARSET_UTF16 || id == LX_CHARSET_AL16UTF16LE) {
+  if (id == 0 || is_built_in_charset(id)) {
     return fail<lxhnd*>(*glo, LX_STATUS_BAD_CHARSET);
   }
   return lxhnmod(handle, id, LX_ITEM_CHARSET, lenient, glo) ? handle : nullptr;
