@@ -33,8 +33,8 @@
  * - An empty text comes first, though its key may be that of a text without weights.
  * - Binary order is that of the set's codes. In a multibyte set other than UTF-8 and UTF-16 a
  *   comparison may put the shorter of two characters first, while a key is just the bytes.
- * - A key leaves out a character that the end of its text cuts. A binary comparison of UTF-8 or
- *   UTF-16 that folds nothing still counts those bytes, unless LX_TEXT_NUL_ENDED is set.
+ * - A character that the end of its text cuts has no weight. Only binary order that folds nothing
+ *   counts its bytes, in UTF-8 and UTF-16, and that not with LX_TEXT_NUL_ENDED.
  * - A monolingual sort is binary, without its strength, in a multibyte set that is not Unicode.
  * - In a set that escape sequences switch, the others weigh every byte as ASCII, also those of
  *   double-byte characters; only the Thai, the Japanese and the Canadian sort in code know its

@@ -9,9 +9,10 @@
  *   multilingual  primaries (2 bytes each); 00 00; secondaries; 00; tertiaries
  *   UCA           primaries; 00 00; secondaries (2 bytes each); 00 00; tertiaries; 00; quaternaries
  *
- * The last two end after the last level that counts. All of the output is used as working room,
- * unless its size is LX_UNBOUNDED, and a key may need more of it than its length. Only a binary key
- * does without its 00 where that does not fit.
+ * A binary key of UTF-16 has the high byte of each unit first, and one of a shift-sensitive set as
+ * few shift bytes as can be. The last two end after the last level that counts. All of the output
+ * is used as working room, unless its size is LX_UNBOUNDED, and a key may need more of it than its
+ * length. Only a binary key does without its 00 where that does not fit.
  *
  * collation.h lists the cases in which keys and comparisons part. */
 #ifndef TESSELCORE_SORT_KEY_H

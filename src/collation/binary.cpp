@@ -28,18 +28,25 @@ ByteSpan or_run(ByteSpan character, const text::SwitchedRuns& runs, const text::
   return run.empty() ? character : run;
 }
 
-sb4 compare_characters(ByteSpan a, ByteSpan b, bool shorter_first) {
-  if (a.size() == 1 && b.size() == 1) return a[0] - b[0];
-  if (shorter_first && a.size() != b.size()) return order_of(a.size(), b.size());
-  return order_of(compare_bytes(a, b), 0);
+// Texts of little-endian units, in the order of their big-endian bytes.
+sb4 compare_units(ByteSpan text1, ByteSpan text2) {
+  const size_t common = common_prefix(text1, text2) & ~size_t{1};
+  const auto first_unit = [&](ByteSpan text, uint8_t* out) {
+    const ByteSpan unit = text::prefix(text.subspan(common), 2);
+    std::ranges::reverse_copy(unit, out);
+    return ByteSpan(out, unit.size());
+  };
+  uint8_t room1[2];
+  uint8_t room2[2];
+  return compare_bytes(first_unit(text1, room1), first_unit(text2, room2));
 }
 
-// The characters of a text with their accents taken off, where one may become several or none.
-class BaseLetters {
+// The folded characters of a text, where one may become several or none; in 16-bit text, its units.
+class FoldedLetters {
  public:
-  BaseLetters(const Folder& folder, const Charset& charset, const text::AnyReader& text)
+  FoldedLetters(const Folder& folder, const Charset& charset, const text::AnyReader& text)
       : folder_(folder), charset_(charset), text_(text), letters_(charset.encoding(), {}) {}
-  BaseLetters(const BaseLetters&) = delete;
+  FoldedLetters(const FoldedLetters&) = delete;
 
   // Empty at the end of the text.
   ByteSpan peek() {
@@ -52,7 +59,7 @@ class BaseLetters {
       inside_ = false;
       text_.advance(character);
     }
-    return letters_.peek();
+    return letter();
   }
   void advance(ByteSpan letter) {
     letters_.advance(letter);
@@ -65,7 +72,10 @@ class BaseLetters {
   bool is_inside_character() const { return inside_; }
 
  private:
-  bool at_boundary() const { return letters_.peek().empty(); }
+  ByteSpan letter() const {
+    return charset_.in_units() ? text::prefix(letters_.rest(), 2) : letters_.peek();
+  }
+  bool at_boundary() const { return letter().empty(); }
 
   const Folder& folder_;
   const Charset& charset_;
@@ -91,7 +101,7 @@ class Walk {
   sb4 run(const text::AnyReader& text1, const text::AnyReader& text2) const {
     if ((flags_ & LX_COMPARE_IGNORE_ACCENTS) != 0) {
       const Folder folder(collator_, Folder::Kind::kBaseLetters);
-      if (!folder.lacks_data()) return by_base_letters(folder, text1, text2);
+      if (!folder.lacks_data()) return by_letters(folder, text1, text2);
       // The characters stand for themselves.
       locale::fall_short(collator_.glo, LX_STATUS_NOT_FOUND);
     }
@@ -103,10 +113,15 @@ class Walk {
     const bool lowers = (flags_ & kFoldingFlags) == LX_COMPARE_IGNORE_CASE;
     const auto runs = lowers ? text::runs_without_case(charset_) : text::SwitchedRuns();
     while (true) {
-      const ByteSpan a = or_run(text1.peek(), runs, text1);
-      const ByteSpan b = or_run(text2.peek(), runs, text2);
+      const ByteSpan a = or_run(text::peek_mappable(charset_, text1), runs, text1);
+      const ByteSpan b = or_run(text::peek_mappable(charset_, text2), runs, text2);
       if (a.empty() || b.empty())
         return stop(b.empty() - a.empty(), text1.offset(), text2.offset());
+      // One may be half of a pair, and then the unit after it decides.
+      if (a.size() != b.size() && charset_.in_units()) {
+        const auto kind = lowers ? Folder::Kind::kLowerCaseTable : Folder::Kind::kNone;
+        return by_letters(Folder(collator_, kind), text1, text2);
+      }
       if (a.size() > b.size() && !lowers && charset_.is_shift_sensitive()) {
         return stop(1, text1.offset(), text2.offset());
       }
@@ -124,7 +139,7 @@ class Walk {
   }
 
   // "ß" is "ss", so the texts do not stay in step; only what they begin with need not be folded.
-  sb4 by_base_letters(const Folder& folder, text::AnyReader text1, text::AnyReader text2) const {
+  sb4 by_letters(const Folder& folder, text::AnyReader text1, text::AnyReader text2) const {
     const text::SwitchedRuns runs = text::runs_without_case(charset_);
     const auto peek = [&](const text::AnyReader& text) {
       return or_run(text::peek_mappable(charset_, text), runs, text);
@@ -133,8 +148,8 @@ class Walk {
       text1.advance(a);
       text2.advance(a);
     }
-    BaseLetters first(folder, charset_, text1);
-    BaseLetters second(folder, charset_, text2);
+    FoldedLetters first(folder, charset_, text1);
+    FoldedLetters second(folder, charset_, text2);
     while (true) {
       const ByteSpan a = first.peek();
       const ByteSpan b = second.peek();
@@ -148,8 +163,14 @@ class Walk {
   }
 
   sb4 compare(ByteSpan a, ByteSpan b) const {
-    const sb4 order = compare_characters(a, b, shorter_first_);
+    const sb4 order = compare_characters(a, b);
     return order == 1 && charset_.is_shift_sensitive() ? 2 : order;
+  }
+  sb4 compare_characters(ByteSpan a, ByteSpan b) const {
+    if (a.size() == 1 && b.size() == 1) return a[0] - b[0];
+    if (shorter_first_ && a.size() != b.size()) return order_of(a.size(), b.size());
+    const bool by_units = charset_.kind() == text::EncodingKind::kLittleUtf16;
+    return order_of(by_units ? compare_units(a, b) : compare_bytes(a, b), 0);
   }
 
   sb4 stop(sb4 result, size_t offset1, size_t offset2) const {
@@ -194,6 +215,11 @@ sb4 compare_bytes(ByteSpan text1, ByteSpan text2) {
   return order != 0 ? order : length_order(text1.size(), text2.size());
 }
 
+bool has_bytes_in_order(const Collator& collator) {
+  return collator.charset.in_units() || locale::has_flag(collator.handle, LX_HANDLE_FIXED_WIDTH) ||
+         collator.charset.object().has(locale::kCharsetUtf8Bytes);
+}
+
 sb4 compare_binary(lxmcur& cursor1, size_t length1, lxmcur& cursor2, size_t length2, ub4 flags,
                    lxcollid collation, lxglo& glo) {
   if (!cursor1.single_byte || (flags & LX_COMPARE_IGNORE_ACCENTS) != 0) {
@@ -224,11 +250,11 @@ sb4 lxoBinCmpMutl(lxmcur* cursor1, size_t length1, lxmcur* cursor2, size_t lengt
   const ByteSpan text2 = text::input_span(cursor2->position, length2);
   const text::Ending ending1 = text::nul_if_flagged(flags, text1);
   const text::Ending ending2 = text::nul_if_flagged(flags, text2);
-  const bool bytes_are_in_order = locale::has_flag(handle, LX_HANDLE_FIXED_WIDTH) ||
-                                  charset.object().has(locale::kCharsetUtf8Bytes);
-  if (bytes_are_in_order && (flags & collation::kFoldingFlags) == 0 &&
-      ending1 == text::Ending::kLength && ending2 == text::Ending::kLength) {
-    return collation::compare_bytes(text1, text2);
+  if ((flags & collation::kFoldingFlags) == 0 && ending1 == text::Ending::kLength &&
+      ending2 == text::Ending::kLength && collation::has_bytes_in_order(collator)) {
+    return charset.kind() == text::EncodingKind::kLittleUtf16
+               ? collation::compare_units(text1, text2)
+               : collation::compare_bytes(text1, text2);
   }
   return collation::Walk(collator, flags, *consumed1, *consumed2)
       .run({charset.encoding(cursor1->shifted != 0), text1, ending1},

@@ -3,7 +3,7 @@
 
 #include <tesselcore/collation.h>
 
-#include "base/bytes.h"
+#include "collation/collator.h"
 
 namespace tessel::collation {
 
@@ -17,6 +17,11 @@ constexpr sb4 length_order(size_t length1, size_t length2) {
 
 // Over the common part; when that agrees, by length.
 sb4 compare_bytes(ByteSpan text1, ByteSpan text2);
+
+// Whether the order of a set's characters is that of their bytes; or in little-endian UTF-16, of
+// their units. Its plain texts are then compared, and keyed, with all their bytes: also those of a
+// character that the end of a text cuts.
+bool has_bytes_in_order(const Collator& collator);
 
 // The texts at two cursors, by the flags alone; `collation` only picks the base-letter rules.
 sb4 compare_binary(lxmcur& cursor1, size_t length1, lxmcur& cursor2, size_t length2, ub4 flags,

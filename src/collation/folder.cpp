@@ -41,6 +41,7 @@ const lxspecial* Folder::row_of_unit(ByteSpan character) const {
 }
 
 ByteSpan Folder::fold(ByteSpan character, Bytes& room) const {
+  if (!folds()) return character;
   if (kind_ == Kind::kLowerCaseTable) {
     const text::Character lower = collator_.charset.change_case(LetterCase::kLower, character);
     return {room, text::copy_character(room, lower)};

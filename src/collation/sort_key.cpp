@@ -5,33 +5,62 @@
 #include <tesselcore/text_case.h>
 #include <tesselcore/text_string.h>
 
+#include "collation/binary.h"
 #include "collation/monolingual/monolingual.h"
 #include "collation/uca/uca.h"
 #include "locale/collation_id.h"
 #include "locale/shortfall.h"
 #include "text/outcome.h"
+#include "text/string/boundary.h"
+#include "text/string/copy.h"
 
 namespace tessel::collation {
 namespace {
 
-WrittenKey binary_key(MutableByteSpan out, ByteSpan text, ub4 level, const Collator& collator) {
+struct Copied {
+  size_t written;
+  size_t read;
+};
+
+Copied copy_folded(MutableByteSpan out, ByteSpan text, ub4 operation, const Collator& collator) {
+  const bool single_byte = collator.charset.is_single_byte();
   const size_t limit = std::min(text.size(), out.size());
-  WrittenKey key{};
+  const size_t room = single_byte ? out.size() : std::min(3 * limit, out.size() - 1);
+  const size_t written =
+      lxpsCnvCase(out.data(), room, text.data(), single_byte ? limit : text.size(),
+                  operation | LX_TEXT_RAW, &collator.handle, collator.collation, &collator.glo);
+  return {written, text.empty() ? 0 : locale::results(collator.glo).lxlocbrd};
+}
+
+// Of a shift-sensitive text, with as few shift bytes as can be.
+Copied copy_characters(MutableByteSpan out, ByteSpan text, const text::Charset& charset) {
+  if (charset.is_shift_sensitive()) {
+    text::AnyReader reader(charset.encoding(), text);
+    text::TextWriter writer(out.data(), out.size(), charset.shift_bytes());
+    writer.keep_room_to_close();
+    text::copy_characters(reader, writer);
+    writer.close();
+    return {writer.size(), reader.offset()};
+  }
+  const size_t whole = text::whole_characters(charset, text::prefix(text, out.size())).bytes;
+  copy_bytes(out.data(), text.first(whole));
+  return {whole, whole};
+}
+
+WrittenKey binary_key(MutableByteSpan out, ByteSpan text, ub4 level, const Collator& collator) {
+  Copied copied{text.size(), text.size()};
   if (level == LX_KEY_PRIMARY || level == LX_KEY_SECONDARY) {
     const ub4 operation = level == LX_KEY_PRIMARY ? LX_CASE_BASE_LETTERS : LX_CASE_LOWER;
-    const bool single_byte = collator.charset.is_single_byte();
-    const size_t room = single_byte ? out.size() : std::min(3 * limit, out.size() - 1);
-    key.length =
-        lxpsCnvCase(out.data(), room, text.data(), single_byte ? limit : text.size(),
-                    operation | LX_TEXT_RAW, &collator.handle, collator.collation, &collator.glo);
+    copied = copy_folded(out, text, operation, collator);
+  } else if (text.size() <= out.size() && has_bytes_in_order(collator)) {
+    copy_bytes(out.data(), text);
   } else {
-    // Closing a double-byte run that the text leaves open takes a byte more than the text.
-    const size_t room = std::min(text.size() + 1, out.size());
-    key.length = lxsCpStr(out.data(), room, text.data(), text.size(), LX_TEXT_RAW, &collator.handle,
-                          &collator.glo);
+    copied = copy_characters(out, text, collator.charset);
   }
-  key.covered = text.empty() ? 0 : locale::results(collator.glo).lxlocbrd;
-  key.complete = key.covered == text.size();
+  if (collator.charset.kind() == text::EncodingKind::kLittleUtf16) {
+    for (size_t at = 1; at < copied.written; at += 2) std::swap(out[at - 1], out[at]);
+  }
+  WrittenKey key{copied.written, copied.read, copied.read == text.size()};
   if (key.length < out.size()) out[key.length++] = 0;
   return key;
 }

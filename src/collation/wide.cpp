@@ -110,11 +110,18 @@ sb4 compare_units(const lxuctx& context, const Source& text1, const Source& text
 
 sb4 compare_wide_values(const Collator& collator, WideText text1, WideText text2,
                         bool ignore_case) {
-  const auto value_of = [&](lxwchar character) -> lxwchar {
+  const auto folded = [&](lxwchar character) -> lxwchar {
     if (!ignore_case) return character;
     if (collator.charset.is_single_byte())
       return collator.charset.tables().lower_of_byte(character & 0xFF);
     return lxwc2lx(character, &collator.handle, &collator.glo);
+  };
+  // A wide character is made of its bytes as they come, the low one of a little-endian unit first.
+  const bool is_little = collator.charset.kind() == text::EncodingKind::kLittleUtf16;
+  const auto value_of = [&](lxwchar character) -> lxwchar {
+    const lxwchar value = folded(character);
+    if (!is_little) return value;
+    return lxwchar{byte_swapped<uint16_t>(value >> 16)} << 16 | byte_swapped<uint16_t>(value);
   };
   for (size_t at = 0; at < std::min(text1.size(), text2.size()); ++at) {
     const lxwchar a = value_of(text1[at]);

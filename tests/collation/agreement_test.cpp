@@ -141,6 +141,20 @@ Texts in_set(const Locale& locale, Texts texts) {
   return texts;
 }
 
+// In the locale's set: the texts as they are, with their last character cut, and with a stray byte,
+// or half a surrogate pair, in front and behind.
+Texts encoded_and_damaged(const SetLocale& locale, const Texts& texts) {
+  const std::string start = locale.encode("a");
+  const std::string stray = locale.nul_width() == 2 ? "\xD8\xD8" : "\xE9";
+  Texts all;
+  for (const std::string& text : texts) {
+    const std::string bytes = locale.encode(text);
+    all.insert(all.end(), {bytes, start + bytes.substr(0, bytes.size() - 1), start + stray + bytes,
+                           start + bytes + stray});
+  }
+  return all;
+}
+
 // Of `texts`, those that the collation promises to order alike in every set.
 Texts portable(const KeyOrder& order, Texts texts) {
   const std::string& name = order.name();
@@ -149,7 +163,7 @@ Texts portable(const KeyOrder& order, Texts texts) {
   if (name.starts_with("CODED_CANADIAN")) return in_set(Locale(".ISO-8859-1"), texts);
   if (order.kind() == KeyOrder::Kind::kMonolingual && name.ends_with("_CI"))
     std::erase(texts, "İp");
-  return order.kind() == KeyOrder::Kind::kBinary ? Texts() : texts;
+  return texts;
 }
 
 class Agreement : public testing::TestWithParam<const char*> {
@@ -158,11 +172,11 @@ class Agreement : public testing::TestWithParam<const char*> {
 };
 
 TEST_P(Agreement, TextsCompareAsTheirKeys) {
-  const Texts texts = in_set(locale, words());
+  const Texts texts = encoded_and_damaged(locale, in_set(locale, words()));
   for (const std::string& name : collation_names(locale)) {
     const KeyOrder order(locale, name);
     std::vector<Entry> entries;
-    for (const std::string& text : texts) entries.push_back(order.entry(locale.encode(text)));
+    for (const std::string& text : texts) entries.push_back(order.entry(text));
     std::ranges::sort(entries, {}, &Entry::place);
     for (size_t at = 0; at < entries.size(); ++at) {
       const Entry& a = entries[at];
@@ -199,14 +213,20 @@ TEST_P(Agreement, TheNextKeyBoundsEveryLongerText) {
   }
 }
 
-TEST_P(Agreement, LinguisticKeysAreThoseOfUtf8) {
+// Binary ones are made of the set's codes.
+TEST_P(Agreement, KeysAreThoseOfTheReferenceSet) {
   const SetLocale utf8("AL32UTF8");
+  const SetLocale utf16("AL16UTF16");
   const Texts texts = in_set(locale, words());
   for (const std::string& name : collation_names(locale)) {
     const KeyOrder order(locale, name);
-    const KeyOrder reference(utf8, name);
+    const bool binary = order.kind() == KeyOrder::Kind::kBinary;
+    if (binary && locale.nul_width() == 1) continue;
+    const SetLocale& known = binary ? utf16 : utf8;
+    const KeyOrder reference(known, name);
     for (const std::string& text : portable(order, texts)) {
-      ASSERT_EQ(order.key_of(locale.encode(text)), reference.key_of(text)) << name << ": " << text;
+      ASSERT_EQ(order.key_of(locale.encode(text)), reference.key_of(known.encode(text)))
+          << name << ": " << text;
     }
   }
 }

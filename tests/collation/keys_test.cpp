@@ -64,6 +64,17 @@ TEST(SortKey, HasTheBytesOfItsFormat) {
   }
 }
 
+TEST(SortKey, HasOneDoubleByteRunHoweverTheTextIsWritten) {
+  const Sorting sorting("BINARY", "IBM930");
+  const std::string expected = bytes_of_hex("C1 0E43814382 0F C2 00");
+  for (const char* text : {"C1 0E43814382 0F C2", "C1 0E4381 0F0E4382 0F C2",
+                           "0E0F C1 0E0F0E4381 "
+                           "0E4382 0F0E0F C2 0E"}) {
+    EXPECT_EQ(to_hex(sorting.key_of_bytes(bytes_of_hex(text), 40)), to_hex(expected)) << text;
+    EXPECT_EQ(sorting.status(), LX_STATUS_OK) << text;
+  }
+}
+
 TEST(SortKey, IsTheSameInAnyRoomThatHoldsItAndElseSaysSo) {
   for (const char* sort :
        {"BINARY", "GERMAN", "CZECH_CI", "MULTILINGUAL", "MULTILINGUAL_FRENCH_CI", "MULTILINGUAL_AI",

@@ -10,6 +10,7 @@
 #include "locale/handle/texts.h"
 #include "locale/shortfall.h"
 #include "text/case/letters.h"
+#include "text/case/tally.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
 
@@ -38,7 +39,8 @@ Operand copy_of(const Operand& operand, bool lowered, MutableByteSpan room, lxgl
   text::TextWriter writer(room.data(), room.size(), charset.shift_bytes());
   text::AnyReader reader(charset.encoding(operand.shifted), operand.text);
   const text::SwitchedRuns runs = text::runs_without_case(charset);
-  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+  for (ByteSpan character; !(character = text::peek_mappable(charset, reader)).empty();
+       reader.advance(character)) {
     if (const ByteSpan run = runs.at(reader); !run.empty()) {
       writer.append(character = run);
       continue;
