@@ -65,8 +65,12 @@ ByteSpan Folder::fold(ByteSpan character, Bytes& room) const {
   writer.put(character);
   writer.close();
   const ub4 operation = kind_ == Kind::kCase ? LX_CASE_FOLD : LX_CASE_BASE_LETTERS;
+  // A sort has base letters only for the basic plane.
+  const bool is_supplementary =
+      character.size() == 4 && is_packed_pair(collator_.charset.to_unicode(character));
   return {room, lxpsCnvCase(room, sizeof room, alone, writer.size(), operation | LX_TEXT_RAW,
-                            &collator_.handle, collator_.collation, &collator_.glo)};
+                            &collator_.handle, is_supplementary ? 0 : collator_.collation,
+                            &collator_.glo)};
 }
 
 size_t Folder::fold_to_units(ByteSpan character, uint16_t* out) const {

@@ -101,7 +101,11 @@ TEST(BaseLetters, IgnoreCaseInEveryScript) {
                                        {"Ⲁ", "ⲁ"},
                                        {"Ⴀ", "ⴀ"},
                                        {"Ⅳ", "ⅳ"},
-                                       {"Ⓐ", "ⓐ"}}) {
+                                       {"Ⓐ", "ⓐ"},
+                                       {"𐐀", "𐐨"},
+                                       {"𐒰", "𐓘"},
+                                       {"𐕰", "𐖗"},
+                                       {"𞤀", "𞤢"}}) {
     EXPECT_EQ(sorting.order(capital, small), 0) << capital;
     EXPECT_EQ(sorting.key(capital), sorting.key(small)) << capital;
   }
