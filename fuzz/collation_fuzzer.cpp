@@ -187,11 +187,10 @@ class Trial {
   bool is_well_formed(const std::string& text) const {
     return locale_.encode(locale_.decode(text)) == text;
   }
-  // A binary key and one in code mean something only for characters of the set. U+FFFF is
-  // an exception under CODE_POINT.
+  // A key in code means something only for characters of the set. U+FFFF is an exception under
+  // CODE_POINT.
   bool is_keyed(const std::string& text) const {
-    if (by_id_.kind() != KeyOrder::Kind::kBinary && by_id_.kind() != KeyOrder::Kind::kCoded)
-      return true;
+    if (by_id_.kind() != KeyOrder::Kind::kCoded) return true;
     return is_well_formed(text) && locale_.decode(text).find("\uFFFF") == std::string::npos;
   }
   bool is_empty(const ExactBuffer& text) const {

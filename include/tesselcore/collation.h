@@ -69,8 +69,9 @@
  *   that composes with nothing, and only it and MULTILINGUAL_KOREAN know jamo.
  * - Under a sort in code, and a monolingual sort in a multibyte set that is not Unicode, a match is
  *   binary and keeps its strength. There a monolingual _AI does not make "ss" of "ß".
- * - BINARY_CI matches by Unicode's case folding, but stored keys are in lower case, and so are its
- *   comparisons: "Straße" is LIKE "STRASSE", and "ς" LIKE "Σ", without being equal.
+ * - BINARY_CI matches by Unicode's case folding, but compares in lower case, as its stored keys
+ * are: "Straße" is LIKE "STRASSE" and "ς" LIKE "Σ", but they are not equal; "İ" equals "i".
+ * - A match leaves out a character that the end of its text cuts.
  * - A multilingual key does not tell where punctuation and accents stand among characters that the
  *   sort does not map, such as ideographs, nor among each other. A match does.
  * - UTF8 and UTFE do not fold the case of supplementary letters, in comparisons either; nor do the

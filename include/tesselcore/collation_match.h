@@ -7,9 +7,9 @@
  * Texts are in the handle's character set; lengths and offsets are in bytes. What is found is a
  * stretch of whole characters of the text that compares equal to the pattern, and whose length need
  * not be the pattern's; collation.h lists the exceptions. At each end it has no more ignorable
- * characters than the pattern has there. The time is at worst proportional to the product of the
- * two lengths. `collation` is a resolved value. Cursors stay where they are, and nothing is
- * allocated.
+ * characters than the pattern has there, and no punctuation for marks. The time is at worst
+ * proportional to the product of the two lengths. `collation` is a resolved value. Cursors stay
+ * where they are, and nothing is allocated.
  *
  * The sets that escape sequences switch are not served: there "B" may be found in the sequence
  * before "日", and a double-byte pattern only with its own sequences around it. */
@@ -81,8 +81,9 @@ boolean lxpoLinDirMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t pat
 
 /* Stores the offsets of the first and the last byte of a pattern without the characters at its ends
  * that the collation ignores; `*last` is `*first` - 1 when nothing is kept. Those are whatever has
- * no weight under a UCA sort (at the end only where it ignores punctuation), and punctuation under
- * a multilingual sort if the flags, or both the collation and the handle's own, are insensitive.
+ * no weight under a UCA sort, but not the marks that end the pattern, such as the last two
+ * characters of a keycap; and punctuation under a multilingual sort if the flags, or both the
+ * collation and the handle's own, are insensitive.
  * What is kept of a shift-sensitive text starts in single-byte mode, so it keeps the ignored
  * characters that begin its first double-byte run. Of UTF-16 that is all punctuation, the last
  * character is kept. */

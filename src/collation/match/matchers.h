@@ -133,8 +133,10 @@ struct Lead {
 
 class UcaMatcher {
  public:
-  UcaMatcher(const Collator& collator, ub4 flags)
-      : rules_(collator, flags), sort_(rules_.sort), variables_(sort_, rules_.parameters) {}
+  UcaMatcher(const Collator& collator, ub4 flags) : UcaMatcher(uca::Rules(collator, flags)) {}
+
+  // One that ignores marks alone, and no punctuation.
+  UcaMatcher for_marks() const { return UcaMatcher(rules_.with_punctuation()); }
 
   Initial initial(Decoded character, Decoded next) const {
     uint32_t value = character.value;
@@ -158,6 +160,8 @@ class UcaMatcher {
   }
 
  private:
+  explicit UcaMatcher(const uca::Rules& rules)
+      : rules_(rules), sort_(rules.sort), variables_(sort_, rules.parameters) {}
   Initial initial_of(ub4 element) const {
     const uint16_t primary = uca::primary_of(element);
     return variables_.contains(primary) ? kNoLetter : locale::tagged(primary, 0);

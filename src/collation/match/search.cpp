@@ -141,20 +141,35 @@ class Search {
     const size_t length = matcher_.match(text.remainder(), core_);
     if (length == 0) return 0;
     pass_to(text, text.offset() + length);
-    if (kHasIgnorables<Matcher> && !text.at_end()) {
-      pass_last_ignorables(matcher_, start, text, count_trailing());
-    }
+    if (kHasIgnorables<Matcher> && !text.at_end()) pass_trailing(start, text);
     return text.offset();
   }
 
+  // Passes no more ignorable characters than the pattern has after its core; and if those are all
+  // marks, such as the variation selector of an emoji, no punctuation.
+  void pass_trailing(const Source& start, Source& text) const {
+    Source trailing = trailing_part();
+    Source rest = trailing;
+    const size_t most = pass_to(rest, rest.size());
+    if constexpr (std::is_same_v<Matcher, UcaMatcher>) {
+      const UcaMatcher for_marks = matcher_.for_marks();
+      pass_ignorables(for_marks, trailing, kAll);
+      if (trailing.at_end()) {
+        pass_last_ignorables(for_marks, start, text, most);
+        return;
+      }
+    }
+    pass_last_ignorables(matcher_, start, text, most);
+  }
+
   // The ignorable characters after the core: those that it leaves when it is matched with itself.
-  size_t count_trailing() const {
+  Source trailing_part() const {
     Source last = core_;
     for (Source rest = core_; !rest.at_end(); rest.advance(rest.peek())) last = rest;
-    if (has_weight(initial_of(matcher_, last))) return 0;
     Source rest = core_;
-    pass_to(rest, matcher_.match(core_, core_));
-    return pass_to(rest, rest.size());
+    pass_to(rest,
+            has_weight(initial_of(matcher_, last)) ? rest.size() : matcher_.match(core_, core_));
+    return rest;
   }
 
   // Given where the core starts.

@@ -24,6 +24,17 @@ Stretch without_punctuation(const Collator& collator, Source text) {
   return kept;
 }
 
+// The marks after the last character that is kept belong to it, as in a keycap or an emoji.
+Stretch without_ignorables(const uca::Rules& rules, Source text) {
+  Stretch kept = uca::weighty_part(rules, text, true);
+  if (kept.end == text.size()) return kept;
+  // Where punctuation counts, only marks are left.
+  if (uca::level_of(rules.parameters) == uca::kQuaternary) return {kept.start, text.size()};
+  while (text.offset() < kept.end) text.advance(text.peek());
+  kept.end += uca::ignorable_runs(rules.with_punctuation(), text.remainder(), SIZE_MAX);
+  return kept;
+}
+
 // The stretch will be read from single-byte mode, so it begins at the shift-out byte of its run;
 // and it keeps the shift-in byte that closes the text.
 Stretch in_whole_runs(Stretch kept, ByteSpan text, text::ShiftBytes shifts) {
@@ -59,10 +70,7 @@ void lxpLinTrimPunc(const void* pattern, size_t length, ub4 flags, ub4* first, u
   if (collator.kind() == SortKind::kMultilingual && insensitive) {
     kept = without_punctuation(collator, source);
   } else if (collator.kind() == SortKind::kUca) {
-    // Where punctuation counts, what follows it without a weight is a part of it, as in a keycap.
-    const bool trims_end = uca::level_of(collation) != uca::kQuaternary;
-    const Stretch part = uca::weighty_part({collator, 0}, source, true);
-    kept = {part.start, trims_end ? part.end : length};
+    kept = without_ignorables({collator, 0}, source);
   }
   if (collator.charset.is_shift_sensitive()) {
     kept = in_whole_runs(kept, source.bytes(), collator.charset.shift_bytes());

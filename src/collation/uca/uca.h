@@ -19,6 +19,14 @@ struct Rules {
 
   void set_strength(ub4 strength) { parameters = (parameters & ~LX_COLL_STRENGTH_MASK) | strength; }
 
+  // The same rules, but that punctuation has the weight of a letter.
+  Rules with_punctuation() const {
+    Rules rules = *this;
+    rules.parameters &= ~LX_COLL_VARIABLE_MASK;
+    rules.parameters |= LX_COLL_VARIABLE_NON_IGNORABLE;
+    return rules;
+  }
+
   const lxsortobj* sort;
   lxglo& glo;
   ub4 parameters;
