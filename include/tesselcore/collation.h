@@ -70,7 +70,7 @@
  * - Under a sort in code, and a monolingual sort in a multibyte set that is not Unicode, a match is
  *   binary and keeps its strength. There a monolingual _AI does not make "ss" of "ß".
  * - BINARY_CI matches by Unicode's case folding, but compares in lower case, as its stored keys
- * are: "Straße" is LIKE "STRASSE" and "ς" LIKE "Σ", but they are not equal; "İ" equals "i".
+ *   are: "Straße" is LIKE "STRASSE" and "ς" LIKE "Σ", but they are not equal; "İ" equals "i".
  * - A match leaves out a character that the end of its text cuts.
  * - A multilingual key does not tell where punctuation and accents stand among characters that the
  *   sort does not map, such as ideographs, nor among each other. A match does.

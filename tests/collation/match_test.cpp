@@ -7,6 +7,8 @@
 namespace tessel::test {
 namespace {
 
+using namespace std::string_literals;
+
 // `marked` is the text with the expected match in brackets.
 struct MatchCase {
   const char* sort;
@@ -267,6 +269,24 @@ TEST(Replacing, FindsItsMatchesUnderTheCollation) {
         lxsRepStr(out.data(), out.size(), text.data(), text.size(), search, strlen(search), "#", 1,
                   LX_TEXT_RAW | LX_MATCH_LINGUISTIC, sorting.handle(), sorting.glo());
     EXPECT_EQ(out.text(length), expected) << sort;
+  }
+}
+
+// Its last characters are marks without a weight, and the sort ignores punctuation too.
+TEST(Replacing, TakesAllOfAnEmojiAndNothingElse) {
+  const std::string text = "1\uFE0F\u20E3, \u2764\uFE0F, \u2764, 1, ";
+  for (const char* sort :
+       {"MULTILINGUAL_CI", "UCA1400_ROOT", "UCA1400_ROOT_CI", "UCA1400_ROOT_AI"}) {
+    const Sorting sorting(sort);
+    const auto replaced = [&](std::string_view search) {
+      const ExactBuffer out(64);
+      return out.text(lxsRepStr(out.data(), out.size(), text.data(), text.size(), search.data(),
+                                search.size(), "#", 1, LX_TEXT_RAW | LX_MATCH_LINGUISTIC,
+                                sorting.handle(), sorting.glo()));
+    };
+    EXPECT_EQ(replaced("\u2764\uFE0F"), "1\uFE0F\u20E3, #, #, 1, ") << sort;
+    const char* digit = sort == "UCA1400_ROOT_AI"s ? "#" : "1";
+    EXPECT_EQ(replaced("1\uFE0F\u20E3"), "#, \u2764\uFE0F, \u2764, "s + digit + ", ") << sort;
   }
 }
 

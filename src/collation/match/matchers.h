@@ -6,6 +6,7 @@
 //                              the length of the characters at its start that have no weight, and
 //                              without which the rest has the same; once those have `enough` bytes,
 //                              it need not look for more; left out if every character counts
+//   is_punctuation(character)  whether that is why it has no weight; left out likewise
 //   match(text, pattern)       the length of the whole characters at its start that have just the
 //                              pattern's weights, up to the last that has one; else 0
 #pragma once
@@ -105,6 +106,9 @@ class MultilingualMatcher {
   Initial initial(Decoded character, Decoded next) const;
   size_t ignorable_start(const Source& text, size_t enough) const;
   size_t match(const Source& text, const Source& pattern) const;
+  bool is_punctuation(Decoded character) const {
+    return multilingual::is_punctuation(multilingual::first_value(rules_.sort, character.value));
+  }
 
  private:
   ub4 weight_of(ub4 value) const;
@@ -133,10 +137,8 @@ struct Lead {
 
 class UcaMatcher {
  public:
-  UcaMatcher(const Collator& collator, ub4 flags) : UcaMatcher(uca::Rules(collator, flags)) {}
-
-  // One that ignores marks alone, and no punctuation.
-  UcaMatcher for_marks() const { return UcaMatcher(rules_.with_punctuation()); }
+  UcaMatcher(const Collator& collator, ub4 flags)
+      : rules_(collator, flags), sort_(rules_.sort), variables_(sort_, rules_.parameters) {}
 
   Initial initial(Decoded character, Decoded next) const {
     uint32_t value = character.value;
@@ -158,10 +160,9 @@ class UcaMatcher {
   size_t shadow_end(const Source& text, size_t start) const {
     return uca::shadow_end(rules_, text, start);
   }
+  bool is_punctuation(Decoded character) const;
 
  private:
-  explicit UcaMatcher(const uca::Rules& rules)
-      : rules_(rules), sort_(rules.sort), variables_(sort_, rules.parameters) {}
   Initial initial_of(ub4 element) const {
     const uint16_t primary = uca::primary_of(element);
     return variables_.contains(primary) ? kNoLetter : locale::tagged(primary, 0);

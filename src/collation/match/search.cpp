@@ -141,25 +141,28 @@ class Search {
     const size_t length = matcher_.match(text.remainder(), core_);
     if (length == 0) return 0;
     pass_to(text, text.offset() + length);
-    if (kHasIgnorables<Matcher> && !text.at_end()) pass_trailing(start, text);
+    if constexpr (kHasIgnorables<Matcher>) {
+      if (!text.at_end()) pass_last_ignorables(matcher_, start, text, most_trailing(text));
+    }
     return text.offset();
   }
 
-  // Passes no more ignorable characters than the pattern has after its core; and if those are all
-  // marks, such as the variation selector of an emoji, no punctuation.
-  void pass_trailing(const Source& start, Source& text) const {
-    Source trailing = trailing_part();
-    Source rest = trailing;
-    const size_t most = pass_to(rest, rest.size());
-    if constexpr (std::is_same_v<Matcher, UcaMatcher>) {
-      const UcaMatcher for_marks = matcher_.for_marks();
-      pass_ignorables(for_marks, trailing, kAll);
-      if (trailing.at_end()) {
-        pass_last_ignorables(for_marks, start, text, most);
-        return;
+  // As many as the pattern has after its core. If those are all marks, such as the variation
+  // selector of an emoji, the text's must be too.
+  size_t most_trailing(const Source& text) const {
+    const auto count_marks = [&](Source rest, size_t most) {
+      size_t count = 0;
+      for (Decoded next;
+           count < most && (next = rest.peek()).width != 0 && !matcher_.is_punctuation(next);
+           rest.advance(next)) {
+        ++count;
       }
-    }
-    pass_last_ignorables(matcher_, start, text, most);
+      return count;
+    };
+    const Source trailing = trailing_part();
+    Source rest = trailing;
+    const size_t count = pass_to(rest, rest.size());
+    return count_marks(trailing, count) == count ? count_marks(text, count) : count;
   }
 
   // The ignorable characters after the core: those that it leaves when it is matched with itself.

@@ -125,6 +125,15 @@ Initial UcaMatcher::initial_of_several(ub4 entry, uint32_t character) const {
   return locale::is_uca_element(elements[0]) ? first : first | primary_of(elements[1]);
 }
 
+bool UcaMatcher::is_punctuation(Decoded character) const {
+  const uint32_t value = character.value;
+  const ub4 entry =
+      is_packed_pair(value) ? sort_.value_of_pair(value >> 16, value) : sort_.value_of(value);
+  ub4 elements[locale::kLongestUcaExpansion];
+  return elements_of(sort_, entry, value, elements) != 0 &&
+         variables_.contains(primary_of(elements[0]));
+}
+
 bool UcaMatcher::starts_ignorable(const Source& text) const {
   const Decoded first = text.peek();
   Source after = text;
