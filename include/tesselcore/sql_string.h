@@ -65,14 +65,15 @@ size_t lxkToUL2(void* out, size_t capacity, const void* text, size_t length, ub4
  * and the search runs backwards. Matches may overlap. `flags` names the unit of both positions.
  *
  * Complete characters are equal when their canonical compositions are. Under a linguistic
- * collation, what it ignores at the ends of `search` is left out, as lxpLinTrimPunc finds it, and
- * if nothing is left nothing is found. LXK_RAW_BYTES is then the same as LXK_BYTES, and if code
+ * collation, what it ignores at the ends of `search` is left out, as lxpLinTrimPunc finds it. But a
+ * `search` that it ignores altogether, such as a comma or a blank, is sought as in binary, here and
+ * in REPLACE, TRANSLATE and TRIM: it finds its own characters and no others. LXK_RAW_BYTES is then the same as LXK_BYTES, and if code
  * points or complete characters of UTF-8 are asked for, a cut `search` gives
  * LX_STATUS_CUT_CHARACTER. Ignored characters that begin a `search` in double-byte mode are kept,
  * and a match that starts with such characters counts again without them.
  *
- * Here and in REPLACE, a collation id such as that of MULTILINGUAL_CI leaves punctuation out only
- * if the handle's own sort ignores case or accents too. Otherwise a blank is found. */
+ * Here and in REPLACE, a collation id such as that of MULTILINGUAL_CI leaves punctuation out of the
+ * ends only if the handle's own sort ignores case or accents too. */
 sb8 lxkInstr(const void* text, size_t length, const void* search, size_t search_length,
              sb4 position, ub8 occurrence, ub4 flags, const lxhnd* handle, lxglo* glo);
 sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search_length,
@@ -80,7 +81,8 @@ sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search
               lxglo* glo);
 
 /* REPLACE: every occurrence of `search`, from the left and without overlap. A replacement is
- * written whole or ends the output. A `charset_id` other than 0 names the set of all the texts, in
+ * written whole or ends the output. Where the text has all of `search`, that goes as a whole, also
+ * its ends that the collation ignores. A `charset_id` other than 0 names the set of all the texts, in
  * place of the handle's (LXK_STATUS_BAD_CHARSET). They clear the area's status.
  *
  * A full output may count as cut even if all that is left of the text would be removed; so it does
@@ -97,9 +99,8 @@ size_t lxkReplace2(void* out, size_t capacity, const void* text, size_t length, 
  * removed if `to` is shorter. They clear the area's status. In a shift-sensitive set under a
  * linguistic collation, a zero byte follows the result if there is room.
  *
- * Here and in TRIM, the characters that a collation ignores all equal each other: under
- * MULTILINGUAL_CI a blank stands for any punctuation, so TRIM makes "5" of "-5%". In binary, each
- * half of a surrogate pair is a character in UTF8 and UTFE, and for TRIM in UTF-16 too. */
+ * In binary, each half of a surrogate pair is a character in UTF8 and UTFE, and for TRIM in UTF-16
+ * too. */
 size_t lxkTranslate(void* out, size_t capacity, const void* text, size_t length, const void* from,
                     size_t from_length, const void* to, size_t to_length, const lxhnd* handle,
                     lxglo* glo);

@@ -130,8 +130,10 @@ size_t lxoSchPat(lxmcur* text, size_t length, const lxmcur* pattern, size_t patt
  * handled. Flags: how the text ends, and LX_MATCH_*. Linguistic matching uses the handle's
  * collation, that of `collation_id` (0 is returned when it is unusable), or an already resolved
  * `collation`. LX_TEXT_NUL_ENDED ends the text and `search`, but `replacement` only for a binary
- * search in a shift-sensitive set. Linguistic matching may search all the text whatever the room,
- * so resuming it through a small output is slow. */
+ * search in a shift-sensitive set. A `search` that the collation ignores altogether is matched in
+ * binary, and its ignored ends are replaced with it where the text has them too. Linguistic
+ * matching may search all the text whatever the room, so resuming it through a small output is
+ * slow. */
 size_t lxsRepStr(void* out, size_t size, const void* text, size_t length, const void* search,
                  size_t search_length, const void* replacement, size_t replacement_length,
                  ub4 flags, const struct lxhnd* handle, struct lxglo* glo);

@@ -151,6 +151,29 @@ class Collator {
   mutable std::optional<collation::Source> characters_;
 };
 
+// Finds single characters at the ends of a text. All that a collation ignores is equal to it, so a
+// character that weighs nothing is sought by its bytes.
+class CharacterFinder {
+ public:
+  CharacterFinder(const Units& units, const lxhnd& handle, lxcollid collation, lxglo& glo)
+      : by_weight_(units, handle, collation, glo), by_bytes_(units, handle, 0, glo) {}
+
+  std::optional<Match> prefix(Slice text, Slice character) const {
+    return collator_for(character).prefix(text, character);
+  }
+  std::optional<Match> suffix(Slice text, Slice character) const {
+    return collator_for(character).suffix(text, character);
+  }
+
+ private:
+  const Collator& collator_for(Slice character) const {
+    return by_weight_.is_weightless(character) ? by_bytes_ : by_weight_;
+  }
+
+  Collator by_weight_;
+  Collator by_bytes_;
+};
+
 // Equal under a collation as they stand or, failing that, once both are composed. It is given parts
 // of one text and of one pattern, which are composed once, when that is first needed. Composed
 // parts that are long are compared by their collation elements (element_match.h).

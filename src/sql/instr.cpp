@@ -181,6 +181,10 @@ bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
   if (collation != 0 && (flags & kRawBytes) != 0) flags = LXK_BYTES;
   const Units units(charset, unit_of_instr(charset, flags), glo);
   const ByteSpan given = query.search.bytes;
+  // All that a collation ignores is equal to it, so what weighs nothing is sought by its bytes.
+  if (collation != 0 && Collator(units, handle, collation, glo).is_weightless(units.open(given))) {
+    collation = 0;
+  }
   query.search =
       units.open(collation == 0 ? given : without_ignorable_ends(given, handle, collation, glo));
   if (query.search.empty()) return 0;

@@ -86,13 +86,13 @@ bool translate_characters(TextWriter& writer, const Units& units, Slice text, Se
   return true;
 }
 
-bool translate_linguistic(TextWriter& writer, const Units& units, const Collator& collator,
+bool translate_linguistic(TextWriter& writer, const Units& units, const CharacterFinder& finder,
                           Slice text, Sets sets) {
   for (size_t width; (width = units.width(text)) != 0;) {
     if (units.unit() == Unit::kByte && writer.room() == 0) return false;
     size_t taken = width;
     const auto begins_text = [&](Slice member) {
-      const std::optional<Match> match = collator.prefix(text, member);
+      const std::optional<Match> match = finder.prefix(text, member);
       if (match) taken = std::max(match->end, width);
       return match.has_value();
     };

@@ -62,11 +62,11 @@ class BinaryTrimmer {
 // Removes whatever equals a character of the set under a collation.
 class LinguisticTrimmer {
  public:
-  LinguisticTrimmer(const Units& units, Slice set, const Collator& collator)
-      : units_(units), set_(set), collator_(collator) {}
+  LinguisticTrimmer(const Units& units, Slice set, const CharacterFinder& finder)
+      : units_(units), set_(set), finder_(finder) {}
 
   Slice without_leading(Slice text) const {
-    while (const std::optional<Match> match = member_at(text, &Collator::prefix)) {
+    while (const std::optional<Match> match = member_at(text, &CharacterFinder::prefix)) {
       text = units_.after(text, match->end);
     }
     return text;
@@ -75,7 +75,7 @@ class LinguisticTrimmer {
   Slice without_trailing(Slice text) const { return without_trailing(text, 0); }
 
  private:
-  using Edge = std::optional<Match> (Collator::*)(Slice text, Slice run) const;
+  using Edge = std::optional<Match> (CharacterFinder::*)(Slice text, Slice run) const;
 
   // More bytes than the end of a text needs to be matched with one character.
   static constexpr size_t kMargin = 64;
@@ -90,7 +90,7 @@ class LinguisticTrimmer {
         const size_t kept = without_trailing(half, kMargin).size();
         text = text.first(text.distance_to(half) + kept);
         if (kept > kMargin) break;
-      } else if (const std::optional<Match> match = member_at(text, &Collator::suffix)) {
+      } else if (const std::optional<Match> match = member_at(text, &CharacterFinder::suffix)) {
         text = text.first(match->start);
       } else {
         break;
@@ -102,14 +102,14 @@ class LinguisticTrimmer {
   std::optional<Match> member_at(Slice text, Edge edge) const {
     for (Slice rest = set_; units_.width(rest) != 0; units_.take(rest)) {
       const Slice member = rest.first(units_.width(rest));
-      if (const std::optional<Match> match = (collator_.*edge)(text, member)) return match;
+      if (const std::optional<Match> match = (finder_.*edge)(text, member)) return match;
     }
     return std::nullopt;
   }
 
   const Units& units_;
   Slice set_;
-  const Collator& collator_;
+  const CharacterFinder& finder_;
 };
 
 template <typename Trimmer>
@@ -166,8 +166,8 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
     kept = trimmed(BinaryTrimmer(units, members, wide_blank(charset, given, flags)), kept, flags);
   } else {
     const locale::ShortfallWatch watch(*glo);
-    const Collator collator(steps, *handle, *collation, *glo);
-    kept = trimmed(LinguisticTrimmer(steps, members, collator), kept, flags);
+    const CharacterFinder finder(steps, *handle, *collation, *glo);
+    kept = trimmed(LinguisticTrimmer(steps, members, finder), kept, flags);
     if (watch.report()) {
       report(status, LXK_STATUS_BAD_COLLATION);
       return nullptr;

@@ -278,7 +278,7 @@ TEST(Linguistic, InstrTrimsAndChecksItsSearchString) {
                       "\x01"
                       "A\x01"),
             2);
-  EXPECT_EQ(sql.instr("x\x01", "\x01"), 0);
+  EXPECT_EQ(sql.instr("x\x01", "\x01"), 2);
   Sql binary("AL32UTF8", "BINARY_CI");
   binary.raw = true;
   EXPECT_EQ(binary.instr("abc", "a\xE3", 1, 1, LX_UNIT_CODE_POINT), 0);

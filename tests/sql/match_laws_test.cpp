@@ -125,19 +125,7 @@ class MatchLaws : public testing::TestWithParam<const char*> {
            sql.decode(sql.trim(text, pattern, LXK_TRIM_LEADING | LXK_TRIM_TRAILING));
   }
 
-  Sql sql_{GetParam()};
-  Sql utf8_{"AL32UTF8"};
-
- private:
-  lxcollid sort() const { return sql_.collation & LX_COLL_SORT_MASK; }
-  static bool is_unicode() { return std::strstr(GetParam(), "UTF") != nullptr; }
   bool spells(const std::string& text) const { return sql_.decode(sql_.encode(text)) == text; }
-
-  std::vector<std::string> patterns_of(const Sample& sample) const {
-    std::vector<std::string> patterns = sample.others;
-    std::erase_if(patterns, [&](const std::string& pattern) { return !spells(pattern); });
-    return patterns;
-  }
 
   std::vector<lxcollid> collations() const {
     std::vector<lxcollid> ids = {LX_COLL_BINARY | LX_COLL_CASE_INSENSITIVE,
@@ -151,6 +139,19 @@ class MatchLaws : public testing::TestWithParam<const char*> {
     }
     EXPECT_GT(ids.size(), 200U);
     return ids;
+  }
+
+  Sql sql_{GetParam()};
+  Sql utf8_{"AL32UTF8"};
+
+ private:
+  lxcollid sort() const { return sql_.collation & LX_COLL_SORT_MASK; }
+  static bool is_unicode() { return std::strstr(GetParam(), "UTF") != nullptr; }
+
+  std::vector<std::string> patterns_of(const Sample& sample) const {
+    std::vector<std::string> patterns = sample.others;
+    std::erase_if(patterns, [&](const std::string& pattern) { return !spells(pattern); });
+    return patterns;
   }
 };
 
@@ -198,6 +199,34 @@ TEST_P(MatchLaws, TheSameCharactersMatchAlikeInEverySet) {
       EXPECT_EQ(results(sql_, text, pattern), results(utf8_, text, pattern)) << pattern;
     }
   });
+}
+
+// Many collations ignore signs, and so take each for any other.
+TEST_P(MatchLaws, ASignIsSoughtAsInBinary) {
+  const std::pair<std::string, std::vector<std::string>> cases[] = {
+      {"-1,234.5 % #(a),b- ", {"-", ",", ".", " ", "%", "("}},
+      {"co\u00ADop, a-b", {"\u00AD", ",", "-"}},
+      {"、漢\u3000、a", {"\u3000", "、"}},
+      {"e\u0301 e\u0300", {"\u0301", "\u0300"}}};
+  const auto results = [&](const std::string& text, const std::string& sign) {
+    return sql_.decode(sql_.replace(text, sign, "+")) + "/" +
+           sql_.decode(sql_.translate(text, sign, "+")) + "/" +
+           sql_.decode(sql_.trim(text, sign, LXK_TRIM_LEADING | LXK_TRIM_TRAILING)) + "/" +
+           std::to_string(sql_.instr(text, sign)) + " " + std::to_string(sql_.instr(text, sign, -1));
+  };
+  const std::vector<lxcollid> all = collations();
+  for (const auto& [text, signs] : cases) {
+    if (!spells(text)) continue;
+    for (const std::string& sign : signs) {
+      sql_.collation = LX_COLL_BINARY;
+      const std::string expected = results(text, sign);
+      for (const lxcollid id : all) {
+        sql_.collation = id;
+        EXPECT_EQ(results(text, sign), expected) << sign << " under " << std::hex << id;
+        if (HasFailure()) return;
+      }
+    }
+  }
 }
 
 std::vector<const char*> set_names() {

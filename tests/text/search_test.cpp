@@ -134,7 +134,9 @@ TEST(Replace, FollowsTheStrengthAndWhatTheCollationIgnores) {
   } cases[] = {{"BINARY_AI", "Élan elan", "ela", "-n -n"},
                {"MULTILINGUAL", "Élan elan", "ela", "Élan -n"},
                {"MULTILINGUAL_AI", "e\u0301la, Ela", ".ela,", "-, -"},
-               {"UCA1400_ROOT", "a\u0001b", "\u0001", "a\u0001b"}};
+               {"MULTILINGUAL_CI", "x(Ela)x[ela]", "(ela)", "x-x[-]"},
+               {"UCA1400_ROOT", "1#\uFE0F\u20E3 2#", "#\uFE0F\u20E3", "1- 2-"},
+               {"UCA1400_ROOT", "a\u0001b", "\u0001", "a-b"}};
   for (const char* name : {"AL32UTF8", "AL16UTF16"}) {
     SetLocale set(name);
     for (const auto& each : cases) {

@@ -1,8 +1,10 @@
 // Replacing: one loop that copies, given a way to find the next occurrence.
 #include <tesselcore/collation_match.h>
+#include <tesselcore/sort_key.h>
 #include <tesselcore/text_string.h>
 
 #include "locale/collation_id.h"
+#include "locale/format/sort.h"
 #include "locale/shortfall.h"
 #include "text/cursor.h"
 #include "text/outcome.h"
@@ -16,6 +18,21 @@ using namespace tessel::text;
 
 namespace {
 
+// Whether a sort ignores the whole of a text. Its key has then no weights, only the zeros between
+// its levels.
+bool weighs_nothing(ByteSpan text, ub4 flags, const lxhnd& handle, lxcollid collation, lxglo& glo) {
+  const lxsortobj* sort = locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo);
+  constexpr uint32_t kIgnoring = locale::kSortKindMultilingual | locale::kSortKindUca;
+  if (sort == nullptr || (sort->flags & locale::kSortFunctions) != 0) return false;
+  if ((sort->kind & kIgnoring) == 0) return false;
+  const ub4 level = (flags & LX_MATCH_IGNORE_CASE) != 0 ? LX_KEY_SECONDARY : LX_KEY_FULL;
+  uint8_t key[64];  // the first weight is enough
+  const size_t length =
+      lxpsStrCol(key, sizeof key, text.data(), text.size(), level, &handle, collation, &glo);
+  clear_status(glo);
+  return std::all_of(key, key + length, [](uint8_t byte) { return byte == 0; });
+}
+
 // Finds by equality under a collation.
 class LinguisticPattern {
  public:
@@ -25,23 +42,29 @@ class LinguisticPattern {
         handle_(handle),
         collation_(collation),
         mode_(mode_of(collation, flags)),
-        glo_(glo) {
+        glo_(glo),
+        exact_(charset, search, false, /*ignore_case=*/false, Unpaired::kStandsAlone),
+        head_(charset.encoding(), search),
+        tail_(head_) {
+    if (weighs_nothing(search, flags, handle, collation, glo)) return;
     ub4 first = 0;
     ub4 last = search.size() - 1;
     if ((collation & LX_COLL_SORT_MASK) != 0) {
       lxpLinTrimPunc(search.data(), search.size(), flags, &first, &last, &handle, collation, &glo);
     }
-    AnyReader reader(charset.encoding(), search);
     const ub4 past_last = last + 1;  // wraps to 0 when nothing is kept
     const size_t end = std::min<size_t>(past_last, search.size());
-    advance_to(charset, reader, std::min<size_t>(first, end));
-    search_ = prefix(reader.rest(), end - std::min(end, reader.offset()));
-    search_shifted_ = reader.shifted();
+    while (tail_.offset() < std::min<size_t>(first, end) && !tail_.next().empty()) ++head_length_;
+    search_ = prefix(tail_.rest(), end - std::min(end, tail_.offset()));
+    search_shifted_ = tail_.shifted();
+    advance_to(charset, tail_, end);
   }
 
   // The text was measured once, so a NUL that ends it is its last character. The room sets no
   // bound: with what the collation ignores, a match can be of any length.
-  std::optional<Match> find(ByteSpan text, bool shifted, Ending ending, size_t /*room*/) const {
+  std::optional<Match> find(ByteSpan text, bool shifted, Ending ending, size_t room) const {
+    // All that a sort ignores is equal to it, but the caller wants these very characters.
+    if (search_.empty()) return exact_.find(text, shifted, ending, room);
     const ByteSpan last = text.last(std::min(text.size(), charset_.nul_width()));
     if (ending == Ending::kNul && charset_.encoding().at_nul(last)) {
       text = text.first(text.size() - last.size());
@@ -53,7 +76,8 @@ class LinguisticPattern {
     const bool found = lxpoLinMatch(&text_cursor, text.size(), &search_cursor, search_.size(),
                                     &start, &length, mode_, &handle_, collation_, &glo_) != 0;
     if (!found || length == 0) return std::nullopt;  // an empty match would be found for ever
-    return Match{start, std::min(size_t{start} + length, text.size())};
+    const Match match{start, std::min(size_t{start} + length, text.size())};
+    return head_length_ == 0 && tail_.at_end() ? match : with_ignored_ends(match, text, shifted);
   }
 
  private:
@@ -65,13 +89,38 @@ class LinguisticPattern {
     return ignore_case ? LX_MATCH_PIECE | LX_COMPARE_IGNORE_CASE : 0;
   }
 
+  // Where the text has the ends too that the collation ignores, they belong to the match.
+  Match with_ignored_ends(Match match, ByteSpan text, bool shifted) const {
+    AnyReader reader(charset_.encoding(shifted), text);
+    const size_t before = measure(charset_.encoding(shifted), text.first(match.start)).characters;
+    if (before < head_length_) return match;
+    reader.pass(before - head_length_);
+    const size_t start = reader.offset();
+    if (!pass_same(reader, head_, head_length_)) return match;
+    advance_to(charset_, reader, match.end);
+    return pass_same(reader, tail_, SIZE_MAX) ? Match{start, reader.offset()} : match;
+  }
+
+  static bool pass_same(AnyReader& text, AnyReader wanted, size_t count) {
+    for (ByteSpan next; count > 0 && !(next = wanted.next()).empty(); --count) {
+      if (!same_bytes(text.next(), next)) return false;
+    }
+    return true;
+  }
+
   const Charset& charset_;
   const lxhnd& handle_;
   lxcollid collation_;
   ub4 mode_;
   lxglo& glo_;
+  Pattern exact_;
+  // The search without the ends that the collation ignores; empty if that is all of it.
   ByteSpan search_;
   bool search_shifted_ = false;
+  // Those ends: the first so many characters, and the rest.
+  AnyReader head_;
+  size_t head_length_ = 0;
+  AnyReader tail_;
 };
 
 class Replacer {
