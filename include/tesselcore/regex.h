@@ -13,9 +13,9 @@
  * the pattern, and a bar at its very end is ignored.
  *
  * The matcher backtracks: it finds the leftmost match, and there the first in the pattern's order
- * of preference. Some patterns take exponential time; the interrupt function can stop them. A line
- * feed is the byte 0x0A in every set of bytes, EBCDIC too. No match starts after a final line feed,
- * unless the search starts there or the last match has ended there.
+ * of preference. Some patterns take exponential time; the interrupt function can stop them. No
+ * match starts after a final line feed, unless the search starts there or the last match has ended
+ * there.
  *
  * Without a sort, a range goes by the set's codes, shorter characters first. Under a sort, a text
  * of the pattern that is not folded is compared with as many bytes of the subject, and so is every
@@ -215,7 +215,8 @@ sb4 lxregmatch(const lxregex* regex, const void* subject, size_t length, const l
 ub1* lxregmatgpt(ub1* buffer, ub8 size, ub8 position, ub8* window_start, ub8* window_end, ub8 limit,
                  ub8 need, const lxreglob* lob);
 
-/* The length of the line feed that a text begins with, or 0. `in_units` is for AL16UTF16. */
+/* The length of the line feed that a text begins with, or 0. `in_units` is for AL16UTF16; else that
+ * is the byte 0x0A, which an EBCDIC set has elsewhere. */
 size_t lxregmatchknl(const void* text, size_t length, ub4 in_units);
 
 TESSEL_END_DECLS

@@ -16,8 +16,9 @@ TESSEL_BEGIN_DECLS
 
 /* UNISTR: converts a text from the set of `handle` to a national set. A backslash and four
  * hexadecimal digits stand for that UTF-16 unit, and two backslashes for one. The backslash is the
- * byte 5C, in EBCDIC too. `charset_id` is LX_CHARSET_UTF8, LX_CHARSET_AL16UTF16, or 0 for the set
- * of `national_handle`; any other gives LXK_STATUS_BAD_CHARSET.
+ * set's own; a set without one has no escapes. `charset_id` is LX_CHARSET_UTF8,
+ * LX_CHARSET_AL16UTF16, or 0 for the set of `national_handle`; any other gives
+ * LXK_STATUS_BAD_CHARSET.
  *
  * Returns the bytes written, also when it stops with LXK_STATUS_CUT or LXK_STATUS_BAD_UNISTR, and
  * leaves their characters, modulo 65536, in the area's lxloccwr. Like lxgcnv() it sets the

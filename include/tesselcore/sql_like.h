@@ -2,8 +2,8 @@
  *
  *   lxkLike("50% off", 7, "__!%%", 5, "!", 1, 0, 0, 0, 0, NULL, 0, &status, handle, &glo);     1
  *
- * In a pattern "%" stands for any run of characters and "_" for one. They are the bytes 25 and 5F
- * in every set but UTFE (6C and 6D) and UTF-16. The escape makes the character after it an ordinary
+ * In a pattern "%" stands for any run of characters and "_" for one. They are the set's own
+ * (LX_ITEM_PERCENT and LX_ITEM_UNDERSCORE). The escape makes the character after it an ordinary
  * one, and may be followed only by a wildcard or itself. Under a linguistic collation each run of
  * ordinary characters is matched whole, and may take text of another length. It takes the ignorable
  * characters before it, and those after it that end the text; the others are left for "_". So a
@@ -55,8 +55,8 @@ ub8 lxkLike2(const void* text, size_t length, const void* pattern, size_t patter
  *
  * `prefix` needs room for the pattern, and one byte more if that ends in double-byte mode. When a
  * wildcard ends the prefix, its closing shift-in byte is written but not counted. Unlike the
- * matchers, this takes 6C and 6D for the wildcards of a single-byte EBCDIC set, and knows their
- * full-width forms in multibyte sets other than UTF-8 and UTF-16.
+ * matchers, this also knows the wildcards' full-width forms in multibyte sets other than UTF-8 and
+ * UTF-16.
  *
  * LXK_STATUS_BAD_ESCAPE tells of a null `prefix`, or an `escape` that is neither null nor one
  * character. A misused escape gives the same in a single-byte set, and within the prefix in a
@@ -70,7 +70,7 @@ ub8 lxkLikPatPref(const void* pattern, size_t pattern_length, const void* escape
  * `*status` only to report a failure. The _COL forms take a resolved collation other than 0. An
  * escape of several characters that is not refused has no effect, except where that is said. */
 
-/* Bytes. */
+/* Bytes. The first has no handle, so its wildcards are those of ASCII. */
 ub8 lxkLikeSB(const void* text, size_t length, const void* pattern, size_t pattern_length,
               const void* escape, size_t escape_length, const sb4* skip_table, ub4 flags,
               lxkstatus* status);

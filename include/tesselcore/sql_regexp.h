@@ -22,9 +22,10 @@
 
 TESSEL_BEGIN_DECLS
 
-/* lxregcomp, with `flags` and the options that the ASCII `letters` name: i ignores case and c heeds
- * it (the last wins), n lets the period match a line feed, m is multi-line, x ignores blanks. Any
- * other letter zeroes the record and gives LXREG_ERROR_MATCH_PARAMETER. */
+/* lxregcomp, with `flags` and the options that the `letters` name, which are ASCII or else bytes of
+ * the handle's set: i ignores case and c heeds it (the last wins), n lets the period match a line
+ * feed, m is multi-line, x ignores blanks. Any other letter zeroes the record and gives
+ * LXREG_ERROR_MATCH_PARAMETER. */
 sb4 lxkRegexpComp(lxregex* regex, const void* pattern, size_t length, ub2 charset_id,
                   const void* letters, size_t letter_count, ub4 flags, const lxregmem* memory,
                   const lxhnd* handle, lxglo* glo);

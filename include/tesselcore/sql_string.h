@@ -67,10 +67,10 @@ size_t lxkToUL2(void* out, size_t capacity, const void* text, size_t length, ub4
  * Complete characters are equal when their canonical compositions are. Under a linguistic
  * collation, what it ignores at the ends of `search` is left out, as lxpLinTrimPunc finds it. But a
  * `search` that it ignores altogether, such as a comma or a blank, is sought as in binary, here and
- * in REPLACE, TRANSLATE and TRIM: it finds its own characters and no others. LXK_RAW_BYTES is then the same as LXK_BYTES, and if code
- * points or complete characters of UTF-8 are asked for, a cut `search` gives
- * LX_STATUS_CUT_CHARACTER. Ignored characters that begin a `search` in double-byte mode are kept,
- * and a match that starts with such characters counts again without them.
+ * in REPLACE, TRANSLATE and TRIM: it finds its own characters and no others. LXK_RAW_BYTES is then
+ * the same as LXK_BYTES, and if code points or complete characters of UTF-8 are asked for, a cut
+ * `search` gives LX_STATUS_CUT_CHARACTER. Ignored characters that begin a `search` in double-byte
+ * mode are kept, and a match that starts with such characters counts again without them.
  *
  * Here and in REPLACE, a collation id such as that of MULTILINGUAL_CI leaves punctuation out of the
  * ends only if the handle's own sort ignores case or accents too. */
@@ -82,8 +82,8 @@ sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search
 
 /* REPLACE: every occurrence of `search`, from the left and without overlap. A replacement is
  * written whole or ends the output. Where the text has all of `search`, that goes as a whole, also
- * its ends that the collation ignores. A `charset_id` other than 0 names the set of all the texts, in
- * place of the handle's (LXK_STATUS_BAD_CHARSET). They clear the area's status.
+ * its ends that the collation ignores. A `charset_id` other than 0 names the set of all the texts,
+ * in place of the handle's (LXK_STATUS_BAD_CHARSET). They clear the area's status.
  *
  * A full output may count as cut even if all that is left of the text would be removed; so it does
  * for TRANSLATE in a single-byte set. */

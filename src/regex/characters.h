@@ -77,12 +77,19 @@ struct ClassMasks {
   bool admit(uint16_t bits) const { return ((bits & first) != 0) & ((bits & second) != 0); }
 };
 
+// The byte of a line feed or, in 16-bit text, its unit.
+inline uint8_t line_feed_of(const Charset& charset) {
+  if (charset.in_units()) return '\n';
+  const Character line_feed = syntax_character(charset, '\n');
+  return line_feed.size() == 1 ? *line_feed.data() : '\n';
+}
+
 // The length of the line feed that `text` begins with, or 0.
-inline size_t line_feed_length(text::EncodingKind kind, ByteSpan text) {
+inline size_t line_feed_length(text::EncodingKind kind, ByteSpan text, uint8_t line_feed = '\n') {
   using text::EncodingKind;
-  if (!text::is_in_units(kind)) return !text.empty() && text[0] == '\n' ? 1 : 0;
-  const uint32_t line_feed = kind == EncodingKind::kBigUtf16 ? '\n' : '\n' << 8;
-  return text.size() >= 2 && code_of(text.first(2)) == line_feed ? 2 : 0;
+  if (!text::is_in_units(kind)) return !text.empty() && text[0] == line_feed ? 1 : 0;
+  const uint32_t unit = kind == EncodingKind::kBigUtf16 ? line_feed : line_feed << 8;
+  return text.size() >= 2 && code_of(text.first(2)) == unit ? 2 : 0;
 }
 
 // A caller's handle, or a copy of it for another character set.

@@ -16,7 +16,7 @@ using namespace tessel::sql;
 
 namespace {
 
-constexpr uint8_t kBackslash = 0x5C;  // in EBCDIC too
+constexpr uint8_t kBackslash = 0x5C;
 constexpr size_t kEscapeDigits = 4;
 
 // The set that an id names, or for 0 the handle's. Null, with both statuses, for another id.
@@ -34,6 +34,7 @@ class Unescaper {
  public:
   Unescaper(const Charset& source, const lxdcs* target, MutableByteSpan out, lxglo& glo)
       : source_(source),
+        backslash_(text::syntax_character(source, '\\')),
         units_(source, source.is_unicode_in_bytes() ? Unit::kByte : whole_unit(source), glo),
         target_(target),
         writer_(out.data(), out.size()),
@@ -61,10 +62,7 @@ class Unescaper {
   }
 
  private:
-  bool is_backslash(ByteSpan unit) const {
-    if (unit.size() != source_.nul_width()) return false;
-    return (source_.in_units() ? units_.utf16_unit(unit.data()) : unit[0]) == kBackslash;
-  }
+  bool is_backslash(ByteSpan unit) const { return same_unit(unit, backslash_); }
 
   // The bytes before the first backslash.
   size_t length_of_run(ByteSpan text) const {
@@ -152,6 +150,7 @@ class Unescaper {
   }
 
   const Charset& source_;
+  const text::Character backslash_;
   const Units units_;
   const lxdcs* target_;
   text::TextWriter writer_;

@@ -172,4 +172,10 @@ inline char ascii_of(const Charset& charset, ByteSpan character) {
   return value < 0x80 ? static_cast<char>(value) : kNotAscii;
 }
 
+// The way back: what stands for an ASCII character in the syntax. Empty if the set lacks it.
+inline Character syntax_character(const Charset& charset, char ascii) {
+  const bool by_code = !charset.in_units() && charset.object().has(locale::kCharsetAsciiBased);
+  return by_code ? Character(static_cast<uint8_t>(ascii)) : charset.from_unicode(ascii);
+}
+
 }  // namespace tessel::text

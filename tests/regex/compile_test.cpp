@@ -166,6 +166,11 @@ TEST(Compile, SetsTheOptionsAndTheStartUpFlags) {
   for (const auto& [text, letters, flags] : kCases) {
     EXPECT_EQ(Pattern(locale, text, letters).get()->flags, flags | LXREG_FROM_SQL) << text;
   }
+  for (const char* set : {".IBM037", ".IBM930"}) {
+    const Locale ebcdic(set);
+    EXPECT_EQ(Pattern(ebcdic, "a", ebcdic.encode("cix")).get()->flags,
+              LXREG_IGNORE_CASE | LXREG_IGNORE_BLANKS | LXREG_FROM_SQL);
+  }
 }
 
 TEST(Reusable, NeedsTheSameOptionsSetAndSort) {

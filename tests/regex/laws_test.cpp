@@ -166,7 +166,8 @@ TEST(Laws, TheSameCharactersMatchAlikeInEverySet) {
 }
 
 TEST(Laws, ALineStartsAfterALineFeedWhereverTheSearchDoes) {
-  for (const char* set : {"ISO-8859-1", "SHIFT-JIS", "AL32UTF8", "AL16UTF16", "AL16UTF16LE"}) {
+  for (const char* set :
+       {"ISO-8859-1", "SHIFT-JIS", "AL32UTF8", "AL16UTF16", "AL16UTF16LE", "IBM037"}) {
     SCOPED_TRACE(set);
     const SetLocale locale(set);
     Pattern comment(locale, "^#.*\n", "m");
@@ -179,10 +180,10 @@ TEST(Laws, ALineStartsAfterALineFeedWhereverTheSearchDoes) {
     if (!(locale.handle()->flags & LX_HANDLE_FIXED_WIDTH)) continue;
     EXPECT_EQ(lxkRegexpCountLob(comment.get(), &object.lob, 4, locale.handle(), locale.glo()), 2);
   }
-  // U+008E is this set's byte 0x0A, and a shift byte stands between it and the next line.
+  // A shift byte stands between the line feed and the next line.
   const Locale shifting(".IBM930");
-  EXPECT_EQ(Pattern(shifting, "^漢.", "m").replace("漢\u008E漢a", "-"), "漢\u008E-");
-  EXPECT_EQ(Pattern(shifting, "^漢\u008E", "m").replace("漢\u008E漢\u008E漢", "-"), "--漢");
+  EXPECT_EQ(Pattern(shifting, "^漢.", "m").replace("漢\n漢a", "-"), "漢\n-");
+  EXPECT_EQ(Pattern(shifting, "^漢\n", "m").replace("漢\n漢\n漢", "-"), "--漢");
 }
 
 TEST(Laws, NoMatchDividesWhatEscapeSequencesSwitch) {

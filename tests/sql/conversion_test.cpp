@@ -10,9 +10,7 @@ namespace {
 using namespace std::string_literals;
 
 std::string unistr(Sql& sql, const std::string& text, ub4 charset_id) {
-  // In EBCDIC the byte 5C is the asterisk.
-  const bool ebcdic = sql.nul_width() == 1 && sql.encode("*") == "\x5C";
-  const ExactBuffer in(sql.bytes(ebcdic ? replaced(text, "\\", "*") : text));
+  const ExactBuffer in(sql.bytes(text));
   const ExactBuffer out(sql.capacity);
   sql.word = Sql::kUntouched;
   return out.text(lxkUnistr(out.data(), out.size(), in.data(), in.size(), charset_id, &sql.word,

@@ -110,21 +110,15 @@ class Sql : public SetLocale {
   }
   bool like(const std::string& text, const std::string& pattern, const std::string& escape = "",
             ub4 flags = 0) {
-    const ExactBuffer in(bytes(with_wildcard_bytes(text)));
-    const ExactBuffer wanted(bytes(with_wildcard_bytes(pattern)));
-    const ExactBuffer mark(bytes(with_wildcard_bytes(escape)));
+    const ExactBuffer in(bytes(text));
+    const ExactBuffer wanted(bytes(pattern));
+    const ExactBuffer mark(bytes(escape));
     word = kUntouched;
     return lxkLike2(in.data(), in.size(), wanted.data(), wanted.size(), mark.data(), mark.size(), 0,
                     0, 0, 0, nullptr, flags, &word, handle(), collation, glo()) != 0;
   }
 
  private:
-  // In the EBCDIC code pages the wildcards are whatever the bytes 25 and 5F are there.
-  std::string with_wildcard_bytes(const std::string& text) const {
-    if (raw || !std::string_view(kind_.name).starts_with("IBM")) return text;
-    return replaced(replaced(text, "%", decode("\x25")), "_", decode("\x5F"));
-  }
-
   std::string written(std::initializer_list<std::string> texts,
                       const std::function<size_t(ub1*, const ExactBuffer*)>& call) {
     std::vector<ExactBuffer> inputs;

@@ -162,7 +162,7 @@ TEST(Like, ExportsEachBinaryMatcher) {
   for (const auto& c : cases) {
     const Sql sql(c.set);
     const std::string text = sql.bytes(c.text);
-    const std::string two = sql.nul_width() == 2 ? "\0_\0_"s : "__";
+    const std::string two = sql.bytes("__");
     EXPECT_TRUE(c.matcher(text.data(), text.size(), two.data(), two.size(), nullptr, 0, 0, nullptr,
                           sql.handle(), sql.glo()))
         << &c - cases;
@@ -215,13 +215,29 @@ TEST(LikePrefix, ClassifiesPatterns) {
   });
 }
 
+// An engine puts a range of texts, or one text, in place of the predicate.
+TEST(LikePrefix, AgreesWithLike) {
+  in_every_set([](Sql& sql) {
+    for (const char* pattern : {"AB%", "AB_", "A_%", "%AB", "AB", "_", "%%"}) {
+      const Prefix found(sql, pattern, nullptr);
+      if (!found.usable) continue;
+      const std::string prefix = sql.decode(found.buffer.text(found.length));
+      for (const std::string text : {"AB", "ABCDEF", "AB%", "AB_", "XAB", "A"}) {
+        const bool in_range =
+            found.kind == LXK_PATTERN_EXACT ? text == prefix : text.starts_with(prefix);
+        EXPECT_EQ(sql.like(text, pattern), in_range) << text << " like " << pattern;
+      }
+    }
+  });
+}
+
 TEST(LikePrefix, KnowsFullWidthWildcardsAndClosesTheShiftState) {
   for (const char* set : {"SHIFT-JIS", "UTFE"}) {
     EXPECT_EQ(Prefix(Sql(set), "a％", nullptr).kind, LXK_PATTERN_PREFIX_PERCENT) << set;
   }
   EXPECT_EQ(Prefix(Sql("AL32UTF8"), "a％", nullptr).kind, LXK_PATTERN_EXACT);
   const Sql sql("IBM930");
-  const Prefix open(sql, "A漢" + sql.decode("\x25"), nullptr);
+  const Prefix open(sql, "A漢%", nullptr);
   EXPECT_EQ(open.kind, LXK_PATTERN_PREFIX_PERCENT);
   EXPECT_EQ(open.buffer.text(open.length + 1), sql.bytes("A漢"));
   const Prefix exact(sql, "A漢", nullptr);
@@ -251,7 +267,7 @@ TEST(LikePrefix, RefusesBadEscapesWithTheStatusOfTheSet) {
       {"AL32UTF8", "ab!c", "!", LXK_STATUS_BAD_PATTERN, 0},
       {"AL32UTF8", "a%b!c", "!", LXK_STATUS_BAD_PATTERN, 1},
       {"IBM930", "A!B", "!", LXK_STATUS_BAD_ESCAPE, 0},
-      {"IBM930", "A\n!B", "!", LXK_STATUS_BAD_PATTERN, 1},
+      {"IBM930", "A%!B", "!", LXK_STATUS_BAD_PATTERN, 1},
       {"AL32UTF8", "a", "", LXK_STATUS_BAD_ESCAPE, 0},
       {"AL16UTF16", "a", "!!", LXK_STATUS_BAD_ESCAPE, 0},
   };

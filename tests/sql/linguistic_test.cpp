@@ -417,7 +417,7 @@ TEST(Linguistic, ExportsEachMatcher) {
   for (const auto& c : cases) {
     const Sql sql(c.set);
     const std::string text = sql.bytes(c.text);
-    const std::string pattern = sql.bytes("a") + std::string(sql.nul_width() - 1, '\0') + "_";
+    const std::string pattern = sql.bytes("a_");
     EXPECT_TRUE(c.matcher(text.data(), text.size(), pattern.data(), pattern.size(), nullptr, 0, 0,
                           nullptr, sql.handle(), LX_COLL_CASE_INSENSITIVE, sql.glo()))
         << &c - cases;

@@ -212,7 +212,8 @@ TEST_P(MatchLaws, ASignIsSoughtAsInBinary) {
     return sql_.decode(sql_.replace(text, sign, "+")) + "/" +
            sql_.decode(sql_.translate(text, sign, "+")) + "/" +
            sql_.decode(sql_.trim(text, sign, LXK_TRIM_LEADING | LXK_TRIM_TRAILING)) + "/" +
-           std::to_string(sql_.instr(text, sign)) + " " + std::to_string(sql_.instr(text, sign, -1));
+           std::to_string(sql_.instr(text, sign)) + " " +
+           std::to_string(sql_.instr(text, sign, -1));
   };
   const std::vector<lxcollid> all = collations();
   for (const auto& [text, signs] : cases) {

@@ -87,8 +87,9 @@ class Comparer {
   }
 
   size_t line_feed_length(ByteSpan subject, bool shifted) const {
-    return shifted ? 0 : regex::line_feed_length(charset_.kind(), subject);
+    return shifted ? 0 : regex::line_feed_length(charset_.kind(), subject, line_feed_);
   }
+  uint8_t line_feed() const { return line_feed_; }
 
   // A literal, which folder() has folded if there is one.
   Advance match_literal(ByteSpan literal, ByteSpan subject, bool shifted);
@@ -141,6 +142,7 @@ class Comparer {
   const Charset charset_;
   const text::AnyEncoding encoding_;
   const text::SwitchedRuns switched_runs_;
+  const uint8_t line_feed_;
   const lxhnd& handle_;
   lxglo& glo_;
   const lxcollid collation_;

@@ -149,7 +149,7 @@ void Comparer::tabulate_any(bool even_line_feed, Verdicts& verdicts) const {
   } else {
     MemberBytes(charset_).store(/*negated=*/true, verdicts);
   }
-  if (!even_line_feed) verdicts['\n'] = Verdict::kMiss;
+  if (!even_line_feed) verdicts[line_feed_] = Verdict::kMiss;
 }
 
 void Comparer::tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const {

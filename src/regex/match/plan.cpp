@@ -188,7 +188,7 @@ bool Plan::add_openers(size_t first, StepSet& visited, Verdicts& openers) const 
       case Action::kAny:
       case Action::kList: merge(tables_[step.members], openers); break;
       case Action::kStartAnchor:
-      case Action::kEndAnchor: openers['\n'] = Verdict::kDepends; break;
+      case Action::kEndAnchor: openers[comparer_.line_feed()] = Verdict::kDepends; break;
       case Action::kOpenGroup:
       case Action::kCloseGroup:
       case Action::kReset:

@@ -42,7 +42,7 @@ class Sweep {
         ignores_case_((regex.flags & LXREG_IGNORE_CASE) != 0) {}
 
   std::optional<bool> matches() {
-    if (text_.equal('\n') != 0 || !text_.is_well_shaped()) return std::nullopt;
+    if (text_.equal(line_feed_of(charset_)) != 0 || !text_.is_well_shaped()) return std::nullopt;
     if (ignores_case_ && text_.has_multibyte() && !fold_text()) return std::nullopt;
 
     Places reached[kMostStates];

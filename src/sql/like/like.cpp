@@ -107,16 +107,17 @@ ByteSpan one_byte_escape(const Request& request) {
   return request.escape.size() == 1 ? request.escape : ByteSpan();
 }
 
-bool like_bytes(const Request& request, const sb4* skip_table) {
+bool like_bytes(const Request& request, const sb4* skip_table,
+                Wildcards wildcards = kAsciiWildcards) {
   const Units units = Units::bytes();
-  const PatternSyntax syntax(units, kAsciiWildcards, one_byte_escape(request));
+  const PatternSyntax syntax(units, wildcards, one_byte_escape(request));
   return !request.is_empty() && match_bytes(request, syntax, {.skip_table = skip_table});
 }
 
 // Bytes under a collation, or the characters of a shift-sensitive set.
 bool like_with_byte_escape(const Request& request, const Language& language, Unit unit) {
   const Units units(language.charset, unit, language.glo);
-  const PatternSyntax syntax(units, kAsciiWildcards, one_byte_escape(request));
+  const PatternSyntax syntax(units, wildcards_of(language.charset), one_byte_escape(request));
   return !request.is_empty() && match(request, syntax, language);
 }
 
@@ -207,7 +208,7 @@ Unit unit_of_like(ub4 flags) {
   return (flags & LX_UNIT_CODE_POINT) != 0 ? Unit::kCodePoint : Unit::kCharacter;
 }
 
-// The word of a pattern "%word%" that has no other special character; else nothing.
+// The word of an ASCII pattern "%word%" that has no other special character; else nothing.
 ByteSpan enclosed_word(const Request& request) {
   const auto [percent, underscore] = kAsciiWildcards;
   const ByteSpan pattern = request.pattern;
@@ -239,6 +240,7 @@ std::optional<bool> holds_word(const Request& request, const lxhnd& handle, ub4 
                                const sb4* skip_table, lxglo& glo) {
   const EncodingKind kind = text::encoding_kind(handle);
   if (kind != EncodingKind::kSingleByte && kind != EncodingKind::kUtf8) return std::nullopt;
+  if (!locale::has_flag(handle, LX_HANDLE_ASCII_BASED)) return std::nullopt;
   const ByteSpan word = enclosed_word(request);
   if (word.empty() || (flags & LX_UNIT_COMPLETE) != 0) return std::nullopt;
   const uint8_t* found = find_bytes(request.text, word);
@@ -255,7 +257,7 @@ std::optional<bool> holds_word(const Request& request, const lxhnd& handle, ub4 
                             const sb4* skip_table) {
   const Charset& charset = language.charset;
   if (charset.is_single_byte() || (flags & LXK_RAW_BYTES) != 0) {
-    if (language.collation == 0) return like_bytes(request, skip_table);
+    if (language.collation == 0) return like_bytes(request, skip_table, wildcards_of(charset));
     return like_with_byte_escape(request, language, Unit::kByte);
   }
   if (charset.kind() == EncodingKind::kUtf8)

@@ -1,7 +1,6 @@
 // The syntax of a LIKE pattern: wildcards, escapes, and the runs of ordinary characters between.
 #pragma once
 
-#include "base/ebcdic.h"
 #include "sql/units.h"
 
 namespace tessel::sql {
@@ -11,10 +10,13 @@ struct Wildcards {
   uint8_t underscore;
 };
 inline constexpr Wildcards kAsciiWildcards{'%', '_'};
-inline constexpr Wildcards kEbcdicWildcards{ebcdic::from_ascii('%'), ebcdic::from_ascii('_')};
 
+// The set's own; in 16-bit text, units.
 inline Wildcards wildcards_of(const Charset& charset) {
-  return charset.id() == LX_CHARSET_UTFE ? kEbcdicWildcards : kAsciiWildcards;
+  const text::Character percent = text::syntax_character(charset, '%');
+  const text::Character underscore = text::syntax_character(charset, '_');
+  if (charset.in_units() || percent.size() != 1 || underscore.size() != 1) return kAsciiWildcards;
+  return {*percent.data(), *underscore.data()};
 }
 
 struct Element {

@@ -10,13 +10,11 @@ using text::Character;
 
 namespace {
 
-// Unlike the matchers, this knows the wildcards of EBCDIC and the full-width ones.
+// Unlike the matchers, this knows the full-width wildcards too.
 class PrefixSyntax {
  public:
-  PrefixSyntax(const Charset& charset, const lxhnd& handle, ByteSpan escape) : escape_(escape) {
-    const bool ebcdic =
-        charset.is_single_byte() && !locale::has_flag(handle, LX_HANDLE_ASCII_BASED);
-    const Wildcards codes = ebcdic ? kEbcdicWildcards : wildcards_of(charset);
+  PrefixSyntax(const Charset& charset, ByteSpan escape) : escape_(escape) {
+    const Wildcards codes = wildcards_of(charset);
     percent_ = forms_of(charset, codes.percent, kFullWidthPercent);
     underscore_ = forms_of(charset, codes.underscore, kFullWidthUnderscore);
     if (charset.is_shift_sensitive()) escape_ = text::prefix(escape, 1);
@@ -134,7 +132,7 @@ ub8 lxkLikPatPref(const void* pattern, size_t pattern_length, const void* escape
     return refuse(status, LXK_STATUS_BAD_ESCAPE);
   }
 
-  const PrefixSyntax syntax(charset, *handle, escape_text);
+  const PrefixSyntax syntax(charset, escape_text);
   Slice rest = units.open(byte_span(pattern, pattern_length));
   // Only a closing shift-in byte that the pattern lacks can make the prefix longer than it.
   const Prefix found =

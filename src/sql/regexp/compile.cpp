@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "base/bytes.h"
+#include "text/charset.h"
 
 using namespace tessel;
 
@@ -11,11 +11,14 @@ namespace {
 
 constexpr ub4 kGeneralMessage = 12722;
 
-std::optional<ub4> options_of(const void* letters, size_t count) {
+// The letters are ASCII, or in EBCDIC the set's own.
+std::optional<ub4> options_of(const void* letters, size_t count, const lxhnd& handle, lxglo& glo) {
   ub4 case_option = 0;
   ub4 options = LXREG_FROM_SQL;
-  for (const uint8_t letter : byte_span(letters, count)) {
-    switch (letter) {
+  const text::Charset charset(handle, glo);
+  for (const uint8_t& byte : byte_span(letters, count)) {
+    const bool is_ascii = std::string_view("icnmx").find(byte) != std::string_view::npos;
+    switch (is_ascii ? byte : text::ascii_of(charset, {&byte, 1})) {
       case 'i': case_option = LXREG_IGNORE_CASE; break;
       case 'c': case_option = LXREG_HEED_CASE; break;
       case 'n': options |= LXREG_PERIOD_MATCHES_LINE_FEED; break;
@@ -32,7 +35,7 @@ std::optional<ub4> options_of(const void* letters, size_t count) {
 sb4 lxkRegexpComp2(lxregex* regex, const void* pattern, size_t length, ub2 charset_id,
                    const void* letters, size_t letter_count, ub4 flags, const lxregmem* memory,
                    const lxhnd* handle, lxcollid collation_id, lxglo* glo) {
-  const std::optional<ub4> options = options_of(letters, letter_count);
+  const std::optional<ub4> options = options_of(letters, letter_count, *handle, *glo);
   if (!options) {
     std::memset(regex, 0, sizeof *regex);
     return LXREG_ERROR_MATCH_PARAMETER;
@@ -52,7 +55,7 @@ boolean lxkRegexpReusable2(const lxregex* regex, const void* pattern, size_t len
                            const void* letters, size_t letter_count, ub4 flags,
                            const lxregmem* memory, const lxhnd* handle, lxcollid collation_id,
                            lxglo* glo) {
-  const std::optional<ub4> options = options_of(letters, letter_count);
+  const std::optional<ub4> options = options_of(letters, letter_count, *handle, *glo);
   if (!options || (*options & LXREG_IGNORE_BLANKS)) return 0;
   return lxregreusable2(regex, pattern, length, charset_id, flags | *options, memory, handle,
                         collation_id, glo);
