@@ -12,10 +12,10 @@ TESSEL_BEGIN_DECLS
 
 /* Converts a text by one LX_CASE_* operation and returns the bytes written. The text may grow, so
  * `out` must not overlap it. Unless LX_CASE_PLAIN is set, the special rules of a linguistic sort
- * apply: the handle's, that of `collation_id` (0 is returned when it is unusable), or an already
- * resolved `collation`. Of those, only single-byte, UTF-8 and UTFE text gets the ones such as
- * German "ss" for sharp s. LX_TEXT_NUL_ENDED adds a NUL when it fits. Status 6 when the output is
- * too small, 26 when the base-letter or folding data is missing. All four counts are set.
+ * apply, such as German "SS" for sharp s: the handle's, that of `collation_id` (0 is returned when
+ * it is unusable), or an already resolved `collation`. LX_TEXT_NUL_ENDED adds a NUL when it fits.
+ * Status 6 when the output is too small, 26 when the base-letter or folding data is missing. All
+ * four counts are set.
  *
  * A character that becomes several is written whole or not at all, and one whose folding or base
  * letter the set lacks stays as it is. Initial capitals take each call's start for that of a word.

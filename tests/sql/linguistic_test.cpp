@@ -70,14 +70,15 @@ TEST(Linguistic, TheDefaultCollationDependsOnTheFunction) {
 }
 
 TEST(Linguistic, InitcapGoesByTheHandlesOwnSort) {
-  for (const auto& [sort, expected] :
-       {std::pair("BINARY", "Izmir Ili"), {"TURKISH", "İzmir İli"}}) {
-    Sql sql("AL32UTF8");
+  for (const auto& [set, sort, expected] : {std::tuple("AL32UTF8", "BINARY", "Izmir Ili"),
+                                            {"AL32UTF8", "TURKISH", "İzmir İli"},
+                                            {"AL16UTF16", "TURKISH", "İzmir İli"}}) {
+    Sql sql(set);
     sql.set(LX_ITEM_SORT, sort);
-    const ExactBuffer text(std::string_view("izmir ili"));
-    const ExactBuffer out(std::strlen(expected));
-    EXPECT_EQ(out.text(lxkInitcap(out.data(), out.size(), text.data(), text.size(), nullptr,
-                                  sql.handle(), sql.glo())),
+    const ExactBuffer text(sql.encode("izmir ili"));
+    const ExactBuffer out(sql.encode(expected).size());
+    EXPECT_EQ(sql.decode(out.text(lxkInitcap(out.data(), out.size(), text.data(), text.size(),
+                                             nullptr, sql.handle(), sql.glo()))),
               expected);
   }
 }

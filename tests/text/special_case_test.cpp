@@ -61,7 +61,7 @@ TEST(SpecialCase, RowsReplaceOneOrTwoCharacters) {
                {LX_CASE_LOWER, "BÄR", "baer"},
                {LX_CASE_INITIAL_CAPITALS, "CHÄT Äß", "Chaet Äß"},
                {LX_CASE_BASE_LETTERS, "Cæsé", "Caese"}};
-  for (const char* name : {"ISO-8859-1", "AL32UTF8", "UTFE"}) {
+  for (const char* name : {"ISO-8859-1", "AL32UTF8", "UTFE", "AL16UTF16", "GB18030"}) {
     const SetLocale set(name);
     SmallSort sort;
     for (const auto& each : cases) {
@@ -72,7 +72,7 @@ TEST(SpecialCase, RowsReplaceOneOrTwoCharacters) {
   }
 }
 
-TEST(SpecialCase, TheShippedSortsHaveTheirLanguagesRules) {
+TEST(SpecialCase, TheShippedSortsHaveTheirLanguagesRulesInEverySet) {
   const struct {
     const char* sort;
     ub4 operation;
@@ -82,7 +82,8 @@ TEST(SpecialCase, TheShippedSortsHaveTheirLanguagesRules) {
                {"TURKISH", LX_CASE_UPPER, "iı", "İI"},
                {"TURKISH", LX_CASE_LOWER, "İI", "iı"},
                {"TURKISH", LX_CASE_INITIAL_CAPITALS, "iI ıİ", "İı Ii"}};
-  for (const char* name : {"ISO-8859-9", "AL32UTF8"}) {
+  for (const char* name : {"ISO-8859-9", "AL32UTF8", "UTF8", "UTFE", "AL16UTF16", "AL16UTF16LE",
+                           "GB18030", "EUC-JP", "IBM1026"}) {
     SetLocale set(name);
     for (const auto& each : cases) {
       set.set(LX_ITEM_SORT, each.sort);

@@ -29,8 +29,8 @@ ub4 operation_of(ub4 flags, const Charset& charset) {
   return first_set(flags, {LX_CASE_UPPER, LX_CASE_INITIAL_CAPITALS});
 }
 
-bool has_special_rows(const lxsortobj* sort, ub4 operation, const Charset& charset) {
-  if (sort == nullptr || !(charset.is_single_byte() || charset.is_unicode_in_bytes())) return false;
+bool has_special_rows(const lxsortobj* sort, ub4 operation) {
+  if (sort == nullptr) return false;
   switch (operation) {
     case LX_CASE_UPPER: return (sort->flags & locale::kSortSpecialUpperCase) != 0;
     case LX_CASE_LOWER: return (sort->flags & locale::kSortSpecialLowerCase) != 0;
@@ -51,7 +51,7 @@ class CaseConverter {
       : charset_(charset),
         operation_(operation),
         sort_(sort),
-        uses_rows_(has_special_rows(sort, operation, charset)),
+        uses_rows_(has_special_rows(sort, operation)),
         reader_(reader),
         writer_(writer),
         words_(charset.is_single_byte() ? LX_CLASS_LETTER : kCasedClasses),
