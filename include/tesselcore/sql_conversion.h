@@ -38,8 +38,9 @@ sb8 lxkAsciistr(void* out, size_t capacity, const void* text, size_t length, ub4
 /* Tells what converting a text from `source` to `target` would do:
  *     0   the bytes would stay the same
  *     N   nothing would be lost, and the result would take N bytes
- *    -N   something is invalid or would be replaced, and the result would take N bytes (where
- *         lxgcnv() replaces the halves of a surrogate pair one by one, a little more)
+ *    -N   something is invalid, would be replaced, or would come back as another character, as the
+ *         yen sign does from SHIFT-JIS, and the result would take N bytes (where lxgcnv() replaces
+ *         the halves of a surrogate pair one by one, a little more)
  * With `blank_padded` 1, trailing blanks count neither in N nor as characters, unless the text is
  * all ASCII and both sets hold that as it is. So a text of nothing but blanks gives 0, even where
  * its bytes would change.

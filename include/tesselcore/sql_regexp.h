@@ -9,9 +9,9 @@
  * <tesselcore/regex.h> has the syntax and the records. Lengths are in bytes. A `position` is the
  * character to start at and an `occurrence` the match wanted, both from 1; in UTF-16 positions
  * count code points, where those of INSTR and SUBSTR count units. `group` is 0 for the whole match,
- * or 1 to 9. The ...2 forms take a collation id; the others use the handle's. The
- * ...Lob forms read a large object, whose set must be of fixed width but for LIKE; they take the
- * position 0 as 1.
+ * or 1 to 9. The ...2 forms take a collation id; the others use the handle's. The ...Lob forms read
+ * a large object, whose set must be of fixed width but for LIKE; they take the position 0 as 1, and
+ * in UTF-16 their positions count units, as the object's length does.
  *
  * The result is 0 when there is no match, for an argument out of range, and on failure. Then the
  * status tells: LX_STATUS_MATCH_FAILED, LX_STATUS_OUT_OF_MEMORY or that of the collation's id. */

@@ -117,7 +117,9 @@ class Tester {
       // A well-formed U+FFFD in UTF-8 is a character like any other.
       const bool lost = undefined || (length == 0 && !(validates_ && sound && is_utf8(source_)));
       if (length == 0) length = codec.replace(value, replacement_for_width(width), bytes);
-      if (lost) return {Effect::kLost, length};
+      // Two characters may share a code, as the yen sign and the backslash do in Shift JIS.
+      const bool returns = !encodes || codec.decode({bytes, length}) == value;
+      if (lost || !returns) return {Effect::kLost, length};
       return {same_bytes(character, {bytes, length}) ? Effect::kUnchanged : Effect::kChanged,
               length};
     });

@@ -158,7 +158,7 @@ TEST(ConversionTest, PredictsTheRealConversionBetweenAllSets) {
   in_every_set([](Sql& from) {
     for (const SetKind& kind : kSetKinds) {
       const Sql to(kind);
-      for (const char* sample : {"AB", "Aя", "漢A§ "}) {
+      for (const char* sample : {"AB", "Aя", "漢A§ ", "5 ¥", "‾"}) {
         SCOPED_TRACE(kind.name + " "s + sample);
         const ExactBuffer text(from.bytes(sample));
         const ExactBuffer out(99);
