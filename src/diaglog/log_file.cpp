@@ -64,7 +64,7 @@ bool open_log(sldmrepository& repository) {
 
 bool was_rotated_by_another(const sldmrepository& repository, const FileStatus& file) {
   FileStatus current;
-  if (!platform::get_status(repository.log_file, current)) return errno == ENOENT;
+  if (!platform::get_link_status(repository.log_file, current)) return errno == ENOENT;
   return current.st_ino != file.st_ino || current.st_dev != file.st_dev;
 }
 

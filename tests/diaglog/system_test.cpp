@@ -1,11 +1,10 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <tesselcore/os_calls.h>
 
-#include <chrono>
 #include <functional>
-#include <thread>
 
 #include "diaglog/fixtures.h"
 
@@ -14,7 +13,17 @@ namespace {
 // While set, it stands in for the library's open().
 std::function<int(const char* path, int flags, ub4 permissions)> open_hook;
 
+// How many writes find the disk full.
+int refused_writes = 0;
+
 }  // namespace
+
+ssize_t write(int descriptor, const void* bytes, size_t size) {
+  if (refused_writes == 0) return syscall(SYS_write, descriptor, bytes, size);
+  --refused_writes;
+  errno = ENOSPC;
+  return -1;
+}
 
 int ssOswOpen(const char* path, int flags, ub4 permissions) {
   return open_hook ? open_hook(path, flags, permissions) : ss_osw_wopen(path, flags, permissions);
@@ -92,24 +101,33 @@ TEST_F(System, PrunesUntilThereIsRoom) {
 }
 
 TEST_F(System, WaitsForDescriptorsAndForRoomOnTheDisk) {
-  const std::string path = folder_.write("log.xml", "");
+  folder_.write("log.xml", "");
   int refusals = 3;
-  std::jthread cleaner;
-  open_hook = [&](const char*, int flags, ub4) {
+  refused_writes = 3;
+  open_hook = [&](const char* path, int flags, ub4) {
     EXPECT_EQ(flags & (O_DSYNC | O_APPEND), O_DSYNC | O_APPEND);
     errno = EMFILE;
-    if (refusals-- > 0) return -1;
-    const int full = open("/dev/full", O_WRONLY);
-    cleaner = std::jthread([=] {
-      std::this_thread::sleep_for(std::chrono::milliseconds(30));
-      const int file = open(path.c_str(), flags);
-      dup2(file, full);
-      close(file);
-    });
-    return full;
+    return refusals-- > 0 ? -1 : open(path, flags);
   };
   EXPECT_EQ(write("patience"), 0);
   EXPECT_EQ(content("log.xml"), "patience");
+}
+
+TEST_F(System, WritesThroughNothingThatWasPlanted) {
+  const std::string victim = folder_.write("victim", "precious");
+  const std::string path = folder_.path("log.xml");
+  const std::function<int()> plants[] = {
+      [&] { return symlink(victim.c_str(), path.c_str()); },
+      [&] { return link(victim.c_str(), path.c_str()); },
+      [&] { return mkfifo(path.c_str(), 0600); },
+      [&] { return chown(folder_.write("log.xml", "").c_str(), geteuid() + 1, -1); }};
+  for (const auto& plant : plants) {
+    if (plant() != 0) continue;  // only root can give a file away
+    EXPECT_EQ(write("a"), ZIR_OPEN_FAILED);
+    std::filesystem::remove(path);
+  }
+  EXPECT_EQ(content("victim"), "precious");
+  EXPECT_EQ(write("a"), 0);
 }
 
 TEST_F(System, GoesOnBesideAWriterThatIsStoppedInItsTurn) {

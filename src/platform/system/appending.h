@@ -14,8 +14,18 @@ namespace tessel::platform {
 // Each write appends, and reaches the disk before it returns.
 inline constexpr int kAppendingFlags = O_RDWR | O_APPEND | O_DSYNC | O_CLOEXEC;
 
+// Where others may write, what bears the name may have been planted. So it has to be a plain file
+// of this user that has no second name (else EPERM), and the call waits for no reader of a pipe.
 inline int open_for_appending(const char* path) {
-  return ssOswOpen(path, kAppendingFlags, S_IRUSR | S_IWUSR);
+  const int descriptor = ssOswOpen(path, kAppendingFlags | O_NOFOLLOW | O_NONBLOCK, 0);
+  FileStatus status;
+  if (descriptor < 0 || (get_status(descriptor, status) && S_ISREG(status.st_mode) &&
+                         is_own_file(status) && status.st_nlink <= 1)) {
+    return descriptor;
+  }
+  ssOswClose(descriptor);
+  errno = EPERM;
+  return -1;
 }
 
 // The file must not exist yet, and is private to its owner.
