@@ -57,7 +57,7 @@ sword fill_path(const Step& step, lfipath& path, const void* text, ub4 kind) {
   std::string_view directories = native.view();
   char value[kMaxSettingSize];
   if (kind == LFI_PATH_VARIABLE) {
-    const int length = platform::read_setting(directories, value);
+    const int length = platform::read_place(directories, value);
     if (length < 0) return step.fail_internal(kUnreadableSetting);
     directories = {value, static_cast<size_t>(length)};
   }

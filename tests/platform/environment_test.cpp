@@ -1,3 +1,5 @@
+#include <dlfcn.h>
+#include <sys/auxv.h>
 #include <tesselcore/environment.h>
 
 #include <cstring>
@@ -6,6 +8,17 @@
 #include "support/exact_buffer.h"
 #include "support/fresh_process.h"
 #include "support/temporary_folder.h"
+
+namespace {
+
+bool has_more_rights = false;
+
+}  // namespace
+
+unsigned long getauxval(unsigned long type) noexcept {
+  static const auto system = reinterpret_cast<decltype(&getauxval)>(dlsym(RTLD_NEXT, "getauxval"));
+  return type == AT_SECURE && has_more_rights ? 1 : system(type);
+}
 
 namespace tessel::test {
 namespace {
@@ -28,6 +41,29 @@ std::string directory(decltype(slzgetohvlmbase) find, std::string_view home, siz
   if (result >= 0 && payload.code == 0) return output.chars();
   return std::to_string(result) + " " + std::to_string(payload.code) + "@" +
          std::to_string(payload.values[1]);
+}
+
+TEST(Environment, WhoeverStartsAProcessWithMoreRightsChoosesNoFolder) {
+  // The new process comes past here too, and keeps what it was given. The tests' main() has by then
+  // removed the settings of its surroundings, so one travels inside another variable.
+  setenv("FOLDER", "theirs", /*overwrite=*/0);
+  setenv("TRAVELLER", "VELMAR_HOME=theirs", /*overwrite=*/0);
+  expect_success_in_fresh_process([] {
+    const auto expand = [](std::string_view text) -> std::string {
+      char output[100] = "";
+      SlosPayload payload;
+      const char* result = slztln(&payload, text.data(), text.size(), output, 100, nullptr);
+      return result != nullptr ? result : "nothing";
+    };
+    putenv(getenv("TRAVELLER"));
+    EXPECT_EQ(setting("VELMAR_HOME") + expand("?$FOLDER"), "theirstheirstheirs");
+    has_more_rights = true;
+    EXPECT_EQ(setting("VELMAR_HOME"), "-1 21104");
+    EXPECT_EQ(expand("?") + expand("$FOLDER"), "nothingnothing");
+    EXPECT_EQ(setting("FOLDER"), "theirs");
+    setenv("VELMAR_HOME", "ours", 1);
+    EXPECT_EQ(setting("VELMAR_HOME") + expand("?"), "oursours");
+  });
 }
 
 TEST(Environment, ReadsVariablesThatFit) {

@@ -144,7 +144,9 @@ sword read_setting(lrmread& read, const lrmdefinition& definition) {
   if (name_length == 0 || name_length > kLongestSettingName) return 0;
   // Zeros end the value under any language.
   char value[kLongestSetting + 2 * sizeof(lxuchar)] = {};
-  const int length = platform::read_setting({name.chars(), name_length}, {value, kLongestSetting});
+  const auto read_value =
+      definition.kind == LRM_FILE_NAME ? platform::read_place : platform::read_setting;
+  const int length = read_value({name.chars(), name_length}, {value, kLongestSetting});
   if (length < 0) return length == SLZ_NOT_FOUND ? 0 : LRM_ERROR_INTERNAL;
   const lrmnode node = {.text = value};
   return lrmaivv(&read, nullptr, &node, &definition, 0, 0);

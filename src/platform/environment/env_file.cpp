@@ -49,7 +49,7 @@ bool for_each_setting(const char* home, Visit visit) {
 }
 
 bool read_own_file() {
-  const char* home = std::getenv(kHomeVariable.data());
+  const char* home = place_variable(kHomeVariable.data());
   if (home == nullptr || *home == '\0' || std::strlen(home) >= kSettingSize) return false;
   const NoCancellation no_cancellation;
   const LockGuard lock(reading_mutex);

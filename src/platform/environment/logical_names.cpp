@@ -46,7 +46,7 @@ ub4 write_piece(const Piece& piece, std::span<char>& room) {
   char value[kLongestVariable];
   std::string_view text = piece.text;
   if (piece.is_reference) {
-    const int length = read_setting(text, value);
+    const int length = read_place(text, value);
     if (length < 0) return SLZ_CODE_UNTRANSLATED;
     text = std::string_view(value, length);
   }

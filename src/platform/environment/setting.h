@@ -21,6 +21,13 @@ inline int read_setting(std::string_view name, std::span<char> value) {
   return slzgetevar(&error, name.data(), name.size(), value.data(), value.size(), 0);
 }
 
+// As getenv(), for a variable that names folders, files or libraries. In a process with more rights
+// than whoever started it, only what the process has set itself counts.
+const char* place_variable(const char* name);
+
+// As read_setting(), for a setting of any name whose value is used as such a name.
+int read_place(std::string_view name, std::span<char> value);
+
 // A copy of a value of at most `kLongest` bytes.
 template <size_t kLongest = kLongestVariable>
 class Setting {

@@ -1,6 +1,8 @@
 // Reading and setting variables.
+#include <sys/auxv.h>
 #include <tesselcore/environment.h>
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "base/byte_writer.h"
@@ -17,10 +19,23 @@ int fail(ub4& error, ub4 code) {
   return code == SLZ_ERROR_NOT_FOUND ? SLZ_NOT_FOUND : SLZ_FAILED;
 }
 
+const char* plain_variable(const char* name) { return std::getenv(name); }
+
+// The one that suits what a setting says.
+using Lookup = decltype(&plain_variable);
+
+Lookup lookup_for(std::string_view name) {
+  constexpr std::string_view kPlaces[] = {kHomeVariable, "VELMAR_BASE",       "PXR_ADMIN",
+                                          "VLM_NLS10",   "VLM_NLS_PROFILE33", "VLM_TZFILE"};
+  const bool names_place =
+      std::find(std::begin(kPlaces), std::end(kPlaces), name) != std::end(kPlaces);
+  return names_place ? place_variable : plain_variable;
+}
+
 // The value that names no further variable; null when there is none, as in a circle.
-const char* end_of_chain(const char* value) {
+const char* end_of_chain(const char* value, Lookup look_up) {
   for (int steps = 1; steps <= kLongestChain; ++steps) {
-    const char* next = std::getenv(value);
+    const char* next = look_up(value);
     if (next == nullptr) return value;
     value = next;
   }
@@ -31,7 +46,44 @@ size_t assignment_size(size_t name_length, const char* value, size_t value_lengt
   return name_length + (value == nullptr ? 0 : value_length) + sizeof "=";
 }
 
+int read_variable(ub4& error, std::string_view name, std::span<char> value, Lookup look_up,
+                  bool follows_chain) {
+  if (name.size() > kLongestSettingName) return fail(error, SLZ_ERROR_TOO_LONG);
+  char key[kLongestSettingName + 1];
+  copy_terminated(key, name);
+
+  const char* variable = look_up(key);
+  if (variable == nullptr) {
+    return deliver_file_value(env_file_value(key), error, value.data(), value.size());
+  }
+  if (follows_chain) variable = end_of_chain(variable, look_up);
+  if (variable == nullptr) return fail(error, SLZ_ERROR_BAD_ARGUMENT);
+
+  const std::string_view text = variable;
+  if (text.empty()) return fail(error, SLZ_ERROR_NOT_FOUND);
+  text.copy(value.data(), value.size());
+  if (text.size() > value.size() || text.size() > kLongestVariable) {
+    return fail(error, SLZ_ERROR_TOO_LONG);
+  }
+  error = 0;
+  return static_cast<int>(text.size());
+}
+
 }  // namespace
+
+// The system puts the environment of a new process above its random bytes, at the end of the stack.
+// Whatever the process sets itself lies below.
+const char* place_variable(const char* name) {
+  const char* value = std::getenv(name);
+  const bool is_from_caller = reinterpret_cast<uintptr_t>(value) > getauxval(AT_RANDOM);
+  return is_from_caller && getauxval(AT_SECURE) != 0 ? nullptr : value;
+}
+
+int read_place(std::string_view name, std::span<char> value) {
+  ub4 error = 0;
+  return name.empty() ? SLZ_FAILED : read_variable(error, name, value, place_variable, false);
+}
+
 }  // namespace tessel::platform
 
 using namespace tessel;
@@ -43,21 +95,9 @@ int slzgetevar(ub4* error, const char* name, size_t name_length, char* value, si
   if (name == nullptr || name_length == 0 || *name == '\0' || value == nullptr || size == 0) {
     return fail(*error, SLZ_ERROR_BAD_ARGUMENT);
   }
-  if (name_length > kLongestSettingName) return fail(*error, SLZ_ERROR_TOO_LONG);
-  char key[kLongestSettingName + 1];
-  copy_terminated(key, bounded_text(name, name_length));
-
-  const char* variable = std::getenv(key);
-  if (variable == nullptr) return deliver_file_value(env_file_value(key), *error, value, size);
-  if ((flags & SLZ_CHAIN) != 0) variable = end_of_chain(variable);
-  if (variable == nullptr) return fail(*error, SLZ_ERROR_BAD_ARGUMENT);
-
-  const std::string_view text = variable;
-  if (text.empty()) return fail(*error, SLZ_ERROR_NOT_FOUND);
-  text.copy(value, size);
-  if (text.size() > size || text.size() > kLongestVariable) return fail(*error, SLZ_ERROR_TOO_LONG);
-  *error = 0;
-  return static_cast<int>(text.size());
+  const Lookup look_up = lookup_for(bounded_text(name, name_length));
+  return read_variable(*error, {name, name_length}, {value, size}, look_up,
+                       (flags & SLZ_CHAIN) != 0);
 }
 
 boolean slzubsetevar(ub4* error, const char* name, size_t name_length, const char* value,
