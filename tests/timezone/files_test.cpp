@@ -94,6 +94,7 @@ TEST_F(ZoneFileTest, TheEnvironmentNamesTheDefaultFile) {
   ub2 version;
   ub2 kind;
   ASSERT_EQ(ldimtzd(&image, &size, &mapping), 0u);
+  home_.write("named", "");  // a mapping does not notice
   EXPECT_EQ(lditzver(static_cast<const ltzfile*>(image), &layout, &version, &kind), 0u);
   EXPECT_EQ(std::tuple(layout, version, kind), std::tuple(3, 5, 1));
   EXPECT_EQ(ldiutzd(mapping), 0u);

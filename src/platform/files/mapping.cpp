@@ -10,6 +10,7 @@
 #include "platform/files/failure.h"
 #include "platform/files/path.h"
 #include "platform/files/stream.h"
+#include "platform/system/descriptor.h"
 
 using namespace tessel;
 using namespace tessel::platform;
@@ -32,8 +33,27 @@ int map_packed_file(const char* path, ub4 lookup_flags, SlfMapping& mapping, Slo
   return 0;
 }
 
+// To touch what has been cut off a mapped file ends the process, and what is written over the file
+// shows in the mapping. So what is not too large is read instead.
+constexpr size_t kMostCopied = size_t{4} << 20;
+
+int copy_file(int descriptor, int protection, SlfMapping& mapping, SlosError* error) {
+  void* address = mmap(nullptr, mapping.size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS,
+                       /*fd=*/-1, 0);
+  if (address == MAP_FAILED) return report_failed(error, "mmap failed");
+  errno = EIO;  // unless the system has a better reason
+  if (read_fully(descriptor, mutable_byte_span(address, mapping.size)) != mapping.size ||
+      mprotect(address, mapping.size, protection) != 0) {
+    report_failed(error, "read failed");
+    munmap(address, mapping.size);
+    return -1;
+  }
+  mapping.address = address;
+  return 0;
+}
+
 int map_plain_file(const char* path, ub4 flags, SlfMapping& mapping, SlosError* error) {
-  const int descriptor = ssOswOpen(path, O_RDONLY, 0);
+  const int descriptor = ssOswOpen(path, O_RDONLY | O_CLOEXEC, 0);
   if (descriptor < 0) return report_failed(error, "open failed");
   ScopeGuard close_file([&] { ssOswClose(descriptor); });
   struct stat status;
@@ -43,6 +63,7 @@ int map_plain_file(const char* path, ub4 flags, SlfMapping& mapping, SlosError* 
   const int sharing =
       flags == SLF_MAP_WRITABLE_RESERVED ? MAP_PRIVATE : MAP_PRIVATE | MAP_NORESERVE;
   mapping.size = status.st_size;
+  if (mapping.size <= kMostCopied) return copy_file(descriptor, protection, mapping, error);
   mapping.address = mmap(nullptr, mapping.size, protection, sharing, descriptor, 0);
   return mapping.address == MAP_FAILED ? report_failed(error, "mmap failed") : 0;
 }
