@@ -304,7 +304,10 @@ TEST(Files, AnExistingOneIsReplacedOnlyWhenTheNewOneIsClosed) {
   EXPECT_EQ(slxcfgclfv(file), 'e');
   EXPECT_EQ(slxcfct(file), 0);
 
+  const std::string victim = folder.write("victim", "precious");
+  std::filesystem::create_symlink(victim, folder.path("a.tmp"));
   file = slxcfot(folder.path().c_str(), "a", ".nlb", "w");
+  EXPECT_EQ(read_file(victim), "precious");
   EXPECT_TRUE(std::filesystem::exists(folder.path("a.tmp")));
   EXPECT_NE(read_file(path), "");
   EXPECT_EQ(slxcfct(file), 0);

@@ -12,7 +12,7 @@
 #include "platform/environment/setting.h"
 #include "platform/files/path.h"
 #include "platform/memory/pages.h"
-#include "platform/system/descriptor.h"
+#include "platform/system/file_system.h"
 
 // A file is open either by its descriptor or as a packed file.
 struct slxcf {
@@ -87,18 +87,22 @@ bool open_for_reading(slxcf& file, Path path) {
   return file.descriptor >= 0;
 }
 
+// A new file, so that nothing is written through a link that bears its name.
+bool create_file(slxcf& file, const char* path) {
+  file.descriptor = ssOswOpen(path, O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, kNewFilePermissions);
+  return file.descriptor >= 0;
+}
+
 bool open_for_writing(slxcf& file, Path path) {
   file.path = path.text();
   if (!file.path) return false;
-  if (platform::path_exists(file.path.get())) {
-    path.extension = ".tmp";
-    file.temporary_path = path.text();
-    if (!file.temporary_path) return false;
-    file.descriptor = ssOswCreat(file.temporary_path.get(), kNewFilePermissions);
-  } else {
-    file.descriptor = ssOswOpen(file.path.get(), O_CREAT | O_WRONLY | O_TRUNC, kNewFilePermissions);
-  }
-  return file.descriptor >= 0;
+  if (create_file(file, file.path.get())) return true;
+  if (errno != EEXIST) return false;
+  path.extension = ".tmp";
+  file.temporary_path = path.text();
+  if (!file.temporary_path) return false;
+  platform::remove_file(file.temporary_path.get());  // what an earlier writer may have left
+  return create_file(file, file.temporary_path.get());
 }
 
 size_t read_bytes(slxcf& file, MutableByteSpan buffer) {
