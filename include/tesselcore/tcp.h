@@ -6,10 +6,10 @@
  *   sb8 count = slputcpread2(socket, buffer, sizeof buffer, 2000000);
  *   slputcpclose(socket);
  *
- * A socket is the system's descriptor. Failures give -1 and leave errno. Time-outs are in
- * microseconds, 0 for none, and are cut to whole milliseconds; a signal neither ends nor renews a
- * wait, but for slputcpaccept() and slputcprecv(). An `address` is a struct
- * sockaddr_storage. The layer keeps no state. */
+ * A socket is the system's descriptor, which no program that the host starts inherits. Failures
+ * give -1 and leave errno. Time-outs are in microseconds, 0 for none, and are cut to whole
+ * milliseconds; a signal neither ends nor renews a wait, but for slputcpaccept() and slputcprecv().
+ * An `address` is a struct sockaddr_storage. The layer keeps no state. */
 #ifndef TESSELCORE_TCP_H
 #define TESSELCORE_TCP_H
 

@@ -80,7 +80,7 @@ void skip_line(FILE* stream) {
 sword read_file(std::string_view name, MutableByteSpan& room) {
   char path[LCD_MAX_FILE_NAME + 1];
   if (copy_terminated(path, name) != name.size()) return LCD_UNREADABLE_FILE;
-  FILE* file = ssOswFopen(path, "r");
+  FILE* file = ssOswFopen(path, "re");
   if (file == nullptr) return LCD_UNREADABLE_FILE;
   room = room.first(platform::read_stream(file, room));
   const bool failed = std::ferror(file) != 0;

@@ -134,7 +134,7 @@ void slmscl(slmserr* error, slmsfile* file) {
 void slmscr(slmserr* error, slmsfile* file, const char* path) {
   *error = {};
   *file = {};
-  file->source.stream = ssOswFopen(path, "w+");
+  file->source.stream = ssOswFopen(path, "w+e");
   if (file->source.stream == nullptr) return report(*error, SLMS_CREATE_FAILED);
   file->marker = kOpenMarker;
 }

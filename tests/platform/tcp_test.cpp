@@ -43,6 +43,7 @@ class Tcp : public testing::Test {
 
 TEST_F(Tcp, ConnectsOnlyToAListenerAndLeavesTheSocketBlocking) {
   EXPECT_EQ(fcntl(client_, F_GETFL) & O_NONBLOCK, 0);
+  EXPECT_EQ(fcntl(client_, F_GETFD) & fcntl(server_, F_GETFD), FD_CLOEXEC);
   EXPECT_EQ(slputcpopen2("127.0.0.1", port_, 5), -1);
   EXPECT_EQ(slputcpopen3("127.0.0.1", 1, SLPU_IPV4, 20'000'000), -1);
   EXPECT_EQ(errno, ECONNREFUSED);

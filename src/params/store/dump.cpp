@@ -140,7 +140,7 @@ using namespace tessel::params;
 sword lrmdtf(lrmhandle* handle, const char* file_name) {
   lrmctx* context = owner_of(handle);
   if (context == nullptr || file_name == nullptr) return LRM_ERROR_BAD_ARGUMENT;
-  FILE* file = ssOswFopen(file_name, "wx");
+  FILE* file = ssOswFopen(file_name, "wxe");
   if (file == nullptr) return report_file(*context, LRM_ERROR_FILE, file_name);
 
   bool is_complete = true;

@@ -20,7 +20,7 @@ namespace {
 // is being searched for deadlocks may well be killed next.
 class Report {
  public:
-  explicit Report(const char* path) : file_(path == nullptr ? nullptr : ssOswFopen(path, "a+")) {}
+  explicit Report(const char* path) : file_(path == nullptr ? nullptr : ssOswFopen(path, "a+e")) {}
   Report(const Report&) = delete;
   Report& operator=(const Report&) = delete;
   ~Report() {

@@ -33,11 +33,13 @@ SlfStream* wrap_packed_file(LfvFile* file, SlosError* error) {
 
 StreamMode stream_mode(ub4 mode, ub4 mode_flags) {
   const bool update = (mode_flags & SLF_UPDATE) != 0;
-  if (mode == SLF_READ) return update ? StreamMode{"r+", O_RDWR} : StreamMode{"r", O_RDONLY};
+  if (mode == SLF_READ) {
+    return update ? StreamMode{"r+e", O_RDWR | O_CLOEXEC} : StreamMode{"re", O_RDONLY | O_CLOEXEC};
+  }
   const bool also_reads = update || mode != SLF_WRITE;
-  const int flags = O_CREAT | (also_reads ? O_RDWR : O_WRONLY);
-  if ((mode_flags & SLF_APPEND) != 0) return {also_reads ? "a+" : "a", flags | O_APPEND};
-  return {also_reads ? "w+" : "w", flags | O_TRUNC};
+  const int flags = O_CREAT | O_CLOEXEC | (also_reads ? O_RDWR : O_WRONLY);
+  if ((mode_flags & SLF_APPEND) != 0) return {also_reads ? "a+e" : "ae", flags | O_APPEND};
+  return {also_reads ? "w+e" : "we", flags | O_TRUNC};
 }
 
 int open_path(const char* path, int flags, ub4 permissions) {

@@ -1,4 +1,5 @@
 // Temporary files.
+#include <fcntl.h>
 #include <tesselcore/os_calls.h>
 #include <unistd.h>
 
@@ -14,7 +15,7 @@ SlfStream* SlfTmpfile2(char* name, SlosError* error) {
   constexpr char kPattern[] = "/var/tmp//vlm_tfilXXXXXX";
   static_assert(sizeof kPattern == SLF_TEMPORARY_NAME_SIZE);
   std::memcpy(name, kPattern, sizeof kPattern);
-  const int descriptor = mkstemp(name);
+  const int descriptor = mkostemp(name, O_CLOEXEC);
   if (descriptor < 0) {
     report_errno(error, kNoClasses, "mkstemp failed", "SlfTmpfile2");
     return nullptr;
@@ -44,7 +45,10 @@ int SlfTmpnam(char* name, SlosError* error, ub4) {
 }
 
 SlfStream* SlfTmpfile(SlosError* error) {
-  if (FILE* file = std::tmpfile()) return wrap_stream(file, error, "SlfTmpfile");
+  if (FILE* file = std::tmpfile()) {
+    fcntl(fileno(file), F_SETFD, FD_CLOEXEC);
+    return wrap_stream(file, error, "SlfTmpfile");
+  }
   report_errno(error, kNoClasses, "tmpfile failed", "SlfTmpfile");
   return nullptr;
 }

@@ -54,7 +54,7 @@ int slputcpsockaddr(const char* host, ub2 port, int family, int resolver_flags, 
   if (getaddrinfo(host, service, &hints, &found) != 0) return -1;
   int socket = -1;
   for (const addrinfo* entry = found; entry != nullptr && socket < 0; entry = entry->ai_next) {
-    socket = ssOswSocket(entry->ai_family, entry->ai_socktype, entry->ai_protocol);
+    socket = ssOswSocket(entry->ai_family, entry->ai_socktype | SOCK_CLOEXEC, entry->ai_protocol);
     if (socket >= 0) std::memcpy(address, entry->ai_addr, entry->ai_addrlen);
   }
   freeaddrinfo(found);
@@ -130,7 +130,7 @@ int slputcplisten2(const char* host, ub2 port, int family, void* address) {
   return listening ? socket : abandon(socket);
 }
 
-int slputcpaccept(int listener) { return accept(listener, nullptr, nullptr); }
+int slputcpaccept(int listener) { return accept4(listener, nullptr, nullptr, SOCK_CLOEXEC); }
 
 int slputcpclose(int socket) { return ssOswClose(socket); }
 
