@@ -53,14 +53,16 @@ enum {
   LFIOPTY_INPUT = 0x1,
   LFIOPTY_OUTPUT = 0x2,
   LFIOPTY_OVERWRITE = 0x4, /* output: may empty a file that exists */
-  /* Output: replaces a regular file that exists, by way of <full name>.temp. The old content stays
-   * until a close succeeds, which it does not once a write has failed, even for a line too long. */
+  /* Output: replaces a regular file that exists, by way of <full name>.temp; through a symbolic
+   * link, the file that it leads to. The old content stays until a close succeeds, which it does
+   * not once a write has failed, even for a line too long. The new file has the owner, the group
+   * and the permissions of the old; a group that it cannot keep leaves no rights to another. */
   LFIOPTY_PROT = 0x8,
   LFIOPTY_APPEND = 0x10,
   LFIOPTY_SYNC = 0x20,    /* a write to the system waits for the disk */
   LFIOPTY_DELETE = 0x40,  /* accepted for plain output, and has no effect */
   LFIOPTY_RAW = 0x80,     /* records of one byte, with random access */
-  LFIOPTY_NOLINK = 0x100, /* refuses a symbolic link, and a file with several names */
+  LFIOPTY_NOLINK = 0x100, /* refuses a symbolic link, a file with several names, and a pipe */
   LFIOPTY_DIRECT = 0x200, /* block mode: no buffer in this process */
   LFIOPTY_CLOEXEC = 0x400,
   LFILOPTY_NODIRECT = 0x800,

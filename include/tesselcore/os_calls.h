@@ -1,7 +1,8 @@
 /* The system calls that a host may replace.
  *
  * The library opens and closes descriptors, streams and shared libraries through the ssOsw*
- * functions; only directories and the making of temporary files go straight to the system.
+ * functions; only directories, the making of temporary files, and opens that guard against links
+ * (SlfFopen2(), LFIOPTY_NOLINK and LFIOPTY_REALPATH) go straight to the system.
  * They are weak symbols, called through the dynamic symbol table: a host program that
  * defines one sees every such call, and can pass it on to the ss_osw_w* function of the same
  * meaning. Arguments, results and errno are those of the system call in the name.

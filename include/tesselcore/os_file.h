@@ -8,8 +8,10 @@
  *
  * A failure gives -1 or NULL and fills the OS error record; the end of a file is SLF_END_OF_FILE,
  * and no failure. A file is named by a name and a directory, which may be NULL; joined, they may
- * have 1022 bytes. Arguments called `unused` are not read. One thread at a time uses a handle.
- * After a signal handler has jumped out of a call on a stream, only that thread can use it. */
+ * have 1022 bytes. A program that the host starts inherits no stream, and a descriptor only from a
+ * SlfOpen() without O_CLOEXEC. Arguments called `unused` are not read. One thread at a time uses a
+ * handle. After a signal handler has jumped out of a call on a stream, only that thread can use it.
+ */
 #ifndef TESSELCORE_OS_FILE_H
 #define TESSELCORE_OS_FILE_H
 
@@ -96,7 +98,7 @@ SlfStream* SlfFopen(const char* name, const char* directory, ub4 mode, ub4 mode_
 
 /* The same for a place where others may write. Before anything is emptied, it refuses
  * (SLOS_REFUSED) a path through "..", a symbolic link, a file with a second hard link, a directory,
- * and a file swapped meanwhile. With a packed flag nothing is checked. */
+ * a named pipe, and a file swapped meanwhile. With a packed flag nothing is checked. */
 SlfStream* SlfFopen2(const char* name, const char* directory, ub4 mode, ub4 mode_flags, sb4 which,
                      SlosError* error, ub4 packed_flags);
 
@@ -174,7 +176,8 @@ int SlfTmpnam(char* name, SlosError* error, ub4 unused);
 SlfStream* SlfTmpfile(SlosError* error);
 
 /* Maps a whole file, which must not be empty, and gives its address, its size in bytes and the
- * handle. A packed file can only be SLF_MAP_READ_ONLY. Returns 0. */
+ * handle. A file of at most 4 MiB is copied. Whoever cuts a larger one while it is mapped ends the
+ * process. A packed file can only be SLF_MAP_READ_ONLY. Returns 0. */
 int SlfMmap(const char* name, const char* directory, sb4 access, ub4 flags, void** address,
             size_t* size, SlfMapping** mapping, ub4 unused, SlosError* error, ub4 packed_flags);
 

@@ -9,6 +9,7 @@
 #include "base/bytes.h"
 #include "base/owned_memory.h"
 #include "file/step.h"
+#include "platform/system/file_system.h"
 
 namespace tessel::file {
 
@@ -52,9 +53,13 @@ class Channel {
   explicit Channel(FILE* standard_stream) : stream_(standard_stream) {}
 
   // Output without LFIOPTY_OVERWRITE creates the file or finds its name taken, which is not
-  // reported. The umask applies to `permissions`, unless the file is protected.
+  // reported. The umask applies to `permissions`.
   Opened open(const Step& step, const char* path, const Options& options, uint32_t permissions);
   sword close(const Step& step);
+
+  // For a file that is to replace this one: nobody else may read or write it. Where the system
+  // keeps the group from it, another group has no more rights than all have.
+  void take_rights_of(const platform::FileStatus& replaced);
 
   // Whether bytes that were meant for the file may be missing from it.
   bool has_lost_data() const { return lost_data_ || (stream_ != nullptr && std::ferror(stream_)); }
@@ -77,7 +82,7 @@ class Channel {
   sword flush(const Step& step);
 
  private:
-  sword prepare(const Step& step, const Options& options, uint32_t permissions);
+  sword prepare(const Step& step, const Options& options);
   int64_t read_through_window(MutableByteSpan buffer);
   bool move_position(int origin, int64_t offset);
 

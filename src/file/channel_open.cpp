@@ -1,9 +1,9 @@
-// Opening a file at the system. Whatever is checked is checked on the open descriptor, before the
-// file is changed, so that nothing planted between a search and the open is written through.
+// Opening a file at the system.
 #include <fcntl.h>
 #include <tesselcore/os_calls.h>
 
 #include "file/channel.h"
+#include "platform/files/guarded_open.h"
 #include "platform/files/path.h"
 #include "platform/system/error_text.h"
 #include "platform/system/file_system.h"
@@ -12,8 +12,11 @@ namespace tessel::file {
 namespace {
 
 using platform::FileStatus;
+using platform::GuardedFile;
+using platform::Refusal;
 
 constexpr size_t kWindowSize = 4096;
+constexpr uint32_t kGroupBits = 0070;
 
 struct Mode {
   const char* letters;
@@ -34,10 +37,8 @@ int open_flags(const Options& options) {
   int flags = mode_of(options).flags;
   if (options.has(LFIOPTY_SYNC)) flags |= O_SYNC;
   if (options.has(LFIOPTY_CLOEXEC)) flags |= O_CLOEXEC;
-  if (options.has(LFIOPTY_NOLINK)) flags |= O_NOFOLLOW;
   if ((flags & O_CREAT) == 0) return flags;
-  if (!options.has(LFIOPTY_OVERWRITE)) return flags | O_EXCL;
-  return options.has(LFIOPTY_NOLINK) ? flags : flags | O_TRUNC;
+  return flags | (options.has(LFIOPTY_OVERWRITE) ? O_TRUNC : O_EXCL);
 }
 
 // The message takes three arguments. Without a code before errno, the last is the system's text.
@@ -55,43 +56,39 @@ sword fail_to_open(const Step& step, const Options& options, uint32_t number, co
   return step.fail_system(number, text);
 }
 
-// What LFIOPTY_NOLINK asks: the name is no link, and the file that was opened is the one it named.
-class LinkCheck {
- public:
-  sword before_open(const Step& step, const char* path) {
-    existed_ = platform::get_link_status(path, named_);
-    if (!existed_ || (!S_ISLNK(named_.st_mode) && named_.st_nlink <= 1)) return 0;
-    errno = S_ISLNK(named_.st_mode) ? ELOOP : EMLINK;
-    return refuse_name(step);
+GuardedFile open_as_asked(const char* path, int flags, uint32_t permissions,
+                          const Options& options) {
+  const bool is_real = options.has(LFIOPTY_REALPATH);
+  if (options.has(LFIOPTY_NOLINK)) {
+    using platform::FolderLinks;
+    return platform::open_guarded(path, flags, permissions,
+                                  is_real ? FolderLinks::kRefuse : FolderLinks::kFollow);
   }
+  const int descriptor = is_real ? platform::open_in_real_folder(path, flags, permissions)
+                                 : open_descriptor(path, flags, permissions);
+  return {.descriptor = descriptor, .refusal = descriptor < 0 ? Refusal::kOpen : Refusal::kNone};
+}
 
-  sword after_open(const Step& step, int descriptor, bool empties_file) const {
-    FileStatus opened;
-    if (!platform::get_status(descriptor, opened)) return refuse_file(step);
-    const bool is_other =
-        existed_ && (opened.st_dev != named_.st_dev || opened.st_ino != named_.st_ino ||
-                     opened.st_mode != named_.st_mode);
-    if (is_other || opened.st_nlink > 1) {
-      errno = is_other ? ESTALE : EMLINK;
-      return refuse_file(step);
-    }
-    if (!empties_file || !S_ISREG(opened.st_mode) || platform::set_length(descriptor, 0)) return 0;
-    return step.fail(kErrorTruncate);
+// The texts that LFIOPTY_NOLINK has for a file that is refused.
+sword report_refused(const Step& step, const Options& options, const GuardedFile& file) {
+  switch (file.refusal) {
+    case Refusal::kOpen: return fail_to_open(step, options, kErrorOpen, "Function open() failed");
+    case Refusal::kEmptying: return step.fail(kErrorTruncate);
+    default:
+      return fail_check(step,
+                        file.was_open ? "Function fstat() failed" : "Function lstat() failed");
   }
-
-  static sword refuse_name(const Step& step) { return fail_check(step, "Function lstat() failed"); }
-
- private:
-  static sword refuse_file(const Step& step) { return fail_check(step, "Function fstat() failed"); }
-
-  FileStatus named_;
-  bool existed_ = false;
-};
+}
 
 }  // namespace
 
 sword check_no_link(const Step& step, const char* path) {
-  return LinkCheck().before_open(step, path);
+  FileStatus status;
+  if (!platform::get_link_status(path, status)) return 0;
+  const bool is_link = S_ISLNK(status.st_mode);
+  if (!is_link && status.st_nlink <= 1) return 0;
+  errno = is_link ? ELOOP : EMLINK;
+  return fail_check(step, "Function lstat() failed");
 }
 
 sword check_real_path(const Step& step, std::string_view directory) {
@@ -118,33 +115,30 @@ sword check_real_path(const Step& step, std::string_view directory) {
 
 Channel::Opened Channel::open(const Step& step, const char* path, const Options& options,
                               uint32_t permissions) {
-  const bool no_link = options.has(LFIOPTY_NOLINK);
-  LinkCheck check;
-  if (no_link && check.before_open(step, path) != 0) return Opened::kFailed;
-
   const int flags = open_flags(options);
-  descriptor_ = open_descriptor(path, flags, permissions);
-  if (descriptor_ < 0) {
-    if (errno == EEXIST && (flags & O_EXCL) != 0) return Opened::kNameTaken;
-    if (errno == ELOOP && no_link) {
-      LinkCheck::refuse_name(step);
-    } else {
-      fail_to_open(step, options, kErrorOpen, "Function open() failed");
-    }
-    return Opened::kFailed;
+  const GuardedFile file = open_as_asked(path, flags, permissions, options);
+  if (file.refusal != Refusal::kNone) {
+    const bool is_taken =
+        file.refusal == Refusal::kOpen && errno == EEXIST && (flags & O_EXCL) != 0;
+    if (!is_taken) report_refused(step, options, file);
+    return is_taken ? Opened::kNameTaken : Opened::kFailed;
   }
-  if ((!no_link || check.after_open(step, descriptor_, options.has(LFIOPTY_OVERWRITE)) == 0) &&
-      prepare(step, options, permissions) == 0) {
-    return Opened::kYes;
-  }
+  descriptor_ = file.descriptor;
+  if (prepare(step, options) == 0) return Opened::kYes;
   close(step);
   if ((flags & O_EXCL) != 0) platform::remove_file(path);
   return Opened::kFailed;
 }
 
-sword Channel::prepare(const Step& step, const Options& options, uint32_t permissions) {
-  // A file system without permission bits may refuse; the file then has fewer rights, not more.
-  if (options.has(LFIOPTY_PROT)) platform::set_permissions(descriptor_, permissions);
+void Channel::take_rights_of(const FileStatus& replaced) {
+  uint32_t bits = replaced.st_mode & kPermissionBits;
+  const bool keeps_group = platform::set_owner(descriptor_, replaced.st_uid, replaced.st_gid) ||
+                           platform::set_group(descriptor_, replaced.st_gid);
+  if (!keeps_group) bits &= ~kGroupBits | (bits << 3);
+  platform::set_permissions(descriptor_, bits);
+}
+
+sword Channel::prepare(const Step& step, const Options& options) {
   const bool is_block = options.has_format(LFIRF_BLOCK);
   const bool wants_position =
       options.direction() == LFIOPTY_INPUT || (!is_block && options.is_random());

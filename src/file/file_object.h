@@ -16,6 +16,7 @@ struct lfifile {
   tessel::file::Channel channel;
   tessel::Owned<tessel::file::Buffer> buffer;  // a standard stream gets one at its first use
   tessel::OwnedText temporary_name;            // of a protected file
+  tessel::OwnedText replaced_name;             // whose place it takes
   pthread_mutex_t mutex = PTHREAD_MUTEX_INITIALIZER;
 };
 

@@ -1,6 +1,8 @@
 // Opening and closing. A protected file is written under a temporary name beside the real one, and
 // takes its place by one rename, only after every byte has been written and the close has
 // succeeded.
+#include <climits>
+
 #include "base/byte_writer.h"
 #include "file/file_object.h"
 #include "file/name.h"
@@ -13,28 +15,36 @@ namespace {
 using Opened = Channel::Opened;
 
 constexpr uint32_t kDefaultPermissions = 0666;
+constexpr uint32_t kOwnerPermissions = 0600;
 constexpr uint32_t kTemporaryNameAttempts = 1000;
 
-// <full name>.temp, or .temp1 and so on while the name is taken.
+// <full name>.temp, or .temp1 and so on while the name is taken. A link stays: what is replaced is
+// the file that it leads to, beside which the temporary one has to be.
 sword open_temporary(const Step& step, lfifile& file, const lfiname& name) {
   if (file.options.has(LFIOPTY_NOLINK) && check_no_link(step, name.full_name.c_str()) != 0) {
     return LFI_FAILED;
   }
   platform::FileStatus replaced;
-  if (!platform::get_status(name.full_name.c_str(), replaced)) return step.fail(kErrorStatus);
+  char path[PATH_MAX];
+  if (!platform::get_status(name.full_name.c_str(), replaced) ||
+      !platform::follow_link(name.full_name.c_str(), path)) {
+    return step.fail(kErrorStatus);
+  }
+  if (!file.replaced_name.assign(path)) return step.fail(kErrorOutOfMemory, "slfitn");
   // The rename would put a file in the place of a device or a pipe, which gets no data.
   if (!S_ISREG(replaced.st_mode)) return fail_on(step, kErrorMayNotReplace, name);
   Options options = file.options;
   options.open_type &= ~LFIOPTY_NOLINK;  // a new file is no link, and a link is just a taken name
   for (uint32_t attempt = 0; attempt < kTemporaryNameAttempts; ++attempt) {
-    char room[LFI_MAX_FULL_NAME + sizeof ".temp999"];
+    char room[sizeof path + sizeof ".temp999"];
     ByteWriter text(room);
-    text.append(name.full_name.view());
+    text.append(path);
     text.append(".temp");
     if (attempt != 0) text.append_decimal(attempt);
     if (!file.temporary_name.assign(text.text())) return step.fail(kErrorOutOfMemory, "slfitn");
-    const Opened opened = file.channel.open(step, file.temporary_name.c_str(), options,
-                                            replaced.st_mode & kPermissionBits);
+    const Opened opened =
+        file.channel.open(step, file.temporary_name.c_str(), options, kOwnerPermissions);
+    if (opened == Opened::kYes) file.channel.take_rights_of(replaced);
     if (opened != Opened::kNameTaken) return opened == Opened::kYes ? 0 : LFI_FAILED;
   }
   return step.fail(kErrorSystemStep, "slfitn");
@@ -90,7 +100,7 @@ sword end_open_file(const Step& step, lfifile& file, Ending ending) {
     if (remove_file(step, temporary) != 0) return step.fail(kErrorAborting, "slfirf()");
     return is_shut ? 0 : LFI_FAILED;
   }
-  if (is_shut && platform::rename_path(temporary, file.name->full_name.c_str())) return 0;
+  if (is_shut && platform::rename_path(temporary, file.replaced_name.c_str())) return 0;
   remove_file(step, temporary);
   return is_shut ? step.fail(kErrorSystemStep, "sflirn") : LFI_FAILED;
 }

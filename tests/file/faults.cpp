@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <cstdarg>
 #include <utility>
 
 namespace tessel::test {
@@ -28,6 +29,12 @@ bool close_is_to_fail(int descriptor) {
 int fail() {
   errno = EIO;
   return -1;
+}
+
+void begin_open(int flags) {
+  if ((flags & O_ACCMODE) == O_RDONLY) return;
+  if (faults.before_open) std::exchange(faults.before_open, nullptr)();
+  faults.last_open_flags = flags;
 }
 
 void begin_transfer() {
@@ -75,11 +82,17 @@ int rename(const char* from, const char* to) noexcept {
 }
 
 int ssOswOpen(const char* path, int flags, ub4 permissions) {
-  if (faults.before_open && (flags & O_ACCMODE) != O_RDONLY) {
-    std::exchange(faults.before_open, nullptr)();
-  }
-  if ((flags & O_ACCMODE) != O_RDONLY) faults.last_open_flags = flags;
+  begin_open(flags);
   return ss_osw_wopen(path, flags, permissions);
+}
+
+int openat(int folder, const char* path, int flags, ...) {
+  va_list arguments;
+  va_start(arguments, flags);
+  const mode_t permissions = (flags & O_CREAT) != 0 ? va_arg(arguments, mode_t) : 0;
+  va_end(arguments);
+  begin_open(flags);
+  return static_cast<int>(syscall(SYS_openat, folder, path, flags, permissions));
 }
 
 int ssOswClose(int descriptor) {

@@ -109,7 +109,7 @@ TEST_F(OpenTest, NothingThatAppearsAfterTheSearchIsWrittenThrough) {
   const std::string path = folder.path("f");
   const std::pair<std::function<void()>, const char*> plants[] = {
       {[&] { fs::create_symlink(victim, path); }, "lstat"},
-      {[&] { fs::create_hard_link(victim, path); }, "fstat"}};
+      {[&] { fs::create_hard_link(victim, path); }, "lstat"}};
   for (const ub2 format : {LFIRF_TEXT, LFIRF_BLOCK}) {
     for (const auto& [plant, check] : plants) {
       faults.before_open = plant;
@@ -155,6 +155,71 @@ TEST_F(OpenTest, ARealPathGoesThroughNoLink) {
   EXPECT_EQ(outcome("/real/../real/f"), "LFI-1509*");
   open(name("none/f"), kReplace | LFIOPTY_REALPATH);
   EXPECT_EQ(lemgia(errors, 1), 5);
+}
+
+TEST_F(OpenTest, AFolderSwappedAfterTheCheckIsNotEntered) {
+  folder.write("victims/f", "precious");
+  const std::string real = fs::canonical(folder.path());
+  for (const ub2 links : {ub2{LFIOPTY_REALPATH}, ub2{LFIOPTY_REALPATH | LFIOPTY_NOLINK}}) {
+    folder.write("d/f", "old");
+    faults.before_open = [&] {
+      fs::rename(real + "/d", real + "/moved");
+      fs::create_directory_symlink("victims", real + "/d");
+    };
+    lfiname* named = lfimknam(context, nullptr, (real + "/d/f").c_str(), 0, 1);
+    EXPECT_EQ(errors_of(open(named, kReplace | links)), "result 0");
+    EXPECT_EQ(content("victims/f") + content("moved/f"), "precious");
+    fs::remove_all(real + "/moved");
+    fs::remove(real + "/d");
+  }
+}
+
+// A folder in which everybody may write, as another user sees it.
+class AsNobody {
+ public:
+  explicit AsNobody(const TemporaryFolder& folder) {
+    chmod(folder.path().c_str(), 0777);
+    EXPECT_EQ(setegid(kNobody), 0);
+    EXPECT_EQ(seteuid(kNobody), 0);
+  }
+  ~AsNobody() {
+    EXPECT_EQ(seteuid(0), 0);
+    EXPECT_EQ(setegid(0), 0);
+  }
+
+ private:
+  static constexpr id_t kNobody = 65534;
+};
+
+TEST_F(OpenTest, AProtectedFileOpensToNobodyNew) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  struct stat status;
+  const auto replace = [&] {
+    lfifile* file = open(name("f"), kProtect);
+    write(file, "new");
+    EXPECT_EQ(lficls(context, file), 0);
+    EXPECT_EQ(stat(folder.path("f").c_str(), &status), 0);
+    return status.st_mode & 0777;
+  };
+  const std::string path = folder.write("f", "old");
+  chmod(path.c_str(), 0640);
+  ASSERT_EQ(chown(path.c_str(), 12, 34), 0);
+  EXPECT_EQ(replace(), 0640u);
+  EXPECT_EQ(status.st_uid * 100 + status.st_gid, 1234u);
+
+  chmod(path.c_str(), 0664);
+  const AsNobody nobody(folder);
+  EXPECT_EQ(replace(), 0644u);
+}
+
+TEST_F(OpenTest, ProtectionReplacesTheFileBehindALink) {
+  folder.write("real/f", "old");
+  fs::create_symlink("real/f", folder.path("f"));
+  lfifile* file = open(name("f"), kProtect);
+  write(file, "new");
+  EXPECT_EQ(lficls(context, file), 0);
+  EXPECT_TRUE(fs::is_symlink(folder.path("f")));
+  EXPECT_EQ(content("real/f"), "new\n");
 }
 
 TEST_F(OpenTest, AProtectedFileIsReplacedByTheCloseAlone) {

@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <tesselcore/directory.h>
 #include <tesselcore/os_calls.h>
 #include <tesselcore/os_file.h>
@@ -18,9 +19,13 @@
 // What an intruder does between the library's check of a name and its next open.
 static std::function<void()> before_next_open;
 
-int ssOswOpen(const char* path, int flags, ub4 permissions) {
-  if (before_next_open) std::exchange(before_next_open, nullptr)();
-  return ss_osw_wopen(path, flags, permissions);
+int openat(int folder, const char* path, int flags, ...) {
+  va_list arguments;
+  va_start(arguments, flags);
+  const mode_t permissions = (flags & O_CREAT) != 0 ? va_arg(arguments, mode_t) : 0;
+  va_end(arguments);
+  if (before_next_open && (flags & O_PATH) == 0) std::exchange(before_next_open, nullptr)();
+  return static_cast<int>(syscall(SYS_openat, folder, path, flags, permissions));
 }
 
 namespace tessel::test {
@@ -239,7 +244,7 @@ TEST_F(Files, SignalsEndNoWaitForTheOtherEndOfAPipe) {
     }
   });
   const Interruptions interruptions;
-  SlfStream* stream = SlfFopen2("first", nullptr, SLF_READ, 0, SLF_NAMED_FILE, &error, 0);
+  SlfStream* stream = open("first", SLF_READ);
   SlfDescriptor* file = SlfOpen("second", nullptr, O_RDONLY, 0, SLF_NAMED_FILE, 0, &error, 0);
   EXPECT_EQ(SlfFclose(stream, &error, 0), 0);
   EXPECT_EQ(SlfClose(file, &error), 0);
@@ -286,6 +291,7 @@ TEST_F(Files, TheCheckedOpenRefusesLinksAndParents) {
   fs::create_symlink("d/victim", "soft");
   fs::create_directory_symlink("d", "way");
   fs::create_hard_link(folder.write("twin", ""), "hard");
+  ASSERT_EQ(mkfifo("pipe", 0600), 0);
   const std::string parent = "-9 parent directory references exis at slsfopen2";
   const struct {
     std::string name;
@@ -297,6 +303,7 @@ TEST_F(Files, TheCheckedOpenRefusesLinksAndParents) {
                {"soft", 0, "-9 soft link detected at slsfopen4"},
                {"hard", 0, "-9 hard links detected at slsfopen5"},
                {"d", 0, "-9 Input is a Directory at slsfopen5"},
+               {"pipe", 0, "-9 named pipe detected at slsfopen5"},
                {"twin/x", 0, "-8 lstat failed at slsfopen3"},
                {"way/new", 0, "opened"},
                {"way/new", SLF_CHECK_DIRECTORY, "-9 soft link in path at slsfopen4"},
@@ -309,11 +316,14 @@ TEST_F(Files, TheCheckedOpenRefusesLinksAndParents) {
 }
 
 TEST_F(Files, ALinkPlantedAfterTheCheckDoesNoHarm) {
+  const auto make_pipe = [](const char*, const char* name) { return mkfifo(name, 0600); };
   const struct {
     bool existed;
     int (*plant)(const char*, const char*);
     const char* result;
-  } cases[] = {{false, symlink, "-9 soft link detected at slsfopen4"},
+  } cases[] = {{false, make_pipe, "-9 named pipe detected at slsfopen5"},
+               {true, make_pipe, "-8 open failed at SlfFopen1"},
+               {false, symlink, "-9 soft link detected at slsfopen4"},
                {true, symlink, "-9 soft link detected at slsfopen4"},
                {false, link, "-9 hard links detected at slsfopen5"},
                {true, link, "-9 target altered at slsfopen7"}};
@@ -327,6 +337,23 @@ TEST_F(Files, ALinkPlantedAfterTheCheckDoesNoHarm) {
     };
     EXPECT_EQ(try_checked_open("log"), c.result);
     EXPECT_EQ(read_file("victim"), "precious");
+  }
+}
+
+TEST_F(Files, AFolderSwappedAfterTheCheckDoesNoHarm) {
+  folder.write("victims/log", "precious");
+  for (const bool existed : {false, true}) {
+    fs::create_directory("d");
+    if (existed) folder.write("d/log", "old");
+    before_next_open = [&] {
+      fs::rename("d", "moved");
+      fs::create_directory_symlink("victims", "d");
+    };
+    EXPECT_EQ(try_checked_open("d/log", SLF_CHECK_DIRECTORY), "opened");
+    EXPECT_EQ(read_file("victims/log"), "precious");
+    EXPECT_EQ(read_file("moved/log"), "");
+    fs::remove_all("moved");
+    fs::remove("d");
   }
 }
 
@@ -376,10 +403,12 @@ TEST_F(Files, MappingsArePrivate) {
       return describe(error);
     }
     if (flags != SLF_MAP_READ_ONLY) *static_cast<char*>(address) = 'D';
+    folder.write(name, "");
     const std::string content(static_cast<char*>(address), size);
     return SlfMunmap(mapping, &error) == 0 ? content : describe(error);
   };
   EXPECT_EQ(map("f", 0, SLF_MAP_WRITABLE), "Data");
+  folder.write("f", "data");
   EXPECT_EQ(map("f", 0, SLF_MAP_READ_ONLY), "data");
   EXPECT_EQ(map("f", 0, 1), "-9 invalid 'flags' parameter at SlfMmap");
   EXPECT_EQ(map("f", 1, 0), "-9 invalid 'fileAccess' parameter at SlfMmap");

@@ -1,22 +1,17 @@
-// Opens a file in a place where others may plant links. The name is checked first, for a precise
-// report. Since it can change at any moment, the file is then opened without following a link or
-// emptying anything, and what was really opened is checked again.
+// Opens a file in a place where others may plant links. The path is checked first, for a precise
+// report. Since it can change at any moment, the guarded open checks again what it really opens.
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <tesselcore/os_calls.h>
 #include <unistd.h>
 
-#include <optional>
-
 #include "base/byte_writer.h"
 #include "platform/files/failure.h"
+#include "platform/files/guarded_open.h"
 #include "platform/files/path.h"
 #include "platform/files/stream.h"
 
 namespace tessel::platform {
 namespace {
-
-using Status = struct stat;
 
 constexpr ub4 kNewFilePermissions = 0666;  // as fopen() gives
 
@@ -51,66 +46,40 @@ int check_directory(std::string_view path, SlosError* error) {
   return form == PathForm::kCanonical ? 0 : report_refusal(error, "soft link in path", "slsfopen4");
 }
 
-int refuse_soft_link(SlosError* error) {
-  return report_refusal(error, "soft link detected", "slsfopen4");
-}
-
-int check_kind(const Status& status, SlosError* error) {
-  if (S_ISLNK(status.st_mode)) return refuse_soft_link(error);
-  if (S_ISDIR(status.st_mode)) return report_refusal(error, "Input is a Directory", "slsfopen5");
-  if (status.st_nlink > 1) return report_refusal(error, "hard links detected", "slsfopen5");
-  return 0;
-}
-
-// Leaves `named` empty for a file that does not exist yet.
-int check_name(const char* path, ub4 mode_flags, std::optional<Status>& named, SlosError* error) {
-  if (check_parent_references(path, error) != 0) return -1;
-  if ((mode_flags & SLF_CHECK_DIRECTORY) != 0 && check_directory(path, error) != 0) return -1;
-  Status status;
-  if (lstat(path, &status) != 0) {
-    return errno == ENOENT ? 0 : report_errno(error, kNoClasses, "lstat failed", "slsfopen3");
-  }
-  named = status;
-  return check_kind(status, error);
-}
-
 int report_open_failure(SlosError* error) {
   return report_errno(error, kOpenErrors, "open failed", "SlfFopen1");
 }
 
-// Checks what was opened, and only then does to it what fopen() would have done.
-int accept_opened(int descriptor, const std::optional<Status>& named, int open_flags,
-                  SlosError* error) {
-  Status status;
-  if (fstat(descriptor, &status) != 0) {
-    return report_errno(error, kNoClasses, "fstat failed", "slsfopen6");
+int report_refused(const GuardedFile& file, SlosError* error) {
+  switch (file.refusal) {
+    case Refusal::kSoftLink: return report_refusal(error, "soft link detected", "slsfopen4");
+    case Refusal::kHardLinks: return report_refusal(error, "hard links detected", "slsfopen5");
+    case Refusal::kDirectory: return report_refusal(error, "Input is a Directory", "slsfopen5");
+    case Refusal::kPipe: return report_refusal(error, "named pipe detected", "slsfopen5");
+    case Refusal::kAltered: return report_refusal(error, "target altered", "slsfopen7");
+    case Refusal::kFolder:
+      if (errno == ENOENT) return report_open_failure(error);
+      [[fallthrough]];
+    case Refusal::kStatus:
+      return file.was_open ? report_errno(error, kNoClasses, "fstat failed", "slsfopen6")
+                           : report_errno(error, kNoClasses, "lstat failed", "slsfopen3");
+    default: return report_open_failure(error);
   }
-  if (named && (named->st_dev != status.st_dev || named->st_ino != status.st_ino)) {
-    return report_refusal(error, "target altered", "slsfopen7");
-  }
-  if (check_kind(status, error) != 0) return -1;
-  if (!S_ISREG(status.st_mode)) return 0;
-  if ((open_flags & O_TRUNC) != 0 && ftruncate(descriptor, 0) != 0) {
-    return report_open_failure(error);
-  }
-  if ((open_flags & O_ACCMODE) == O_WRONLY) lseek(descriptor, 0, SEEK_END);
-  return 0;
 }
 
-FILE* open_checked(const char* path, StreamMode mode, const std::optional<Status>& named,
-                   SlosError* error) {
-  const int flags = (mode.open_flags & ~O_TRUNC) | O_NOFOLLOW;
-  const int descriptor = open_path(path, flags, kNewFilePermissions);
-  if (descriptor < 0) {
-    errno == ELOOP ? refuse_soft_link(error) : report_open_failure(error);
+FILE* open_checked(const char* path, StreamMode mode, FolderLinks links, SlosError* error) {
+  const GuardedFile opened = open_guarded(path, mode.open_flags, kNewFilePermissions, links);
+  if (opened.refusal != Refusal::kNone) {
+    report_refused(opened, error);
     return nullptr;
   }
-  if (accept_opened(descriptor, named, mode.open_flags, error) == 0) {
-    if (FILE* file = ssOswFdopen(descriptor, mode.letters)) return file;
+  if ((mode.open_flags & O_ACCMODE) == O_WRONLY) lseek(opened.descriptor, 0, SEEK_END);
+  FILE* file = ssOswFdopen(opened.descriptor, mode.letters);
+  if (file == nullptr) {
     report_open_failure(error);
+    ssOswClose(opened.descriptor);
   }
-  ssOswClose(descriptor);
-  return nullptr;
+  return file;
 }
 
 }  // namespace
@@ -125,8 +94,10 @@ SlfStream* SlfFopen2(const char* name, const char* directory, ub4 mode, ub4 mode
   }
   FullName path;
   if (!path.build(name, directory, error, "SlfFopen")) return nullptr;
-  std::optional<Status> named;
-  if (check_name(path.c_str(), mode_flags, named, error) != 0) return nullptr;
-  FILE* file = open_checked(path.c_str(), stream_mode(mode, mode_flags), named, error);
+  if (check_parent_references(path.c_str(), error) != 0) return nullptr;
+  const bool names_real_folder = (mode_flags & SLF_CHECK_DIRECTORY) != 0;
+  if (names_real_folder && check_directory(path.c_str(), error) != 0) return nullptr;
+  FILE* file = open_checked(path.c_str(), stream_mode(mode, mode_flags),
+                            names_real_folder ? FolderLinks::kRefuse : FolderLinks::kFollow, error);
   return file == nullptr ? nullptr : wrap_stream(file, error, "SlfFopen2");
 }

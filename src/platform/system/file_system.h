@@ -5,6 +5,9 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include <climits>
+#include <cstdlib>
+
 #include "platform/system/descriptor.h"
 
 namespace tessel::platform {
@@ -25,9 +28,22 @@ inline bool is_own_file(const FileStatus& status) { return status.st_uid == ::ge
 inline bool set_permissions(const char* path, mode_t bits) { return ::chmod(path, bits) == 0; }
 inline bool set_permissions(int descriptor, mode_t bits) { return ::fchmod(descriptor, bits) == 0; }
 
+inline bool set_owner(int descriptor, uid_t owner, gid_t group) {
+  return ::fchown(descriptor, owner, group) == 0;
+}
+inline bool set_group(int descriptor, gid_t group) { return set_owner(descriptor, -1, group); }
+
 inline bool set_length(const char* path, int64_t length) { return ::truncate(path, length) == 0; }
 inline bool set_length(int descriptor, int64_t length) {
   return ::ftruncate(descriptor, length) == 0;
+}
+
+// The path of the file that a symbolic link leads to in the end, or else `path` itself.
+inline bool follow_link(const char* path, char (&real_path)[PATH_MAX]) {
+  FileStatus status;
+  if (!get_link_status(path, status)) return false;
+  if (S_ISLNK(status.st_mode)) return ::realpath(path, real_path) != nullptr;
+  return copy_terminated(real_path, path) == std::strlen(path);
 }
 
 inline bool remove_file(const char* path) { return ::unlink(path) == 0; }
