@@ -77,7 +77,8 @@ boolean lpucopy(lpuparts* copy, char* texts, const lpuparts* source);
  *
  * Unlike RFC 3986, it keeps the base's parameters, query and fragment where the reference has none,
  * keeps the base's file name only for a reference with a fragment, and leaves a ".." that climbs
- * above the root. A reference with a host takes nothing of the base's authority. */
+ * above the root. A reference with a host takes nothing of the base's authority, and one to another
+ * host or port nothing but the fragment. */
 boolean lpuresolve(const lpuparts* base, const lpuparts* reference, lpuparts* result, char* path);
 
 /* In place: puts the host in lower case, drops an empty or default port, and removes ".", ".." and

@@ -37,6 +37,12 @@ void inherit_authority(lpuparts& parts, const lpuparts& base) {
   }
 }
 
+bool is_on_same_server(const lpuparts& reference, const lpuparts& base) {
+  return reference.host == nullptr ||
+         (reference.port == base.port &&
+          ascii::equal_ignoring_case(reference.host, text_of(base.host)));
+}
+
 // Joins and simplifies two directories, either of which may be absent, in `path`.
 bool join_directories(const char* outer, const char* inner, char* path, const char*& joined) {
   ByteWriter output(path, LPU_TEXT_SIZE);
@@ -119,10 +125,13 @@ boolean lpuresolve(const lpuparts* base, const lpuparts* reference, lpuparts* re
     result->scheme = base->scheme;
   }
   if (reference->host == nullptr) inherit_authority(*result, *base);
-  inherit(result->parameters, base->parameters);
-  inherit(result->query, base->query);
   inherit(result->fragment, base->fragment);
-  if (reference->fragment != nullptr) inherit(result->file_name, base->file_name);
+  // Another server is not to learn the rest.
+  if (is_on_same_server(*reference, *base)) {
+    inherit(result->parameters, base->parameters);
+    inherit(result->query, base->query);
+    if (reference->fragment != nullptr) inherit(result->file_name, base->file_name);
+  }
   result->rooted = base->rooted != 0 || reference->rooted != 0;
   return join_directories(reference->rooted != 0 ? nullptr : base->directory, reference->directory,
                           path, result->directory);

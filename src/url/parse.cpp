@@ -35,7 +35,7 @@ bool names_database(std::string_view text) {
 char* split_scheme(char* text, lpuparts& parts) {
   constexpr std::string_view kPrefix = "url:";
   while (ascii::starts_ignoring_case(text, kPrefix)) text += kPrefix.size();
-  if (text[std::strcspn(text, ":/")] != ':') return text;
+  if (text[std::strcspn(text, ":/;")] != ':') return text;
   parts.scheme = text;
   return cut_at(text, ':');
 }
@@ -58,7 +58,6 @@ void split_path(char* path, lpuparts& parts) {
 char* lpusplit(char* text, lpuparts& parts) {
   parts.fragment = cut_at(text, '#');
   parts.query = cut_at(text, '?');
-  parts.parameters = cut_at(text, ';');
   char* path = split_scheme(text, parts);
   char* authority = nullptr;
   parts.rooted = path[0] == '/';
@@ -68,7 +67,9 @@ char* lpusplit(char* text, lpuparts& parts) {
   } else if (parts.rooted != 0) {
     ++path;
   }
-  if (path != nullptr) split_path(path, parts);
+  if (path == nullptr) return authority;
+  parts.parameters = cut_at(path, ';');
+  split_path(path, parts);
   return authority;
 }
 
@@ -92,10 +93,13 @@ bool split_authority(char* authority, lpuparts& parts) {
   if (host[0] == '[') {
     before_port = cut_at(++host, ']');
     if (before_port == nullptr || std::strchr(host, ':') == nullptr) return false;
+    if (*before_port != ':' && *before_port != '\0') return false;
   }
   parts.host = host;
   parts.port_text = cut_at(before_port, ':');
   if (!read_port(text_of(parts.port_text), parts.port)) return false;
+  // With a second "@", readers differ in where the host begins.
+  if (std::strchr(host, '@') != nullptr) return false;
   return host[0] != '\0' || parts.scheme_number == LPU_SCHEME_FILE;
 }
 

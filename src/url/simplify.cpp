@@ -25,7 +25,7 @@ bool is_default_port(std::string_view url, std::string_view port) {
 
 // Normalises the authority of `url`. Returns its new end.
 char* lpucanon(const char* url, char* authority) {
-  char* end = authority + std::strcspn(authority, "/;?#");
+  char* end = authority + std::strcspn(authority, "/?#");
   char* at_sign = std::find(authority, end, '@');
   char* host = at_sign == end ? authority : at_sign + 1;
   char* colon = std::find(*host == '[' ? std::find(host, end, ']') : host, end, ':');

@@ -56,6 +56,9 @@ TEST(UrlParts, AreSplitAndComposedAgain) {
       {"ftp://[::1]:65535/x", "4 rooted host=::1 file=x port=65535"},
       {"https://h:", "8 rooted host=h"},
       {"HTTP://h/d/", "1 rooted host=h directory=d"},
+      {"http://127.0.0.1:80;@h/x;p",
+       "3 rooted user=127.0.0.1 password=80; host=h file=x parameters=p"},
+      {"a;b:c", "0 file=a parameters=b:c"},
       {"file:///x", "2 rooted host= file=x"},
       {"file:/x", "2 rooted file=x"},
       {"C:\\temp\\a b.txt", "2 file=C:\\temp\\a b.txt"},
@@ -78,9 +81,10 @@ TEST(UrlParts, AreSplitAndComposedAgain) {
 }
 
 TEST(UrlParts, MustBeWellFormed) {
-  for (const char* text : {"http://[1234]/", "http://[::1/", "http://@h/", "http:///x",
-                           "http://h:8a/", "http://h:65616/", "http://h:99999999999999999999/",
-                           "a b", "http://h/{", "/\xC3\xA4", "http://h/vlmdb/a\r\nb"}) {
+  for (const char* text : {"http://[1234]/", "http://[::1/", "http://[::1]h/", "http://a@b@h/",
+                           "http://h:80;/", "http://@h/", "http:///x", "http://h:8a/",
+                           "http://h:65616/", "http://h:99999999999999999999/", "a b", "http://h/{",
+                           "/\xC3\xA4", "http://h/vlmdb/a\r\nb"}) {
     EXPECT_FALSE(Parsed(text).valid) << text;
   }
   Parsed iri("http://h/a b/\xC3\xA4");
@@ -125,6 +129,9 @@ TEST(UrlResolving, InheritsCredentialsOnlyWithTheHost) {
   EXPECT_EQ(resolve(base, "../../c"), "http://u:p@h:81/../c?x");
   EXPECT_EQ(resolve(base, "//other/c?y"), "http://other/c?y");
   EXPECT_EQ(resolve(base, "http://v@other/c?y"), "http://v@other/c?y");
+  EXPECT_EQ(resolve("http://h:81/a/secret;p?x", "//other#f"), "http://other#f");
+  EXPECT_EQ(resolve("http://h:81/a/secret;p?x", "//h/c"), "http://h/c");
+  EXPECT_EQ(resolve("http://h:81/a/b;p?x", "//H:81/c"), "http://H:81/c;p?x");
   EXPECT_EQ(resolve(base, "vlmdb/t"), "vlmdb/t");
 }
 

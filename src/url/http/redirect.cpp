@@ -9,13 +9,15 @@ namespace {
 
 // The path of `location` as it is written: its parts do not tell "//f" from "/f".
 std::string_view written_path(std::string_view location, const ParsedUrl& parsed) {
-  std::string_view path = location.substr(0, location.find_first_of(";?#"));
+  std::string_view path = location.substr(0, location.find_first_of("?#"));
   if (const char* scheme = parsed.parts.scheme) {
     path.remove_prefix(scheme + text_of(scheme).size() + 1 - parsed.work);
   }
-  if (parsed.parts.host == nullptr) return path;
-  const size_t start = path.find('/', path.find("//") + 2);
-  return start == kNowhere ? "/" : path.substr(start);
+  if (parsed.parts.host != nullptr) {
+    const size_t start = path.find('/', path.find("//") + 2);
+    path = start == kNowhere ? "/" : path.substr(start);
+  }
+  return path.substr(0, path.find(';'));
 }
 
 // Gives `url`, which has the base's path, the one that `reference` names. Its texts go to `room`.
