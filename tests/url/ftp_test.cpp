@@ -1,10 +1,25 @@
+#include <dlfcn.h>
 #include <gmock/gmock.h>
+#include <netdb.h>
 
 #include <atomic>
 #include <map>
 
 #include "support/retrieval.h"
 #include "support/scripted_server.h"
+
+namespace {
+
+std::atomic<int> name_lookups = 0;
+
+}  // namespace
+
+int getaddrinfo(const char* host, const char* service, const addrinfo* hints, addrinfo** found) {
+  static const auto system =
+      reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  ++name_lookups;
+  return system(host, service, hints, found);
+}
 
 namespace tessel::test {
 namespace {
@@ -73,7 +88,9 @@ const Download kContent("con\r\ntent");
 
 TEST(Ftp, LogsInAndRetrievesInBinary) {
   FtpServer server;
+  name_lookups = 0;
   EXPECT_EQ(Retrieval("read_timeout", 20'000'000).get(server.url("u:p@")), kContent);
+  EXPECT_EQ(name_lookups, 1);  // a second one may lead elsewhere
   EXPECT_EQ(server.commands(), "USER u\r\nPASS p\r\nTYPE I\r\nEPSV\r\nRETR /d/f\r\n");
 }
 

@@ -79,6 +79,21 @@ bool connect_within(int socket, const sockaddr* address, ub4 timeout) {
          connect_socket(socket, address, timeout) && fcntl(socket, F_SETFL, flags) != -1;
 }
 
+// Returns the socket, now connected and waiting again, or closes it.
+int finish_opening(int socket, const sockaddr* address, ub4 timeout) {
+  const bool connected =
+      timeout == 0 ? connect_socket(socket, address, 0) : connect_within(socket, address, timeout);
+  return connected ? socket : abandon(socket);
+}
+
+void set_port(sockaddr_storage& address, ub2 port) {
+  if (address.ss_family == AF_INET) {
+    reinterpret_cast<sockaddr_in&>(address).sin_port = htons(port);
+  } else {
+    reinterpret_cast<sockaddr_in6&>(address).sin6_port = htons(port);
+  }
+}
+
 int name_result(int system_result) {
   switch (system_result) {
     case 0: return SLPU_NAME_OK;
@@ -93,6 +108,17 @@ int name_result(int system_result) {
 }
 
 }  // namespace
+
+int connect_to_peer_of(int connected, ub2 port, ub4 timeout) {
+  sockaddr_storage storage;
+  socklen_t size = sizeof storage;
+  auto* address = reinterpret_cast<sockaddr*>(&storage);
+  if (getpeername(connected, address, &size) != 0) return -1;
+  set_port(storage, port);
+  const int socket = ssOswSocket(storage.ss_family, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  return socket < 0 ? -1 : finish_opening(socket, address, timeout);
+}
+
 }  // namespace tessel::platform
 
 using namespace tessel;
@@ -110,10 +136,7 @@ int slputcpopen3(const char* host, ub2 port, int family, ub4 timeout) {
   sockaddr_storage storage;
   auto* address = reinterpret_cast<sockaddr*>(&storage);
   const int socket = slputcpsockaddr(host, port, family, 0, address);
-  if (socket < 0) return -1;
-  const bool connected =
-      timeout == 0 ? connect_socket(socket, address, 0) : connect_within(socket, address, timeout);
-  return connected ? socket : abandon(socket);
+  return socket < 0 ? -1 : finish_opening(socket, address, timeout);
 }
 
 int slputcplisten(ub2 port, void* address) {

@@ -84,14 +84,19 @@ short wait_for(int socket, short event, const Deadline& deadline) {
   return request.revents;
 }
 
+Received receive_first(int socket, MutableByteSpan buffer, const Deadline& deadline) {
+  const int flags = deadline.exists() ? MSG_DONTWAIT : 0;
+  const Received received = receive_once(socket, buffer, flags);
+  if (received.outcome != Received::kTimedOut || !deadline.exists()) return received;
+  return wait_for(socket, POLLIN, deadline) != 0 ? receive_once(socket, buffer, flags) : received;
+}
+
 Received receive(int socket, MutableByteSpan buffer, const Deadline& deadline) {
   if (buffer.empty()) return {Received::kEnd};
   const nanoseconds start = Deadline::now();
   Received received = receive_once(socket, buffer, waiting_flag(deadline));
   if (received.outcome == Received::kTimedOut && deadline.exists()) {
-    return wait_for(socket, POLLIN, deadline) != 0
-               ? receive_once(socket, buffer, waiting_flag(deadline))
-               : received;
+    return receive_first(socket, buffer, deadline);
   }
   if (received.outcome != Received::kBytes || received.count == buffer.size()) return received;
 

@@ -31,6 +31,10 @@ class Deadline {
 // The poll() events of a socket, once it has `event` or has failed; 0 when none came in time.
 short wait_for(int socket, short event, const Deadline& deadline);
 
+// As slputcpopen3(), but to another port of the host that `connected` leads to, whose name may by
+// now have another address.
+int connect_to_peer_of(int connected, ub2 port, ub4 timeout);
+
 struct Received {
   // After a time-out more may come. A failure is reported only once: what follows it looks like an
   // orderly end.
@@ -42,6 +46,9 @@ struct Received {
 
 // As slputcpread2().
 Received receive(int socket, MutableByteSpan buffer, const Deadline& deadline);
+
+// The same, but content with what comes first.
+Received receive_first(int socket, MutableByteSpan buffer, const Deadline& deadline);
 
 // Sends all of `bytes`, unless the peer takes none for `timeout` microseconds (0: for as long as
 // the socket itself waits). Returns how many were sent, or 0 for a failure.

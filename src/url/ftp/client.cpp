@@ -64,18 +64,15 @@ ub4 find_data_port(Control& control, ub2& port) {
   return result == LPU_OK && port == 0 ? ub4{LPU_ERROR_FTP_REFUSED} : result;
 }
 
-int connect(const lpucon& connection, const char* host, ub2 port) {
-  return slputcpopen3(host, port, SLPU_ANY_FAMILY, connection.context->open_timeout);
-}
-
 ub4 request_file(lpucon& connection, const lpuparts& url, Transfer& transfer) {
   Control& control = connection.ftp_control;
   ub2 port = 0;
   ub4 result = control.lpuftpcmd("TYPE", "I");
   if (result == LPU_OK) result = find_data_port(control, port);
   if (result != LPU_OK) return result;
-  // Always to the URL's host: a reply cannot send the client to a third party.
-  transfer.data = connect(connection, url.host, port);
+  // Neither a reply nor a name server can send the client to a third party.
+  transfer.data =
+      platform::connect_to_peer_of(transfer.control, port, connection.context->open_timeout);
   if (transfer.data == kNoSocket) return LPU_ERROR_CONNECT;
 
   char path[kPathSize];
@@ -97,7 +94,8 @@ ub4 start(lpucon& connection, const lpuparts& url, Transfer& transfer, ub8* erro
     if (has_line_break(text)) return LPU_ERROR_BAD_URL;
   }
 
-  transfer.control = connect(connection, url.host, url.port != 0 ? url.port : kFtpPort);
+  transfer.control = slputcpopen3(url.host, url.port != 0 ? url.port : kFtpPort, SLPU_ANY_FAMILY,
+                                  connection.context->open_timeout);
   if (transfer.control == kNoSocket) return LPU_ERROR_CONNECT;
   *error = 0;
   connection.ftp_control = Control(transfer.control, connection.context->read_timeout);
