@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 #include <span>
 
 #include "url/ftp/control.h"
@@ -48,8 +49,9 @@ struct Response {
   char status_text[129];
   int socket = kNoSocket;
   std::span<ub1> pending;  // body bytes that arrived with the header, in the transfer buffer
-  uint64_t outstanding;    // bytes that the header promised, and that are not yet delivered
-  bool is_broken;          // the body can no longer come to a proper end
+  // Of the length that the header gave; without one the body ends with the stream.
+  std::optional<uint64_t> bytes_left;
+  bool is_broken;  // the body can no longer come to a proper end
 };
 
 }  // namespace tessel::url

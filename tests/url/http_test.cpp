@@ -203,6 +203,26 @@ TEST(HttpResponse, CannotDrawItsHeaderOut) {
             Download(LPU_ERROR_RECEIVE));
 }
 
+TEST(HttpResponse, EndsAfterItsLengthThoughTheConnectionStaysOpen) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"200 OK\r\nContent-Length: 100", std::string(100, 'x')},
+      {"200 OK\r\nContent-Length: 0", ""},
+      {"204 None", ""}};
+  for (const auto& [header, body] : cases) {
+    for (const bool sends_body_later : {false, true}) {
+      const ScriptedServer server = answering([&](Peer& client) {
+        client.send("HTTP/1.0 " + header + "\r\n\r\n" + (sends_body_later ? "" : "xx"));
+        if (sends_body_later) usleep(10'000);
+        client.send(std::string(100, 'x') + "HTTP/1.0 200 ANOTHER");
+        client.stall();
+      });
+      for (const unsigned size : {64, 65536}) {
+        EXPECT_EQ(Retrieval().get(server.url("http"), "buffer_size", size), Download(body));
+      }
+    }
+  }
+}
+
 TEST(HttpResponse, IsNotCompleteAfterAStallOrAReset) {
   for (const auto mishap : {&Peer::stall, &Peer::abort}) {
     const ScriptedServer server = answering([&](Peer& client) {

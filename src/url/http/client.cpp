@@ -1,4 +1,4 @@
-// The HTTP/1.0 reader: one request a socket, whose end is the end of the body.
+// The HTTP/1.0 reader: one request a socket.
 #include <tesselcore/tcp.h>
 
 #include <cstring>
@@ -85,7 +85,7 @@ ub4 conclude(const ResponseHeader& header, char status_class, Response& response
     case '1': return LPU_ERROR_HTTP_INFORMATIONAL;
     case '2':
       if (header.has_coded_body()) return LPU_ERROR_HTTP_BAD_RESPONSE;
-      response.outstanding = header.promised_length();
+      response.bytes_left = header.body_length();
       return header.lpuhttphead(response);
     case '4':
       return header.status().starts_with("404") ? LPU_ERROR_HTTP_NOT_FOUND : LPU_ERROR_HTTP_CLIENT;
@@ -133,20 +133,23 @@ sb4 lpuhttpread(void* context, void* /*sid*/, void* /*state*/, ub1* buffer, size
                 size_t* length, ub1* at_end) {
   lpucon& connection = *static_cast<lpucon*>(context);
   Response& response = connection.response;
+  const uint64_t most = response.bytes_left.value_or(SIZE_MAX);
   std::span<ub1> block = std::exchange(response.pending, {});
-  if (block.empty()) {
+  block = block.first(std::min<uint64_t>(block.size(), most));
+  if (block.empty() && most != 0) {
+    const MutableByteSpan room(buffer, std::min<uint64_t>(size, most));
     const auto [outcome, count] = platform::receive(
-        response.socket, {buffer, size}, platform::Deadline(connection.context->read_timeout));
+        response.socket, room, platform::Deadline(connection.context->read_timeout));
     if (outcome == Received::kFailed) response.is_broken = true;
     const bool is_complete =
-        outcome == Received::kEnd && response.outstanding == 0 && !response.is_broken;
+        outcome == Received::kEnd && !response.bytes_left && !response.is_broken;
     if (outcome != Received::kBytes && !is_complete) {
       trace(connection, "lpuhttpread slputcpread2 failed");
       return LPU_ERROR_RECEIVE;
     }
     block = {buffer, count};
   }
-  response.outstanding -= std::min<uint64_t>(response.outstanding, block.size());
+  if (response.bytes_left) *response.bytes_left -= block.size();
   *data = block.data();
   *length = block.size();
   *at_end = block.empty();

@@ -24,7 +24,8 @@ ub4 ResponseHeader::receive_text(lpucon& connection) {
   trace(connection, "httpopen reading reply...");
   platform::Deadline deadline(connection.context->read_timeout);
   while (received.room() != 0) {
-    const auto [outcome, count] = platform::receive(connection.response.socket, buffer, deadline);
+    const auto [outcome, count] =
+        platform::receive_first(connection.response.socket, buffer, deadline);
     const bool has_ended = outcome == platform::Received::kEnd;
     trace(connection, "httpopen slputcpread2=%d",
           count != 0 || has_ended ? static_cast<int>(count) : -1);
@@ -83,10 +84,11 @@ bool ResponseHeader::has_coded_body() const {
   return !coding.empty() && !ascii::equal_ignoring_case(coding, "identity");
 }
 
-uint64_t ResponseHeader::promised_length() const {
+std::optional<uint64_t> ResponseHeader::body_length() const {
   if (status_.starts_with("204")) return 0;
   const std::string_view length = field("Content-Length").value_or("");
-  return is_all_digits(length) ? leading_digits(length).value : 0;
+  if (length.empty() || !is_all_digits(length)) return std::nullopt;
+  return leading_digits(length).value;
 }
 
 ub4 ResponseHeader::lpuhttphead(Response& response) const {

@@ -22,8 +22,7 @@ class ResponseHeader {
   // Whether the body comes in chunks or otherwise coded, which HTTP/1.0 has no word for.
   bool has_coded_body() const;
 
-  // The bytes that must follow; 0 when the header does not say.
-  uint64_t promised_length() const;
+  std::optional<uint64_t> body_length() const;
 
   // Copies the character set, if one is named, into the response.
   ub4 lpuhttphead(Response& response) const;
