@@ -161,12 +161,15 @@ class CaseConversion {
     });
   }
 
-  // The first letter or digit of each word in title case, the others in lower case.
+  // The first letter or digit of each word in title case, the others in lower case. Marks, soft
+  // hyphens and joiners are part of what they follow.
   ub4 title(const lxsortobj* sort) {
+    using enum locale::WordClass;
     bool in_word = false;
     return each([&](uint32_t value) {
       put_by_rules(sort, value, in_word ? LXU_CASE_LOWER : LXU_CASE_TITLE);
-      in_word = data_.is(value, LXU_CLASS_IDENTIFIER);
+      const locale::WordClass kind = data_.text_break_classes(value).word;
+      if (kind != kMark && kind != kJoiner) in_word = data_.is(value, LXU_CLASS_IDENTIFIER);
     });
   }
 

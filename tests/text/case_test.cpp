@@ -56,6 +56,19 @@ TEST(CaseOfTerminatedStrings, TakesNoMoreRoomThanATextLeftInDoubleByteMode) {
             "81 0E 45 41 00");
 }
 
+TEST(InitialCapitals, ALetterAfterAMarkIsInTheSameWord) {
+  for (const char* name : {"AL32UTF8", "UTF8", "AL16UTF16", "GB18030", "WINDOWS-1258"}) {
+    const SetLocale set(name);
+    const std::string source = set.encode("viê\u0323t nam");
+    for (const ub4 rules : {0U, ub4{LX_CASE_PLAIN}}) {
+      EXPECT_EQ(
+          set.decode(output_of(lxsCnvCase, set, source, LX_CASE_INITIAL_CAPITALS | rules | kRaw)),
+          "Viê\u0323t Nam")
+          << name;
+    }
+  }
+}
+
 TEST(CaseUtf8, OnlyTheShortCutNeverGrows) {
   for (const char* name : {"AL32UTF8", "UTF8"}) {
     const SetLocale set(name);

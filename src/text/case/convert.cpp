@@ -99,12 +99,12 @@ class CaseConverter {
 
   Step convert_one(ByteSpan character) {
     if (const ByteSpan run = switched_runs_.at(reader_); !run.empty()) {
-      words_.pass(charset_.class_of(character));
+      pass_word(character);
       return tally_.copy(run, reader_, writer_) ? Step::kDone : Step::kNoRoom;
     }
     const bool by_words = operation_ == LX_CASE_INITIAL_CAPITALS;
     const LetterCase to = by_words ? words_.current() : letter_case(operation_);
-    const bool changes = !by_words || words_.pass(charset_.class_of(character));
+    const bool changes = !by_words || pass_word(character);
     Character result = changes ? mapped(to, character) : Character(character);
 
     if (const lxspecial* row = uses_rows_ ? find_row(to, result, character) : nullptr) {
@@ -115,6 +115,11 @@ class CaseConverter {
     if (!tally_.put(writer_, result)) return Step::kNoRoom;
     take(character);
     return Step::kDone;
+  }
+
+  bool pass_word(ByteSpan character) {
+    return words_.pass(charset_.class_of(character),
+                       [&] { return charset_.to_unicode(character); });
   }
 
   Character mapped(LetterCase to, ByteSpan character) const {
@@ -187,7 +192,8 @@ size_t convert_bytes(void* out, size_t size, ByteSpan text, ub4 flags, const lxh
   WordCase words(kCasedClasses);
   for (const uint8_t byte : text) {
     const uint8_t* table = set.case_table(words.current());
-    *target++ = words.pass(set.class_of_byte(byte)) ? table[byte] : byte;
+    const auto unicode = [&] { return set.unicode_of_byte(byte); };
+    *target++ = words.pass(set.class_of_byte(byte), unicode) ? table[byte] : byte;
   }
   return text.size();
 }

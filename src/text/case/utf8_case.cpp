@@ -114,6 +114,7 @@ class NonGrowingCase {
   }
 
   uint16_t class_of(ByteSpan character) const { return tables_.class_of(standard(character)); }
+  uint32_t unicode_of(ByteSpan character) const { return tables_.to_unicode(standard(character)); }
 
   Character change(LetterCase to, ByteSpan character) const {
     Character changed = tables_.change_case(to, standard(character));
@@ -205,7 +206,8 @@ size_t convert_without_growing(const Charset& charset, ub4 operation, ByteSpan t
       return writer.size();
     }
     const LetterCase to = by_words ? words.current() : letter_case(operation);
-    const bool changes = !by_words || words.pass(rules.class_of(character));
+    const auto unicode = [&] { return rules.unicode_of(character); };
+    const bool changes = !by_words || words.pass(rules.class_of(character), unicode);
     if (!writer.put(changes ? rules.change(to, character) : Character(character))) {
       set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
       return writer.size();
