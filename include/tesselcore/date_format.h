@@ -125,10 +125,11 @@ enum {
   LDX_PARSE_LENIENT = 0x1,           /* separators may be missing; a failure returns -1 */
   LDX_PARSE_RETURN_ERROR = 0x2,      /* a failure returns its number */
   LDX_PARSE_MONTH_SUBSTITUTED = 0x4, /* from ldxpv(): another month element was tried */
-  LDX_PARSE_RETRY = 0x8,             /* try no wider year element after a failure */
+  LDX_PARSE_RETRY = 0x8,             /* make no second try with all four digits of a year */
   LDX_PARSE_SEPARATED = 0x10,        /* kept by the parser: a separator came before this element */
   LDX_PARSE_FRACTION = 0x20,         /* a decimal point and digits may stand for the next literal */
-  LDX_PARSE_SHORT_YEAR = 0x40        /* kept by the parser: a two-digit year was read */
+  LDX_PARSE_SHORT_YEAR = 0x40        /* for ldxpv(), without LDX_PARSE_RETRY: the next separator,
+                                        after a two-digit year, may not be missing */
 };
 
 /* The fields that a text did not give: year and month are the reference date's, the day is 1 and
@@ -216,9 +217,16 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  * The model must come from ldxsti(). `reference`, usually today, gives the year and month when the
  * text does not, and the leading digits of a short year. Without FX any punctuation matches any
  * other, blanks are skipped, and a text that fails is tried again leniently: separators and a
- * closing time part may be missing, a month may be a number or either name, and YY and RR may have
- * four digits. The error raised is that of the first try. 5 to 14 October 1582 become the 15th, and
- * a day beyond a month of the Persian or Hijrah calendar runs on into the next.
+ * closing time part may be missing, and a month may be a number or either name. Four digits by
+ * themselves are then the whole year, also for YY or RR. Where a text leaves out separators, its
+ * digits end with the date if the model has a separator there: "040207 0930" and "04022007 0930" by
+ * "DD.MM.RR HH24:MI". Others are shared out by the widths in the model; if that fails for YY or RR,
+ * there is one more try with four digits. Two digits for YYYY are a year of the first century. The
+ * error raised is that of the first try. 5 to 14 October 1582 become the 15th, and a day beyond a
+ * month of the Persian or Hijrah calendar runs on into the next.
+ *
+ * An offset from UTC is refused in place of minutes or seconds ("10:00-07"), but a minus is one of
+ * their separators if the text has it between hour and minutes, too: "10-05-07".
  *
  * DDD counts from 1 January in every calendar; where a calendar's year has such a day twice, it is
  * the first unless the text has the month or the day. After blanks a minus is the sign of a signed
@@ -271,10 +279,11 @@ ub4 ldxcdc(ldxctx* context, const char* text, sb4 length, const ldxfmt* model, u
 ub4 ldxsdd(ldxctx* context, const char* text, sb4 length, const ldxfmt* model);
 
 /* Reads the item at `*model` from a cursor whose text ends at `end`, and advances both. Stores the
- * element's code (0 for a literal or FX) and, unless `value` is NULL, its number or the number of
- * its name. It also reads the numbers that are for printing only, WW up to 52 and W up to 4; YEAR
- * gives LDX_ERROR_NOT_FOR_INPUT. Updates the LDX_PARSE_ `*mode`, by which it fails; returns 0 on
- * success. With a UTF-16 handle the text left may have 510 bytes as UTF-8. */
+ * element's code (0 for a literal or FX; a lenient reading may settle on another month or year)
+ * and, unless `value` is NULL, its number or the number of its name. It also reads the numbers that
+ * are for printing only, WW up to 52 and W up to 4; YEAR gives LDX_ERROR_NOT_FOR_INPUT. Updates the
+ * LDX_PARSE_ `*mode`, by which it fails; returns 0 on success. With a UTF-16 handle the text left
+ * may have 510 bytes as UTF-8. */
 sb4 ldxpv(ldxctx* context, struct lxmcur* cursor, const char* end, const ldxfmt** model, ub4* value,
           ub4* mode, ub4* code);
 

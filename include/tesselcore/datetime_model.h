@@ -270,11 +270,11 @@ sb4 LdiMatchString(const lxhnd* handle, lxglo* glo, const char* text, ub4 length
                    const LdiName* names, boolean is_ascii);
 
 /* Reads the token at `*model`, which must not be the end, from a cursor whose text ends at `end`,
- * and advances both. Stores the element's code (0 for a literal or FX) and, unless `value` is NULL,
- * its value. For TZD and TZR it only passes the blanks before them. A lenient reading takes a minus
- * for the separator, not for the sign of a number, unless just as many blanks as the separator has
- * stand before it: so it loses the sign after a padded name. For a UTF-16 handle, 1877 when the
- * text left has over 253 bytes as UTF-8. */
+ * and advances both. Stores the element's code (0 for a literal or FX; a lenient reading may settle
+ * on another month or year) and, unless `value` is NULL, its value. For TZD and TZR it only passes
+ * the blanks before them. A lenient reading takes a minus before a signed year for the separator,
+ * unless just as many blanks as the separator has stand before it: so it loses the sign after a
+ * padded name. For a UTF-16 handle, 1877 when the text left has over 253 bytes as UTF-8. */
 ub4 LdiGetFormatItem(const lxhnd* handle, lxglo* glo, struct lxmcur* cursor, const char* end,
                      const LdiFmt** model, ub4* state, sb4* value, ub4* code);
 

@@ -76,23 +76,29 @@ sb4 ldiisy(const LdiDate* value);
  * and a day beyond a month of the Persian or Hijrah calendar runs on into the next.
  *
  * Without FX, blanks are skipped, any punctuation matches any other or none, a closing time or zone
- * may be missing, a month may be a number or either name, and a text that fails is tried once more
- * with YY or RR as four digits, or YYYY as two. The error is then that of the second try. DDD
- * counts from 1 January in every calendar; where a calendar's year has such a day twice, it is the
- * first unless the text has the month or the day. AM and PM count only beside an hour. The suffixes
- * SP and TH are not read, nor names that look alike because the set lacks their letters ("???"),
- * nor a separator right before X, nor under FX the blanks that fill a name or stand for a plus
- * sign. Nor does HH25 read back the first hour of a day, which it prints as 24: "24:00" is read as
- * the end of the day, and "24:30" gives 1879.
+ * may be missing (but TZR only after a fraction), and a month may be a number or either name. Four
+ * digits by themselves are the whole year, also for YY or RR. Where a text leaves out separators,
+ * its digits end with the date if the model has a separator there: "040207 0930" and "04022007
+ * 0930" by "DD.MM.RR HH24:MI". Others are shared out by the widths in the model; if that fails for
+ * YY or RR, the text is tried once more with four digits, and the error is that of the second try.
+ * Otherwise two digits for YYYY are a year of the first century: "12-31-99" by "MM-DD-YYYY".
  *
- * Beware of a text that leaves something out before an offset or a signed year. A minus sign is
- * taken for a separator that is longer than the blanks before it or mixes them with punctuation:
- * "10:00-07" by "HH24:MI TZH" is seven hours east, and so is "10:00 -07" by "HH24:MI, TZH". The
- * model "HH24:MITZH" reads the sign rightly, with or without a blank before it. And an offset may
- * be read as the element that is left out: "10:00 -07" by "HH24:MI:SS TZH" is seven seconds past
- * ten. So may a fraction that the model lacks be read as an offset: there, "10:00:00.5" is five
- * hours east. An offset has one sign, before its hours: "+05:-30" gives 1875. TZH alone takes the
- * minutes of `session`. TZR reads up to the next blank, and drops what follows an offset there.
+ * DDD counts from 1 January in every calendar; where a calendar's year has such a day twice, it is
+ * the first unless the text has the month or the day. AM and PM count only beside an hour. The
+ * suffixes SP and TH are not read, nor names that look alike because the set lacks their letters
+ * ("???"), nor a separator right before X, nor under FX the blanks that fill a name or stand for a
+ * plus sign. Nor does HH25 read back the first hour of a day, which it prints as 24: "24:00" is
+ * read as the end of the day, and "24:30" gives 1879.
+ *
+ * A sign before digits is the offset's where the model has TZH or TZR, and may come before any part
+ * of the time but the hour: "10:00-07" and "10 -07:00" by "HH24:MI:SS TZH:TZM". But in a time that
+ * has a minus between hour and minutes it is a separator: "10-05-07". What else stands before an
+ * offset without a sign must be blanks or as in the model: "10:00:00.5" and "10:00 - 07:00" give
+ * 1861 by "HH24:MI:SS TZR". Where the model has no offset, one after the hour gives 1861, too.
+ * U+2212 is not read as a sign. An offset has one sign, before its hours: "+05:-30" gives 1875. TZH
+ * alone takes the minutes of `session`. TZR reads up to the next blank, and drops what follows an
+ * offset there. Before a signed year a minus is taken for a separator that is longer than the
+ * blanks before it: "MAY -2024" by "MON--SYYYY" is the year 2024.
  *
  * A local time that its region skips gives 1878. One that occurs twice is the later one; with TZD
  * it is the first that has the abbreviation, so the earlier where both have (Moscow in October

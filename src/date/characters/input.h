@@ -28,6 +28,12 @@ class TextInput {
   bool has_class(uint16_t any_of) const { return (class_ & any_of) != 0; }
   bool at_alphanumeric() const { return has_class(LX_CLASS_ALPHANUMERIC); }
   bool at_nul() const { return encoding_.at_nul(rest_); }
+  // '+' or '-' if a digit follows such a sign; else 0. U+2212 is a minus, too.
+  char sign_before_digit() const {
+    if (at_alphanumeric()) return 0;
+    const char sign = basic();
+    return sign == '+' || sign == '-' || sign == 0 ? confirm_sign(sign) : '\0';
+  }
 
   // Passes whole characters, and the shift bytes after them.
   void advance(size_t bytes) {
@@ -87,6 +93,7 @@ class TextInput {
 
  private:
   void find_character();
+  char confirm_sign(char basic_code) const;
 
   const Alphabet* alphabet_;
   text::AnyEncoding encoding_;

@@ -130,6 +130,7 @@ sb4 ldxpv(ldxctx* context, lxmcur* cursor, const char* end, const ldxfmt** model
   const auto read_from = [&](TextInput& input) {
     const TextInput start = input;
     ItemReader reader(input, nullptr, *mode, context->format_exact);
+    reader.take_minus_for_separator();
     ItemValue read;
     const Error error = read_item(reader, item, read);
     reader.give_back_spare_blanks(start);

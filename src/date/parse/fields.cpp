@@ -31,8 +31,6 @@ Error Reference::convert() {
 Error Fields::store_partial_year(int code, int32_t value) {
   if (const Error error = reference_.fetch()) return error;
   values_.year = whole_year(code, value, reference_.year());
-  has_short_year_ |= code == LDX_ELEMENT_YY || code == LDX_ELEMENT_RR ||
-                     values_.year != year_in_place(code, value, reference_.year());
   return kOk;
 }
 

@@ -41,9 +41,6 @@ class Fields {
   // Takes the value of an element that was read from `characters` characters.
   Error store(int code, int32_t value, size_t characters);
 
-  // Whether a two-digit year was given a century, so that reading four digits may be worth a try.
-  bool has_short_year() const { return has_short_year_; }
-
   // Completes the fields and checks them against each other.
   Error resolve();
   // After resolve(): the LDX_DEFAULTED_ bits, and the Gregorian date.
@@ -62,7 +59,6 @@ class Fields {
   lxglo& glo_;
   Reference& reference_;
   ElementValues values_;
-  bool has_short_year_ = false;
   bool is_gregorian_ = false;  // year, month and day have been converted
   ub4 defaulted_ = 0;
 };

@@ -37,28 +37,29 @@ Error ItemReader::match_quoted(TextInput literal) {
                                          : match_exactly(literal);
 }
 
-// Any characters but letters and digits stand for a separator, and so do the blanks passed.
-Error ItemReader::pass_separator_strictly(size_t characters, int kind) {
-  if (input_.at_alphanumeric()) {
-    return mismatch_if(blanks_ == 0 || (kind == LDX_LITERAL_PUNCTUATION && blanks_ < characters));
-  }
-  for (; characters > 0 && !input_.at_end(); --characters) {
-    if (input_.at_alphanumeric()) return LDX_ERROR_LITERAL_MISMATCH;
-    input_.step();
-  }
-  return kOk;
+size_t ItemReader::pass_signs(Item separator, size_t most) {
+  const Item next = separator.next_read();
+  const bool is_before_signed = !next.is_literal() && next.element().has(kSigned);
+  return pass_separator(input_, most, {input_.alphabet(), separator.text()}, is_before_signed);
 }
 
-Error ItemReader::pass_separator_leniently(size_t characters, size_t bytes) {
-  while (characters > 0 && !input_.at_end() && !input_.at_alphanumeric()) {
-    input_.step();
-    --characters;
+// The blanks passed stand for a separator, too.
+Error ItemReader::pass_separator_strictly(Item separator, size_t characters) {
+  if (input_.at_alphanumeric()) {
+    const bool needs_all = separator.kind() == LDX_LITERAL_PUNCTUATION;
+    return mismatch_if(blanks_ == 0 || (needs_all && blanks_ < characters));
   }
+  const size_t passed = pass_signs(separator, characters);
+  return mismatch_if(passed < characters && input_.at_alphanumeric());
+}
+
+Error ItemReader::pass_separator_leniently(Item separator, size_t characters) {
+  characters -= pass_signs(separator, characters);
   if (blanks_ != 0) return kOk;
   // Digits run on after a two-digit year: it may have four.
   const bool may_widen = (mode_ & LDX_PARSE_SHORT_YEAR) && !(mode_ & LDX_PARSE_RETRY);
   if (may_widen && characters > 0 && !input_.at_end()) return kNoMatch;
-  if (characters == bytes) mode_ &= ~LDX_PARSE_SEPARATED;
+  if (characters == separator.text().size()) mode_ &= ~LDX_PARSE_SEPARATED;
   return kOk;
 }
 
@@ -93,11 +94,22 @@ Error ItemReader::read_any_literal(Item item) {
       at_name_without_letter(input_)) {
     return kOk;
   }
-  return is_lenient() ? pass_separator_leniently(characters, item.text().size())
-                      : pass_separator_strictly(characters, item.kind());
+  return is_lenient() ? pass_separator_leniently(item, characters)
+                      : pass_separator_strictly(item, characters);
+}
+
+bool ItemReader::find_offset(int element) {
+  return !format_exact_ && offsets_.at_offset(input_, blanks_, element);
 }
 
 // Elements.
+
+// Of the years with four digits, only RRRR may have two.
+Error ItemReader::choose_year(Item item, int& code) {
+  code = elements_.element_for_year(item);
+  const bool is_cut = code == LDX_ELEMENT_YY && digits_of_year(item.code()) == 4;
+  return is_cut ? Error{LDX_ERROR_NUMBER_WIDTH} : kOk;
+}
 
 Error ItemReader::read_in_place_of_number(ItemValue& result) {
   if (result.code == LDX_ELEMENT_MM && is_lenient()) {

@@ -8,6 +8,7 @@
 
 #include "date/format/model.h"
 #include "date/parse/element_reader.h"
+#include "date/parse/offset_watch.h"
 
 namespace tessel::date {
 
@@ -56,6 +57,11 @@ class ItemReader {
     input_.skip(blanks_ - spare_blanks_);
   }
 
+  // See ElementReader and OffsetWatch.
+  bool may_have_full_year() const { return elements_.may_have_full_year(); }
+  void take_full_year() { elements_.take_full_year(); }
+  void take_minus_for_separator() { offsets_.take_minus_for_separator(); }
+
   // Makes a lenient MON try the abbreviations before the full names.
   void prefer_abbreviations() { prefers_abbreviations_ = true; }
 
@@ -63,13 +69,20 @@ class ItemReader {
   bool is_lenient() const { return (mode_ & LDX_PARSE_LENIENT) != 0; }
   ub2 calendar() const { return input_.alphabet().handle().calendar; }
 
+  // Whether the text goes on with an offset, which DATE does not have, in place of the element.
+  bool at_offset(int element) {
+    return !input_.at_alphanumeric() && is_minute_or_second(element) && find_offset(element);
+  }
+  bool find_offset(int element);
   Error read_any_literal(Item item);
   bool at_sign_before_digit(char sign) const;
   Error match_exactly(TextInput literal);
   Error match_quoted(TextInput literal);
-  Error pass_separator_strictly(size_t characters, int kind);
-  Error pass_separator_leniently(size_t characters, size_t bytes);
+  size_t pass_signs(Item separator, size_t most);
+  Error pass_separator_strictly(Item separator, size_t characters);
+  Error pass_separator_leniently(Item separator, size_t characters);
 
+  Error choose_year(Item item, int& code);
   Error read_number(Item item, ItemValue& result);
   bool needs_full_width(Item item, size_t characters) const;
   Error read_in_place_of_number(ItemValue& result);
@@ -79,6 +92,7 @@ class ItemReader {
 
   TextInput& input_;
   ElementReader elements_;
+  OffsetWatch offsets_;
   ub4& mode_;
   ub4& format_exact_;
   size_t blanks_ = 0;        // passed before the current item
@@ -103,6 +117,9 @@ inline bool ItemReader::begin(Item item) {
 
 inline Error ItemReader::read_literal(Item item) {
   if (is_lenient()) mode_ |= LDX_PARSE_SEPARATED;
+  const bool is_as_in_model =
+      same_bytes(text::prefix(item.text(), 1), text::prefix(input_.rest(), 1));
+  if (!is_as_in_model && at_offset(item.next().code())) return LDX_ERROR_LITERAL_MISMATCH;
   // Whatever rule applies to it, a lone sign takes one character that is no letter or digit.
   const bool is_lone_sign = item.text().size() == 1 && item.kind() == LDX_LITERAL_PUNCTUATION &&
                             !format_exact_ && blanks_ == 0 && !item.next().is_literal();
@@ -119,7 +136,11 @@ inline bool ItemReader::needs_full_width(Item item, size_t characters) const {
 }
 
 inline Error ItemReader::read_number(Item item, ItemValue& result) {
-  const Element& element = item.element();
+  if (at_offset(item.code())) return LDX_ERROR_NUMBER_EXPECTED;
+  if (is_lenient() && kYears.contains(item.code())) {
+    if (const Error error = choose_year(item, result.code)) return error;
+  }
+  const Element& element = kElements[result.code];
   const std::optional<Number> number =
       elements_.number(element.width - (element.has(kSigned) ? 1 : 0), element.has(kGrouped));
   if (!number) return read_in_place_of_number(result);

@@ -1,4 +1,4 @@
-// Literals that follow each other in a model, of DATE or of the date-time types.
+// How literals are matched in a lenient reading, by models of DATE and of the date-time types.
 #pragma once
 
 #include <tesselcore/date_format.h>
@@ -40,6 +40,23 @@ void pass_literal_of_whole_run(TextInput& input, Literal first) {
     if (!reader.literal({input.alphabet(), literal.text()})) return;
   }
   input = after_first;
+}
+
+// Passes at most `most` characters that stand for a separator, and so are neither letters nor
+// digits; returns how many. Before a signed number, those after the first end at its sign, unless
+// that is where `separator` has it.
+inline size_t pass_separator(TextInput& input, size_t most, TextInput separator,
+                             bool is_before_signed) {
+  size_t count = 0;
+  for (; count < most && !input.at_end() && !input.at_alphanumeric(); ++count) {
+    if (is_before_signed) {
+      const char sign = count != 0 ? input.sign_before_digit() : '\0';
+      if (sign != 0 && sign != separator.basic()) break;
+      separator.step();
+    }
+    input.step();
+  }
+  return count;
 }
 
 }  // namespace tessel::date

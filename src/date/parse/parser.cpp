@@ -31,79 +31,62 @@ bool is_time_part(Item item) {
   return true;
 }
 
-// The first YY or RR of the model, or null.
-const ldxfmt* find_short_year(const ldxfmt* model) {
-  for (Item item(model); !item.is_end(); item = item.next()) {
-    if (item.code() == LDX_ELEMENT_YY || item.code() == LDX_ELEMENT_RR) return item.position();
-  }
-  return nullptr;
-}
-
 }  // namespace
 
-// `widened` is an item to be read as its four-digit form, or null.
-[[gnu::flatten]] Parser::Outcome Parser::read_items(TextInput& input, Fields& fields, ub4 mode,
-                                                    const ldxfmt* widened) {
+[[gnu::flatten]] Error Parser::read_items(TextInput& input, Fields& fields, ub4 mode,
+                                          bool takes_full_year) {
   const bool lenient = (mode & LDX_PARSE_LENIENT) != 0;
   if (lenient) mode = (mode & ~LDX_PARSE_SHORT_YEAR) | LDX_PARSE_SEPARATED;
   context_.format_exact = 0;
   ItemReader reader(input, cache_, mode, context_.format_exact);
   if (prefers_abbreviations(alphabet_.handle())) reader.prefer_abbreviations();
+  if (takes_full_year) reader.take_full_year();
 
   for (Item item(model_); !item.is_end(); item = item.next()) {
     if (!input.at_end() && !reader.begin(item)) continue;
-    if (input.at_end())
-      return {lenient && is_time_part(item) ? kOk : Error{LDX_ERROR_TEXT_TOO_SHORT}};
+    if (input.at_end()) {
+      return lenient && is_time_part(item) ? kOk : Error{LDX_ERROR_TEXT_TOO_SHORT};
+    }
     Error error;
     if (item.is_literal()) {
       error = reader.read_literal(item);
     } else {
-      if (lenient && context_.format_exact) return {kNoMatch};
+      if (lenient && context_.format_exact) return kNoMatch;
       if (item.element().has(kOutputOnly)) continue;
-      const ldxfmt wider[] = {
-          item.code() == LDX_ELEMENT_YY ? ldxfmt{LDX_ELEMENT_YYYY} : ldxfmt{LDX_ELEMENT_RRRR},
-          item.modifier()};
-      const Item element = item.position() == widened ? Item(wider) : item;
       ItemValue read;
-      error = reader.read_element(element, read);
-      // A year of two digits is in the reference date's century, not in the first.
-      if (error == kOk && item.position() == widened && read.characters <= 2) error = kNoMatch;
+      error = reader.read_element(item, read);
       // The wildcards of LIKE are not taken for a missing number.
       if (error == LDX_ERROR_NUMBER_EXPECTED && at_wildcard(input))
         error = LDX_ERROR_LITERAL_MISMATCH;
       if (error == kOk) error = fields.store(read.code, read.value, read.characters);
-      if (fields.has_short_year()) mode |= LDX_PARSE_SHORT_YEAR;
+      if (lenient) may_have_full_year_ = reader.may_have_full_year();
     }
-    if (error == kOk) continue;
-    const bool may_retry = (mode & LDX_PARSE_SHORT_YEAR) && error != LDX_ERROR_ERA;
-    return {error, may_retry ? Retry::kWiderYearThenSame : Retry::kNone};
+    if (error != kOk) return error;
   }
-  return {kOk};
+  return kOk;
 }
 
-Parser::Outcome Parser::read(ub4 mode, const ldxfmt* widened, ldxdate& date) {
+Error Parser::read(ub4 mode, bool takes_full_year, ldxdate& date) {
   TextInput input(alphabet_, text_);
   Fields fields(alphabet_.handle(), alphabet_.glo(), reference_);
-  if (const Outcome outcome = read_items(input, fields, mode, widened); outcome.error)
-    return outcome;
-  if (const Error error = fields.resolve()) return {error};
+  may_have_full_year_ = false;
+  if (const Error error = read_items(input, fields, mode, takes_full_year)) return error;
+  if (const Error error = fields.resolve()) {
+    may_have_full_year_ = false;
+    return error;
+  }
   while (!context_.format_exact && (input.has_class(LX_CLASS_SPACE) || input.at_nul()))
     input.step();
-  if (!input.at_end()) return {LDX_ERROR_TEXT_LEFT_OVER, Retry::kWiderYear};
+  if (!input.at_end()) return LDX_ERROR_TEXT_LEFT_OVER;
+  may_have_full_year_ = false;
   defaulted_ = fields.defaulted();
-  return {fields.to_date(date)};
+  return fields.to_date(date);
 }
 
 Error Parser::parse(ub4 mode, ldxdate& date) {
-  const Outcome first = read(mode, nullptr, date);
-  const bool may_retry = (mode & LDX_PARSE_LENIENT) && !(mode & LDX_PARSE_RETRY);
-  if (!may_retry || first.retry == Retry::kNone || is_fatal(first.error)) return first.error;
-
-  mode |= LDX_PARSE_RETRY;
-  const ldxfmt* short_year = find_short_year(model_);
-  const Error error = short_year != nullptr ? read(mode, short_year, date).error : kNoMatch;
-  if (error == kOk || is_fatal(error) || first.retry == Retry::kWiderYear) return error;
-  return read(mode, nullptr, date).error;
+  const Error error = read(mode, false, date);
+  const bool may_retry = may_have_full_year_ && !(mode & LDX_PARSE_RETRY) && !is_fatal(error);
+  return may_retry ? read(mode, true, date) : error;
 }
 
 Error Parser::parse(ldxdate& date) {

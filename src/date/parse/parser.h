@@ -1,9 +1,9 @@
 // Text to DATE, in any language, character set and calendar.
 //
 // A strict pass wants a separator wherever the model has one, of any punctuation. Only a text that
-// fails it gets the lenient pass, in which separators and a closing time part may be missing; that
-// pass may in turn read a two-digit year element as a four-digit one, once. So a text is read at
-// most four times.
+// fails it gets the lenient pass, in which separators and a closing time part may be missing. Where
+// such a text could also have a year of the other width, and fails without, it is read once more.
+// So a text is read at most three times.
 #pragma once
 
 #include "date/parse/fields.h"
@@ -37,16 +37,8 @@ class Parser {
   ub4 defaulted() const { return defaulted_; }
 
  private:
-  // What is worth trying after a lenient reading has failed.
-  enum class Retry { kNone, kWiderYear, kWiderYearThenSame };
-
-  struct Outcome {
-    Error error;
-    Retry retry = Retry::kNone;
-  };
-
-  Outcome read(ub4 mode, const ldxfmt* widened, ldxdate& date);
-  Outcome read_items(TextInput& input, Fields& fields, ub4 mode, const ldxfmt* widened);
+  Error read(ub4 mode, bool takes_full_year, ldxdate& date);
+  Error read_items(TextInput& input, Fields& fields, ub4 mode, bool takes_full_year);
 
   ldxctx& context_;
   const Alphabet& alphabet_;
@@ -54,6 +46,7 @@ class Parser {
   ByteSpan text_;
   const ldxfmt* model_;
   Reference reference_;
+  bool may_have_full_year_ = false;  // after a failure: whether the text might fit with that
   ub4 defaulted_ = 0;
 };
 

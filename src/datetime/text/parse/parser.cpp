@@ -1,6 +1,6 @@
 // The general parser. A pass walks the model and the text side by side and never goes back more
-// than a token. A lenient pass that fails in a way that a year of the other width would explain is
-// followed by one more, with that year element read as its other form.
+// than a token. Where a text without separators could also have a year of the other width, a pass
+// that fails is followed by one more, with that year.
 #include "datetime/text/parse/parser.h"
 
 #include "datetime/text/fixed/fixed_text.h"
@@ -8,12 +8,6 @@
 
 namespace tessel::datetime {
 namespace {
-
-// One element of the model that is read as another.
-struct Rewrite {
-  const LdiFmt* position = nullptr;
-  int code = LDI_ELEMENT_END;
-};
 
 const LdiFmt* find_element(const LdiFmt* model, int code) {
   for (Token token(model); !token.is_end(); token = token.next()) {
@@ -54,6 +48,17 @@ bool may_be_left_out(Token token) {
   return true;
 }
 
+// The zone after the token and what else of a time a text may lack before an offset, or the end.
+Token find_zone_after_time(Token token) {
+  constexpr ElementSet kAfterHour =
+      kRadixOrFraction | kMeridians | ElementSet{LDI_ELEMENT_MI, LDI_ELEMENT_SS};
+  const auto may_be_absent = [&](Token part) {
+    return part.is_literal() ? part.kind() != LDI_LITERAL_QUOTED : kAfterHour.contains(part.code());
+  };
+  while (!token.is_end() && may_be_absent(token)) token = token.next();
+  return token;
+}
+
 // "-5:30", "+05:30" or "5" under TZR. Whatever follows the minutes is dropped.
 Status read_offset_word(ZoneFields& zone) {
   FixedReader word(byte_span(zone.region));
@@ -89,14 +94,20 @@ class Pass {
         reader_(input_, state_, names),
         fields_(alphabet.handle(), request) {}
 
-  Status run(Rewrite rewrite, LdiDate& value);
-  // After a failure: how another pass might succeed, if at all.
-  Rewrite remedy() const { return remedy_; }
+  Status run(LdiDate& value);
+  // After a failure: whether another pass might succeed; and what to ask of it.
+  bool may_have_full_year() const { return may_have_full_year_; }
+  void take_full_year() { reader_.take_full_year(); }
 
  private:
-  Status read_tokens(Rewrite rewrite);
+  Status read_tokens();
+  // Returns `status`. No other year would mend a zone that is refused.
+  Status does_not_fit(Status status) {
+    may_have_full_year_ = reader_.may_have_full_year() && status != LDX_ERROR_ZONE;
+    return status;
+  }
+  Status skip_to_offset(Token& token);
   Status end_early(Token rest);
-  Status read_literal(Token token);
   Status read_element(int code, Token token);
   Status read_number(int code, uint8_t modifier, NumberReading& number);
   bool is_separator(Token radix) const;
@@ -107,48 +118,28 @@ class Pass {
   Status read_region_element(Token token);
   void copy_zone_word(char* target, size_t limit);
 
-  // These return `status`, having noted the remedy.
-  Status try_reading(int code, int as, Status status);
-  Status try_wider_year(Status status);
-  Status after_short_year(Status status) {
-    return has_short_year_ ? try_wider_year(status) : status;
-  }
-
   const ParseRequest& request_;
   const LdiFmt* model_;
   date::TextInput input_;
   ub4 state_ = LDI_PARSE_LENIENT;
   TokenReader reader_;
   Fields fields_;
-  bool has_short_year_ = false;  // YY or RR has been read
-  Rewrite remedy_;
+  bool may_have_full_year_ = false;
 };
-
-Status Pass::try_reading(int code, int as, Status status) {
-  if (reader_.is_lenient() && has_date(request_.type) && remedy_.position == nullptr) {
-    remedy_ = {find_element(model_, code), as};
-  }
-  return status;
-}
-
-Status Pass::try_wider_year(Status status) {
-  try_reading(LDI_ELEMENT_YY, LDI_ELEMENT_YYYY, status);
-  return try_reading(LDI_ELEMENT_RR, LDI_ELEMENT_RRRR, status);
-}
 
 // ---- The walk -----------------------------------------------------------------------------------
 
-Status Pass::run(Rewrite rewrite, LdiDate& value) {
-  if (const Status status = read_tokens(rewrite)) return status;
+Status Pass::run(LdiDate& value) {
+  if (const Status status = read_tokens()) return does_not_fit(status);
   if (const Status status = fields_.resolve()) return status;
   while (reader_.is_lenient() && !input_.at_end() &&
          (input_.has_class(LX_CLASS_SPACE) || input_.at_nul())) {
     input_.step();
   }
-  return input_.at_end() ? fields_.build(value) : try_wider_year(LDX_ERROR_TEXT_LEFT_OVER);
+  return input_.at_end() ? fields_.build(value) : does_not_fit(LDX_ERROR_TEXT_LEFT_OVER);
 }
 
-Status Pass::read_tokens(Rewrite rewrite) {
+Status Pass::read_tokens() {
   for (Token token(model_); !token.is_end(); token = token.next()) {
     if (token.code() == LDI_ELEMENT_FX) {
       state_ ^= LDI_PARSE_LENIENT;
@@ -157,28 +148,34 @@ Status Pass::read_tokens(Rewrite rewrite) {
     }
     reader_.begin();
     if (input_.at_end()) return end_early(token);
+    if (!input_.at_alphanumeric() && !reader_.at_literal(token)) {
+      if (const Status status = skip_to_offset(token)) return status;
+    }
     if (token.is_literal()) {
-      if (const Status status = read_literal(token)) return status;
+      if (!reader_.read_literal(token, TokenReader::SignAfter::kEnoughBlanks))
+        return LDX_ERROR_LITERAL_MISMATCH;
       continue;
     }
-    const int code = token.position() == rewrite.position ? rewrite.code : token.code();
-    if (const Status status = read_element(code, token)) return status;
+    if (const Status status = read_element(reader_.element_for(token), token)) return status;
     state_ &= ~LDI_PARSE_UNSEPARATED;
   }
   return 0;
 }
 
-Status Pass::end_early(Token rest) {
-  if (reader_.is_lenient() && may_be_left_out(rest)) return 0;
-  return try_reading(LDI_ELEMENT_YYYY, LDI_ELEMENT_YY, LDX_ERROR_TEXT_TOO_SHORT);
+// Where the text has an offset before the model does.
+Status Pass::skip_to_offset(Token& token) {
+  const int element = token.is_literal() ? token.next().code() : token.code();
+  const bool lacks_number = reader_.at_offset(token);
+  const bool lacks_rest = (kRadixOrFraction | kMeridians).contains(element) &&
+                          reader_.is_lenient() && input_.sign_before_digit() != 0;
+  if (!lacks_number && !lacks_rest) return 0;
+  const Token zone = find_zone_after_time(token);
+  if (begins_zone(zone)) token = zone;
+  return lacks_number && !begins_zone(zone) ? LDX_ERROR_LITERAL_MISMATCH : 0;
 }
 
-Status Pass::read_literal(Token token) {
-  switch (reader_.read_literal(token, TokenReader::SignAfter::kEnoughBlanks)) {
-    case TokenReader::Match::kYes: return 0;
-    case TokenReader::Match::kWildcard: return after_short_year(LDX_ERROR_LITERAL_MISMATCH);
-    default: return LDX_ERROR_LITERAL_MISMATCH;
-  }
+Status Pass::end_early(Token rest) {
+  return reader_.is_lenient() && may_be_left_out(rest) ? 0 : LDX_ERROR_TEXT_TOO_SHORT;
 }
 
 // `code` may stand in for that of the token.
@@ -195,7 +192,6 @@ Status Pass::read_element(int code, Token token) {
     return status;
   NumberReading number;
   if (const Status status = read_number(code, token.modifier(), number)) return status;
-  has_short_year_ |= code == LDI_ELEMENT_YY || code == LDI_ELEMENT_RR;
   return fields_.store(code, number.value, number.characters());
 }
 
@@ -206,16 +202,13 @@ Status Pass::read_number(int code, uint8_t modifier, NumberReading& number) {
   number = reader_.read_number(element);
   if (code == LDI_ELEMENT_MM && number.characters() == 0 && reader_.is_lenient()) {
     const std::optional<int> month = read_either_month_name(false);
-    if (!month) return after_short_year(LDX_ERROR_MONTH);
+    if (!month) return LDX_ERROR_MONTH;
     number.value = *month;
   } else if (number.digits == 0 && !input_.at_end()) {
-    if (is_missing_year(code, number)) return LDX_ERROR_YEAR;
-    const bool is_lone_sign = number.signs != 0;
-    return is_lone_sign ? Status{LDX_ERROR_NUMBER_EXPECTED}
-                        : after_short_year(LDX_ERROR_NUMBER_EXPECTED);
+    return is_missing_year(code, number) ? LDX_ERROR_YEAR : LDX_ERROR_NUMBER_EXPECTED;
   }
   if (reader_.has_wrong_width(code, element, modifier, number)) return LDX_ERROR_NUMBER_WIDTH;
-  return reader_.is_in_range(code, element, number.value) ? 0 : after_short_year(element.error);
+  return reader_.is_in_range(code, element, number.value) ? 0 : element.error;
 }
 
 // Whether what looks like a decimal character is the literal after a fraction that is absent, as in
@@ -245,7 +238,7 @@ Status Pass::read_fraction(int code, Token token) {
   } else if (const Status status = read_number(code, token.modifier(), number)) {
     return status;
   } else if (reader_.runs_into_offset(token)) {
-    return after_short_year(LDI_ERROR_FRACTION);
+    return LDI_ERROR_FRACTION;
   }
   const Digits digits = {static_cast<uint32_t>(number.value), number.digits};
   return fields_.store(code, static_cast<int32_t>(digits.nanoseconds()), number.digits);
@@ -268,11 +261,7 @@ Status Pass::read_name(int code) {
       is_month_name && reader_.is_lenient()
           ? read_either_month_name(code == LDI_ELEMENT_MON && date::prefers_abbreviations(handle))
           : reader_.read_name(code);
-  if (value) return fields_.store(code, *value, 0);
-
-  const bool is_dotted = code == LDI_ELEMENT_AM_DOTTED || code == LDI_ELEMENT_AD_DOTTED;
-  const bool is_final = is_dotted && date::has_dotted_names(handle);
-  return is_final ? error_of_name(code) : after_short_year(error_of_name(code));
+  return value ? fields_.store(code, *value, 0) : error_of_name(code);
 }
 
 // ---- Zones --------------------------------------------------------------------------------------
@@ -318,7 +307,7 @@ Status Pass::read_region_element(Token token) {
     const bool is_for_region = is_offset && find_element(token.position(), LDI_ELEMENT_TZR);
     return is_for_region ? Status{LDX_ERROR_ZONE} : 0;
   }
-  if (!has_zone(request_.type)) return after_short_year(LDX_ERROR_UNKNOWN_ELEMENT);
+  if (!has_zone(request_.type)) return LDX_ERROR_UNKNOWN_ELEMENT;
   if (zone.has_offset()) return 0;
   copy_zone_word(zone.region, kLongestRegionName);
   return read_offset_word(zone);
@@ -331,9 +320,11 @@ Status parse_text(const lxhnd& handle, const ParseRequest& request, ByteSpan tex
   if (!is_date_time_type(request.type)) return LDI_ERROR_TYPE;
   const date::Alphabet alphabet(handle, request.glo);
   Pass first(alphabet, request, text, model, names);
-  const Status status = first.run({}, value);
-  if (first.remedy().position == nullptr) return status;
-  return Pass(alphabet, request, text, model, names).run(first.remedy(), value);
+  const Status status = first.run(value);
+  if (status == 0 || !first.may_have_full_year()) return status;
+  Pass second(alphabet, request, text, model, names);
+  second.take_full_year();
+  return second.run(value);
 }
 
 }  // namespace tessel::datetime

@@ -17,7 +17,9 @@ class CursorReader {
         alphabet_(handle, glo),
         input_(alphabet_, text_, cursor.shifted != 0),
         state_(state),
-        reader_(input_, state, nullptr) {}
+        reader_(input_, state, nullptr) {
+    reader_.take_minus_for_separator();
+  }
   CursorReader(const CursorReader&) = delete;
   CursorReader& operator=(const CursorReader&) = delete;
   ~CursorReader() {
@@ -52,18 +54,19 @@ Status CursorReader::read_token(Token token, int& code, sb4& value) {
   }
   state_ &= ~LDI_PARSE_NEGATIVE;
   reader_.begin();
+  if (reader_.at_offset(token)) return LDX_ERROR_LITERAL_MISMATCH;
   if (token.is_literal()) {
-    const auto match = reader_.read_literal(token, TokenReader::SignAfter::kAsManyBlanks);
+    const bool matches = reader_.read_literal(token, TokenReader::SignAfter::kAsManyBlanks);
     reader_.give_back_spare_blanks();
-    return match == TokenReader::Match::kYes ? 0 : LDX_ERROR_LITERAL_MISMATCH;
+    return matches ? 0 : LDX_ERROR_LITERAL_MISMATCH;
   }
-  code = token.code();
+  code = reader_.element_for(token);
   if (kRegionElements.contains(code)) return 0;
 
   if (kFractions.contains(code) && !input_.at_end() && reader_.lacks_fraction(token)) {
     state_ |= LDI_PARSE_NO_FRACTION;
   }
-  Status status = read_element(code, token.element(), token.modifier(), value);
+  Status status = read_element(code, Ldifcd[code], token.modifier(), value);
   if (kRadixOrFraction.contains(code) && reader_.has(LDI_PARSE_NO_FRACTION)) {
     reader_.give_back_blanks();
     if (code == LDI_ELEMENT_FF) state_ &= ~LDI_PARSE_NO_FRACTION;

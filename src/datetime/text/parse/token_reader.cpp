@@ -18,7 +18,7 @@ namespace {
 bool is_before_offset(Token fraction) {
   Token next = fraction.next();
   while (next.is_literal() && next.kind() != LDI_LITERAL_QUOTED) next = next.next();
-  return next.code() == LDI_ELEMENT_TZH || next.code() == LDI_ELEMENT_TZR;
+  return begins_zone(next);
 }
 
 }  // namespace
@@ -34,54 +34,72 @@ void TokenReader::begin() {
 
 // ---- Literals -----------------------------------------------------------------------------------
 
-TokenReader::Match TokenReader::read_literal(Token token, SignAfter rule) {
-  if (is_lenient() && input_.at_end()) return Match::kYes;
+bool TokenReader::read_literal(Token token, SignAfter rule) {
+  if (is_lenient() && input_.at_end()) return true;
   if (is_lenient() && token.kind() != LDI_LITERAL_QUOTED) return pass_separator(token, rule);
   if (token.text().empty()) {
     spare_blanks_ = blanks_;
-    return Match::kYes;
+    return true;
   }
   const date::TextInput start = input_;
-  if (elements_.literal({input_.alphabet(), token.text()})) return Match::kYes;
+  if (elements_.literal({input_.alphabet(), token.text()})) return true;
   input_ = start;
-  return Match::kNo;
+  return false;
 }
 
 // A separator stands for up to as many characters that are neither letters nor digits.
-TokenReader::Match TokenReader::pass_separator(Token token, SignAfter rule) {
+bool TokenReader::pass_separator(Token token, SignAfter rule) {
   const date::TextInput separator(input_.alphabet(), token.text());
   const size_t length = date::TextInput(separator).skip(SIZE_MAX);
   const Token next = token.next();
   const LdiAttributes& element_read = Ldifcd[token.next_read().code()];
   const char first = input_.basic();
 
-  if (first == '-' && has_attribute(element_read, LDI_ATTRIBUTE_SIGNED) &&
+  if (first == '-' && has_attribute(element_read, LDI_ATTRIBUTE_SIGNED) && !begins_zone(next) &&
       input_.next().has_class(LX_CLASS_DIGIT)) {
     if (rule == SignAfter::kEnoughBlanks ? blanks_ < length : blanks_ != length) input_.step();
-    return Match::kYes;
+    return true;
   }
   // The wildcards of LIKE are not taken for more of a blank separator.
   if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 && !next.is_literal() &&
       (first == '%' || first == '_')) {
-    return Match::kWildcard;
+    return false;
   }
   if (token.kind() == LDI_LITERAL_BLANKS && blanks_ > 0 &&
       has_attribute(element_read, LDI_ATTRIBUTE_TEXT) && date::at_name_without_letter(input_)) {
-    return Match::kYes;
+    return true;
   }
   if (next.is_literal()) {
     spare_blanks_ = date::blanks_left_by(token, length, blanks_);
     date::pass_literal_of_whole_run(input_, token);
   }
-  if (next.is_literal() || next.code() == LDI_ELEMENT_X) return Match::kYes;
+  if (next.is_literal() || next.code() == LDI_ELEMENT_X) return true;
   if (length == 1 && separator.basic() == '.' && first != '.' && kFractions.contains(next.code())) {
     state_ |= LDI_PARSE_NO_FRACTION;
     give_back_blanks();
-    return Match::kYes;
+    return true;
   }
   if (blanks_ == 0 && input_.at_alphanumeric()) state_ |= LDI_PARSE_UNSEPARATED;
-  for (size_t count = 0; count < length && !input_.at_alphanumeric(); ++count) input_.step();
-  return Match::kYes;
+  const bool is_signed = has_attribute(element_read, LDI_ATTRIBUTE_SIGNED);
+  if (!begins_zone(next)) {
+    date::pass_separator(input_, length, separator, is_signed);
+    return true;
+  }
+  return pass_separator_before_zone(token.text(), length);
+}
+
+// A sign before digits is the offset's. What comes after another sign is none: the digits of a
+// fraction, or an offset whose own sign is apart.
+bool TokenReader::pass_separator_before_zone(ByteSpan separator, size_t length) {
+  const ByteSpan start = input_.rest();
+  for (size_t count = 0; count < length && !input_.at_alphanumeric(); ++count) {
+    if (input_.sign_before_digit() != 0) return true;
+    input_.step();
+  }
+  const ByteSpan passed = start.first(start.size() - input_.rest().size());
+  date::TextInput ahead = input_;
+  ahead.skip_blanks();
+  return passed.empty() || same_bytes(passed, separator) || !ahead.has_class(LX_CLASS_DIGIT);
 }
 
 // ---- Numbers ------------------------------------------------------------------------------------
@@ -103,12 +121,8 @@ bool TokenReader::at_literal(Token token) const {
 bool TokenReader::lacks_fraction(Token fraction) const {
   if (has(LDI_PARSE_NO_FRACTION)) return true;
   if (!is_lenient() || input_.has_class(LX_CLASS_DIGIT)) return false;
-  const char sign = input_.basic();
-  if ((sign != '+' && sign != '-') || blanks_ != 0) return true;
-  // A minus would be taken for the separator before the offset: better that it be refused.
-  if (sign == '+' && is_before_offset(fraction)) return true;
-  const Token next = fraction.next();
-  return kZoneElements.contains(next.code()) || at_literal(next);
+  const bool has_sign = input_.sign_before_digit() != 0;
+  return !has_sign || blanks_ != 0 || is_before_offset(fraction) || at_literal(fraction.next());
 }
 
 bool TokenReader::runs_into_offset(Token fraction) const {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "date/parse/element_reader.h"
+#include "date/parse/offset_watch.h"
 #include "datetime/text/model/token.h"
 #include "datetime/types.h"
 
@@ -45,6 +46,13 @@ class TokenReader {
     input_.skip(blanks_ - spare_blanks_);
   }
 
+  // Whether the text goes on with an offset in place of minutes or seconds: those of the token, or
+  // those after that separator.
+  bool at_offset(Token token) {
+    const int element = token.is_literal() ? token.next().code() : token.code();
+    return is_lenient() && date::is_minute_or_second(element) && !at_literal(token) &&
+           offsets_.at_offset(input_, blanks_, element);
+  }
   // Whether the input begins as the literal does.
   bool at_literal(Token token) const;
   // Also where no digit follows the decimal character: that is how ".FF" prints with precision 0. A
@@ -57,8 +65,17 @@ class TokenReader {
   // A minus sign between a separator and a signed number is the number's own when the blanks passed
   // have stood for the separator: for just that, or for at least that.
   enum class SignAfter { kAsManyBlanks, kEnoughBlanks };
-  enum class Match { kYes, kNo, kWildcard };
-  Match read_literal(Token token, SignAfter rule);
+  bool read_literal(Token token, SignAfter rule);
+
+  // The element to read for one of the model, which differs for some years.
+  int element_for(Token token) {
+    const bool is_year = is_lenient() && date::kYears.contains(token.code());
+    return is_year ? elements_.element_for_year(token) : token.code();
+  }
+  // See date::ElementReader and date::OffsetWatch.
+  bool may_have_full_year() const { return elements_.may_have_full_year(); }
+  void take_full_year() { elements_.take_full_year(); }
+  void take_minus_for_separator() { offsets_.take_minus_for_separator(); }
 
   // Passes the decimal character, or notes that no fraction follows.
   Status read_radix();
@@ -76,16 +93,23 @@ class TokenReader {
 
  private:
   const lxhnd& handle() const { return input_.alphabet().handle(); }
-  Match pass_separator(Token token, SignAfter rule);
+  bool pass_separator(Token token, SignAfter rule);
+  bool pass_separator_before_zone(ByteSpan separator, size_t length);
 
   date::TextInput& input_;
   date::TextInput before_blanks_;
   ub4& state_;
   const date::NameCache* names_;
   date::ElementReader elements_;
+  date::OffsetWatch offsets_;
   size_t blanks_ = 0;        // passed before the current token
   size_t spare_blanks_ = 0;  // passed already, but left for the next token
 };
+
+// Whether an offset may stand for the token.
+inline bool begins_zone(Token token) {
+  return token.code() == LDI_ELEMENT_TZH || token.code() == LDI_ELEMENT_TZR;
+}
 
 // For a name that is not known.
 inline Status error_of_name(int code) {
