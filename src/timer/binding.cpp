@@ -5,6 +5,7 @@
 // among those that live; and ending one waits for the calls that have got so far.
 #include <tesselcore/process.h>
 #include <tesselcore/signals.h>
+#include <tesselcore/threads.h>
 #include <tesselcore/timers.h>
 
 #include <atomic>
@@ -75,13 +76,19 @@ void end_call(Call& call) {
   call.binding = nullptr;
 }
 
+// If this thread has a lock that the callbacks may want, the alarm comes again.
+ub4 ring(int signal, ltmctx* context, const Call& call) {
+  if (sslss_async_call_cnt_ != 0) return sltmarm(nullptr, context, call.binding, 1);
+  return sltmdf(signal, context);
+}
+
 // Another signal's handler may jump away at any moment, and must not leave the call listed. Nor may
 // a jump that restores no mask, as longjmp() does not, keep later alarms out.
 void on_alarm(int signal, void* context) {
   Call call;
   const auto run = [&] {
     const bool is_bound = begin_call(call, context);
-    const ub4 status = is_bound ? sltmdf(signal, static_cast<ltmctx*>(context)) : 0;
+    const ub4 status = is_bound ? ring(signal, static_cast<ltmctx*>(context), call) : 0;
     end_call(call);
     return status;
   };

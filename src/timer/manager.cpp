@@ -9,6 +9,8 @@
 #include "platform/signals/table.h"
 #include "platform/signals/timers.h"
 #include "platform/system/clock.h"
+#include "platform/threads/deferral.h"
+#include "platform/threads/guards.h"
 #include "platform/threads/jump_watch.h"
 #include "timer/pool.h"
 
@@ -18,9 +20,17 @@ namespace {
 constexpr ub4 kDefaultBlockSize = 10;
 constexpr ub4 kLargest = INT32_MAX;  // of a block size, and of a delay
 
+// Makes managers, and adds pools to them.
+constinit pthread_mutex_t making = PTHREAD_MUTEX_INITIALIZER;
+
+// Another thread may just be making it.
+std::atomic_ref<ltmmanager*> manager_of(const ltmctx* context) {
+  return std::atomic_ref(const_cast<ltmctx*>(context)->manager);
+}
+
 ub4 check(const ltmctx* context, bool has_arguments = true) {
   if (context == nullptr || !has_arguments) return LTM_ERROR_BAD_ARGUMENT;
-  return context->manager == nullptr ? LTM_ERROR_NO_MANAGER : 0;
+  return manager_of(context) == nullptr ? LTM_ERROR_NO_MANAGER : 0;
 }
 
 ub4 ensure_manager(ltmctx* context) { return ltmini(context, kDefaultBlockSize, 0); }
@@ -34,13 +44,13 @@ ub4 read_clock(int64_t& now) {
   return platform::read_centiseconds(now) ? 0 : ub4{LTM_ERROR_NO_CLOCK};
 }
 
-// The alarm may run callbacks in any thread, at any moment, and these may work on polled pools too.
-// The signal layer's lock keeps that apart from `work`: no handler interrupts its holder. In
-// return, `work` may not take memory, set the alarm or call a callback.
+// Threads take turns at a pool's lists. An alarm that rings in the thread which has them sees the
+// mark that it leaves, and comes again later, as its callbacks may want them too. In return, `work`
+// may not take memory, set the alarm or call a callback.
 template <typename Work>
-auto with_lists(Work work) {
-  if (!sltmena()) return work();
-  const platform::LayerLock lock;
+auto with_lists(const ltmpool& pool, Work work) {
+  const platform::DeferredSignals deferred;
+  const platform::LockGuard lock(pool.mutex);
   return work();
 }
 
@@ -51,7 +61,7 @@ ub4 follow_head(ltmpool& pool) {
     int64_t now;
     if (const ub4 status = read_clock(now)) return status;
     const ub4 changes = pool.alarm_changes;
-    const ub4 delay = with_lists([&]() -> ub4 {
+    const ub4 delay = with_lists(pool, [&]() -> ub4 {
       const ltmtimer* head = pool.armed.first();
       return head == nullptr ? 0 : std::clamp<int64_t>(head->expiry - now, 1, kLargest);
     });
@@ -69,13 +79,13 @@ ub4 follow_head(ltmpool& pool) {
 template <typename Change>
 ub4 change_lists(ltmpool& pool, Change change) {
   if (pool.binding == nullptr) {
-    with_lists(change);
+    with_lists(pool, change);
     return 0;
   }
   const sigset_t signals = platform::deferrable_signals();
   sigset_t callers_mask;
   ssltssigmask(nullptr, SIG_BLOCK, &signals, &callers_mask);
-  const bool alarm_follows = with_lists([&] { return change() && !pool.busy_runs.any(); });
+  const bool alarm_follows = with_lists(pool, [&] { return change() && !pool.busy_runs.any(); });
   if (alarm_follows) ++pool.alarm_changes;
   const ub4 status = alarm_follows ? follow_head(pool) : 0;
   ssltssigmask(nullptr, SIG_SETMASK, &callers_mask, nullptr);
@@ -131,7 +141,7 @@ ub4 cancel(ltmpool& pool, Selection for_each) {
 template <typename Selection>
 ub4 cancel_and_free(ltmpool& pool, Selection for_each) {
   if (const ub4 status = cancel(pool, for_each)) return status;
-  with_lists([&] { for_each([&](ltmtimer& timer) { pool.free(timer); }); });
+  with_lists(pool, [&] { for_each([&](ltmtimer& timer) { pool.free(timer); }); });
   return 0;
 }
 
@@ -162,7 +172,7 @@ class Run {
     for (;;) {
       int64_t now;
       if (const ub4 status = read_clock(now)) {
-        with_lists([&] { stop(); });
+        with_lists(pool_, [&] { stop(); });
         return status;
       }
       ltmtimer* timer = nullptr;
@@ -201,7 +211,7 @@ class Run {
   // A callback is jumping out. The alarm will start another run for the timers that remain.
   void give_up() {
     if (!busy_ || context_->manager == nullptr) return;
-    with_lists([&] { stop(); });
+    with_lists(pool_, [&] { stop(); });
     // The jump may cut the signal's dispatch short, before it has started the system's timer again.
     // Setting our alarm does not do that when another handler's is due first. Nor may that timer
     // run when no alarm is left: the manager may be ending, and its handler be gone.
@@ -232,15 +242,20 @@ using namespace tessel::timer;
 
 ub4 ltmini(ltmctx* context, ub4 block_size, ub4 flags) {
   if (context == nullptr || block_size == 0 || block_size > kLargest) return LTM_ERROR_BAD_ARGUMENT;
-  if (context->manager != nullptr) return 0;
+  if (manager_of(context) != nullptr) return 0;
+  const platform::LockGuard lock(making);
+  if (manager_of(context) != nullptr) return 0;
   Owned<ltmmanager> manager = make_owned<ltmmanager>();
   ltmpool* pool = manager ? add_pool(*manager, block_size) : nullptr;
   if (pool == nullptr) return LTM_ERROR_OUT_OF_MEMORY;
-  context->manager = manager.release();
-  if ((flags & LTM_POLLED) != 0) return 0;
   SlosPayload report;
-  const ub4 status = sltmini(&report, context, &pool->binding);
-  if (status != 0) ltmdei(context);
+  const ub4 status = (flags & LTM_POLLED) != 0 ? 0 : sltmini(&report, context, &pool->binding);
+  if (status == 0) {
+    manager_of(context) = manager.release();
+  } else {
+    sltmdei(&report, context, pool->binding);
+    destroy(pool);
+  }
   return status;
 }
 
@@ -248,7 +263,7 @@ ub4 ltmdei(ltmctx* context) {
   if (const ub4 status = check(context)) return status;
   ltmpool& first = pool_or_first(context);
   // A run in another thread, which is waited for, might otherwise never come to its end.
-  with_lists([&] { return first.is_ending = true; });
+  with_lists(first, [&] { first.is_ending = true; });
   SlosPayload report;
   sltmdei(&report, context, first.binding);
   for (ltmpool& pool : context->manager->pools) destroy(&pool);
@@ -259,6 +274,7 @@ ub4 ltmdei(ltmctx* context) {
 ub4 ltmnpl(ltmctx* context, sb4 block_size, ltmpool** pool) {
   if (pool == nullptr || block_size <= 0) return LTM_ERROR_BAD_ARGUMENT;
   if (const ub4 status = ensure_manager(context)) return status;
+  const platform::LockGuard lock(making);
   *pool = add_pool(*context->manager, block_size);
   return *pool == nullptr ? LTM_ERROR_OUT_OF_MEMORY : 0;
 }
@@ -273,10 +289,10 @@ ub4 ltmntp(ltmctx* context, ltmpool* pool, ltmcallback callback, void* argument,
   const bool has_arguments = pool != nullptr && callback != nullptr && timer != nullptr;
   if (const ub4 status = check(context, has_arguments)) return status;
   const auto take = [&] { return pool->take(callback, argument, group); };
-  while ((*timer = with_lists(take)) == nullptr) {
+  while ((*timer = with_lists(*pool, take)) == nullptr) {
     Block* block = pool->make_block();
     if (block == nullptr) return LTM_ERROR_OUT_OF_MEMORY;
-    with_lists([&] { pool->add(*block); });
+    with_lists(*pool, [&] { pool->add(*block); });
   }
   return 0;
 }
@@ -319,7 +335,7 @@ ub4 ltmnxp(ltmctx* context, ltmpool* pool, ub4* time_left, ltmtimer** timer) {
   const ltmpool& chosen = pool_or_first(context, pool);
   int64_t now;
   if (const ub4 status = read_clock(now)) return status;
-  with_lists([&] {
+  with_lists(chosen, [&] {
     *timer = chosen.armed.first();
     *time_left = time_left_of(*timer, now);
   });
@@ -330,7 +346,7 @@ ub4 ltmtxp(ltmctx* context, const ltmtimer* timer, ub4* time_left) {
   if (const ub4 status = check(context, timer != nullptr && time_left != nullptr)) return status;
   int64_t now;
   if (const ub4 status = read_clock(now)) return status;
-  *time_left = with_lists([&] { return time_left_of(timer, now); });
+  *time_left = with_lists(timer->pool(), [&] { return time_left_of(timer, now); });
   return 0;
 }
 

@@ -2,6 +2,7 @@
 // armed ones in a list by expiry. Nothing here knows of the alarm signal.
 #pragma once
 
+#include <pthread.h>
 #include <tesselcore/timers.h>
 
 #include <atomic>
@@ -57,8 +58,9 @@ struct ltmtimer {
 
 struct ltmpool {
   uint32_t block_size;
-  sltmbinding* binding = nullptr;  // null: polled
-  bool is_ending = false;          // then no further callback begins
+  mutable pthread_mutex_t mutex = PTHREAD_MUTEX_INITIALIZER;  // of the lists, and all that follows
+  sltmbinding* binding = nullptr;                             // null: polled
+  bool is_ending = false;                                     // then no further callback begins
   uint32_t free_timers = 0;
   // Runs that have found a timer due, and not yet come to one that is not.
   tessel::timer::Ongoing busy_runs;

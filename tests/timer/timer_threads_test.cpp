@@ -24,6 +24,42 @@ bool reaches(const std::atomic<size_t>& count, size_t wanted) {
   return count >= wanted;
 }
 
+// In the end they make the first timers of contexts that have no manager yet.
+TEST_IN_FRESH_PROCESS(TimersAndThreads, ManyMayWorkOnOnePolledPool) {
+  const auto count = [](ltmctx*, void* calls, ltmtimer*, ub4, ub4) {
+    ++*static_cast<std::atomic<size_t>*>(calls);
+  };
+  constexpr size_t kRounds = 2000;
+  std::atomic<size_t> calls = 0;
+  ltmctx context = {};
+  ltmini(&context, 10, LTM_POLLED);
+  std::vector<ltmctx> contexts(50);
+  const auto work = [&] {
+    ltmpool* pool;
+    EXPECT_EQ(ltmnpl(&context, 10, &pool), 0);
+    for (size_t round = 0; round < kRounds; ++round) {
+      ltmtimer* timers[3];
+      for (ltmtimer*& timer : timers) ltmntm(&context, count, &calls, 1, &timer);
+      for (ltmtimer* timer : timers) ltmstm(&context, timer, 1000);
+      ltmdrv(&context, nullptr, nullptr);
+      for (ltmtimer* timer : timers) ltmftm(&context, timer);
+    }
+    for (ltmctx& unmade : contexts) {
+      ltmtimer* first;
+      EXPECT_EQ(ltmntm(&unmade, count, &calls, 0, &first), 0);
+    }
+  };
+  std::vector<std::thread> threads;
+  for (int number = 0; number < 4; ++number) threads.emplace_back(work);
+  for (std::thread& thread : threads) thread.join();
+  ub4 time_left;
+  ltmtimer* armed;
+  ltmnxp(&context, nullptr, &time_left, &armed);
+  EXPECT_EQ(armed, nullptr);
+  ltmdei(&context);
+  for (ltmctx& made : contexts) ltmdei(&made);
+}
+
 TEST(TimersAndThreads, MayBeCancelledInOneWhileTheAlarmRunsThemInAnother) {
   static std::atomic<size_t> calls;
   const auto count = [](ltmctx*, void*, ltmtimer*, ub4, ub4) { ++calls; };
