@@ -54,16 +54,19 @@ Series even_series(View x) { return taylor(x, 0); }
 Series odd_series(View x) { return taylor(x, 1); }
 
 // The same angle from -pi to pi. The modulo is only as exact as a product, so of an angle with more
-// digits before the point than a NUMBER has it leaves the rounding error, some 38 digits shorter.
+// digits before the point than a NUMBER has it leaves the rounding error, some 38 digits shorter:
+// four passes are enough. What is still too large then was no NUMBER.
 Number reduce_angle(View x) {
+  constexpr int kMostPasses = 8;
   const Number turn = kTwo * kPi;
   Number angle = abs(x);
-  do {
+  for (int pass = 0; pass < kMostPasses; ++pass) {
     angle = angle % turn;
     if (angle.view().is_infinite()) return {};
     if (abs(angle) > kPi) angle = angle.view().negative() ? angle + turn : angle - turn;
-  } while (abs(angle) > kPi);
-  return x.negative() ? -angle : angle;
+    if (!(abs(angle) > kPi)) return x.negative() ? -angle : angle;
+  }
+  return {};
 }
 
 Number tangent(View x) {
@@ -107,9 +110,10 @@ Number hyperbolic_tangent(View x) {
   return within_one(odd_series(x).hyperbolic() / even_series(x).hyperbolic());
 }
 
-// ln(1 + u) for a tiny u.
+// ln(1 + u) for a tiny u. Bytes that are no NUMBER may give another; there is no sum then.
 Number log_near_one(View u) {
   constexpr int kNegligibleExponent = -21;
+  if (u.exponent() >= 0) return Number(u);
   Number sum(u);
   Number power = u * u;
   for (int64_t n = 2; power.view().exponent() > kNegligibleExponent; n += 2) {

@@ -140,6 +140,18 @@ TEST(Functions, OutsideTheirDomains) {
   EXPECT_EQ(lnxatn2(*lnxqgtzero(), 0, *lnxqgtzero(), 0, nullptr, nullptr), LNX_FAILED);
 }
 
+TEST(Functions, ReturnForBytesThatAreNoNumber) {
+  for (const char* hex : {"C1 01", "BF 01 01", "2F D6 29 46 F5 0F FB 71", "FF FF FF"}) {
+    const std::string bytes = from_hex(hex);
+    NumberResult result;
+    lnxln(bytes_of(bytes), bytes.size(), result.data(), &result.length);
+    lnxbex(bytes_of(bytes), bytes.size(), *lnxqgtten(), 0, result.data(), &result.length);
+    for (uint32_t function = LNX_COS; function <= LNX_EXP; ++function) {
+      lnxqtra(bytes_of(bytes), bytes.size(), result.data(), &result.length, function);
+    }
+  }
+}
+
 template <typename Real>
 std::string from_real(Real value) {
   NumberResult result;
