@@ -1,10 +1,24 @@
+#include <sys/syscall.h>
 #include <sys/time.h>
+#include <tesselcore/locks.h>
 #include <tesselcore/process.h>
 
+#include <atomic>
 #include <csignal>
 
 #include "signal_fixtures.h"
 #include "support/exact_buffer.h"
+
+namespace {
+std::atomic<time_t> set_forward_by = 0;  // seconds
+}  // namespace
+
+// The library's time of day, which a test may set.
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+  const long result = syscall(SYS_clock_gettime, clock, time);
+  if (clock == CLOCK_REALTIME) time->tv_sec += set_forward_by;
+  return static_cast<int>(result);
+}
 
 namespace tessel::test {
 namespace {
@@ -26,6 +40,25 @@ TEST_IN_FRESH_PROCESS(Clock, CountsFromAThreadsFirstReading) {
   EXPECT_EQ(slept, 30'000u);
   EXPECT_GE(sltrgcs(&payload), 3u);
   std::thread([&] { EXPECT_EQ(sltrgcs(&payload), 0u); }).join();
+}
+
+// As when it is set back while they wait.
+TEST(TimedWaits, EndInTimeWhenTheTimeOfDayIsAnother) {
+  sltsmx mutex;
+  sltspc condition;
+  sltsmxi(nullptr, &mutex);
+  sltspcinit(nullptr, &condition);
+  sltsmna(nullptr, &mutex);
+  set_forward_by = 3600;
+  EXPECT_EQ(sltspctimewait(nullptr, &condition, &mutex, 5), SLTS_TIMED_OUT);
+  std::thread([&] {
+    SlosError error;
+    EXPECT_EQ(sltsmnta(&error, nullptr, &mutex, 5), SLTS_TIMED_OUT);
+  }).join();
+  set_forward_by = 0;
+  sltsmnr(nullptr, &mutex);
+  sltspcdestroy(nullptr, &condition);
+  sltsmxd(nullptr, &mutex);
 }
 
 TEST_IN_FRESH_PROCESS(Sleep, ASignalCutsItShort) {

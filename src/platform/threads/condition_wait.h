@@ -2,6 +2,7 @@
 // or a signal handler jump out of it; the lock then goes on without that thread.
 #pragma once
 
+#include "platform/threads/deadline.h"
 #include "platform/threads/jump_watch.h"
 
 namespace tessel::platform {
@@ -15,8 +16,9 @@ template <typename Withdraw>
 int wait_on(pthread_cond_t& condition, pthread_mutex_t& mutex, const timespec* deadline,
             Withdraw withdraw) {
   const auto wait = [&] {
-    return deadline == nullptr ? pthread_cond_wait(&condition, &mutex)
-                               : pthread_cond_timedwait(&condition, &mutex, deadline);
+    return deadline == nullptr
+               ? pthread_cond_wait(&condition, &mutex)
+               : pthread_cond_clockwait(&condition, &mutex, kDeadlineClock, deadline);
   };
   return watch_for_jumps(wait, [&] {
     pthread_mutex_lock(&mutex);  // the C library has mostly done so, and this changes nothing

@@ -1,4 +1,4 @@
-// The ends of timed waits.
+// The ends of timed waits, on the steady clock: the wall clock may be set meanwhile.
 #pragma once
 
 #include <tesselcore/threads.h>
@@ -7,13 +7,17 @@
 #include <ctime>
 #include <optional>
 
+#include "platform/system/clock.h"
+
 namespace tessel::platform {
 
-// A moment on the real-time clock; nothing, with errno set, when the clock cannot be read.
+inline constexpr clockid_t kDeadlineClock = CLOCK_MONOTONIC;
+
+// Nothing, with errno set, when the clock cannot be read.
 inline std::optional<timespec> deadline_after(uint64_t milliseconds) {
   constexpr long kNanosecondsPerSecond = 1'000'000'000;
   timespec time;
-  if (clock_gettime(CLOCK_REALTIME, &time) != 0) return std::nullopt;
+  if (!read_steady_clock(time)) return std::nullopt;
   const long nanoseconds = time.tv_nsec + static_cast<long>(milliseconds % 1000) * 1'000'000;
   time.tv_sec += static_cast<time_t>(milliseconds / 1000) + nanoseconds / kNanosecondsPerSecond;
   time.tv_nsec = nanoseconds % kNanosecondsPerSecond;

@@ -73,7 +73,7 @@ int sltsmnta(SlosError* error, sltsctx*, sltsmx* mutex, ub8 milliseconds) {
     slosOtherInfo(error, "Real Time Get failed");
     return SLTS_FAILED;
   }
-  const int failure = pthread_mutex_timedlock(mutex->mutex, &*deadline);
+  const int failure = pthread_mutex_clocklock(mutex->mutex, kDeadlineClock, &*deadline);
   if (failure == 0) return 0;
   slosFillErr(error, SLOS_THREAD_SERVICE, failure, "pthread_mutex_timedlock", "sltsmnta_2");
   slosOtherInfo(error, is_timeout(failure) ? "Lock Acquire Timed-out" : "Lock Acquire Failed");

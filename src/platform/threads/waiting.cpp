@@ -42,7 +42,8 @@ int sltspcwait(sltsctx*, sltspc* condition, sltsmx* mutex) {
 int sltspctimewait(sltsctx*, sltspc* condition, sltsmx* mutex, ub4 milliseconds) {
   const std::optional<timespec> deadline = deadline_after(milliseconds);
   if (!deadline) return SLTS_FAILED;
-  const int failure = pthread_cond_timedwait(&(*condition)->native, mutex->mutex, &*deadline);
+  const int failure =
+      pthread_cond_clockwait(&(*condition)->native, mutex->mutex, kDeadlineClock, &*deadline);
   return is_timeout(failure) ? SLTS_TIMED_OUT : -failure;
 }
 
