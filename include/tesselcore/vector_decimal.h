@@ -250,7 +250,8 @@ sb4 ldsbvset_updminmax(const ldsbctx* context, ldsbv* vector, size_t start, size
  * A writer keeps the elements before `start`, which need the same scale and class, and drops those
  * after its own. `prec` may be LDSB_PREC_ANY. Integers have `width` bytes or, given `widths`, each
  * its own; they are stored as they are, and one that is too wide loses its high bytes. They must
- * not lie in the vector's own buffer. */
+ * not lie in the vector's own buffer. The pointer of a skipped integer may be NULL: it becomes 0.
+ */
 
 sb4 ldsbvset_ints(const ldsbctx* context, ldsbv* vector, sb4 scale, sb4 prec, size_t start,
                   size_t count, const void* integers, size_t width, const ldsbvopt* options);

@@ -389,6 +389,16 @@ TEST(Integers, GoThroughPointersAndRepeatFromAConstant) {
             0);
   EXPECT_THAT(vector.values(), ElementsAre(-1, 300));
   EXPECT_EQ(vector->prec, LDSB_PREC_16);
+  const ub1 second = 0x2;
+  const ldsbvopt options = {.skipbv = &second};
+  const void* const with_null[] = {&wide, nullptr};
+  const ub2 own_widths[] = {8, 8};
+  for (const ub2* chosen : {own_widths, static_cast<const ub2*>(nullptr)}) {
+    EXPECT_EQ(
+        ldsbvset_pints(context(), vector, 0, LDSB_PREC_ANY, 0, 2, with_null, chosen, 8, &options),
+        0);
+    EXPECT_THAT(vector.values(), ElementsAre(300, 0));
+  }
 
   ldsbv constant;
   EXPECT_EQ(ldsbvinit_son(context(), &constant, LDSB_SCALE_ANY, LDSB_PREC_ANY,

@@ -62,7 +62,9 @@ sb4 ldsbcopy_gatherop(size_t count, const void* first, const void* second, void*
   const Elements<const void*> pointers(first);
   return with_class(record->precres, [&]<typename Out>(Out) {
     return for_each_pointer(count, second, record->prec1, [&](size_t i, ub4 prec) {
-      store_element(result, i, static_cast<Out>(load_widened(pointers[i], prec)));
+      const void* element = pointers[i];
+      const Int192 value = element != nullptr ? load_widened(element, prec) : Int192();
+      store_element(result, i, static_cast<Out>(value));
     });
   });
 }
