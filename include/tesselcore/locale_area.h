@@ -188,7 +188,8 @@ lxlfn* lxldini(lxlfn* table);
  * With `share` set, this is the process's shared list, loaded only if there is none yet, and the
  * caller holds a reference. `table` must outlive the list; its members must not jump out.
  * `*error` is LX_STATUS_OK, LX_STATUS_BUILT_IN_DATA (only AMERICAN_AMERICA.US7ASCII is known) or,
- * with a null result, LX_STATUS_OUT_OF_MEMORY or LX_STATUS_LOAD_FAILED (no descriptor is free). */
+ * with a null result, LX_STATUS_OUT_OF_MEMORY or LX_STATUS_LOAD_FAILED (no descriptor is free).
+ * Built-in data stays shared until its last reference goes: the next call looks for files again. */
 lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error);
 
 /* Prepares `glo` for `list` and `table`. A null table is the shared or the default one. A null list

@@ -125,6 +125,28 @@ TEST(BuiltInData, ServesWhenThereIsNoBootFile) {
   EXPECT_EQ(item_of(handle, LX_ITEM_DATE_FORMAT, area.glo()), "DD-MON-YY");
 }
 
+TEST(BuiltInData, IsReportedToAllWhoShareItUntilTheFilesAreBack) {
+  const auto bind_to_shared_list = [](lxglo& glo) {
+    ub4 error = 0;
+    lxinitc(&glo, lxlinit(nullptr, 1, &error), nullptr, 0);
+    return error;
+  };
+  lxglo first;
+  lxglo second;
+  {
+    const DataFolder folder;
+    folder.remove("lx1boot");
+    EXPECT_EQ(bind_to_shared_list(first), LX_STATUS_BUILT_IN_DATA);
+    EXPECT_EQ(bind_to_shared_list(second), LX_STATUS_BUILT_IN_DATA);
+    lxglo borrowing;
+    lxinitc(&borrowing, nullptr, nullptr, 0);
+    EXPECT_EQ(borrowing.lxgloloc.lxlocerr, LX_STATUS_BUILT_IN_DATA);
+  }
+  for (lxglo* glo : {&first, &second}) lxlterm(glo);
+  EXPECT_EQ(bind_to_shared_list(first), LX_STATUS_OK);
+  lxlterm(&first);
+}
+
 TEST(BuiltInData, TheDefaultListServesAHandleOfTheRealOne) {
   PrivateArea files;
   const lxhnd* handle = files.build("GERMAN_SWITZERLAND.WINDOWS-1252");

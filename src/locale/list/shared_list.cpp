@@ -13,6 +13,7 @@ struct SharedList {
   lxlobl* list = nullptr;
   lxlfn* table = nullptr;
   size_t references = 0;
+  ub4 status = LX_STATUS_OK;  // it is repeated to all who share a list of built-in data
 };
 
 SharedList& shared_list() { return state_of_run_mode<SharedList>(); }
@@ -43,14 +44,15 @@ void start_area(lxglo& glo, lxlfn* table) {
 
 lxlobl* open_list(lxlfn& table, bool share, bool libraries_were_sought, ub4& error) {
   const GlobalLock lock;
-  error = LX_STATUS_OK;
   SharedList& shared = shared_list();
   if (share && shared.references > 0) {
     ++shared.references;
+    error = shared.status;
     return shared.list;
   }
+  error = LX_STATUS_OK;
   lxlobl* list = make_list(table, libraries_were_sought, error);
-  if (share && list != nullptr) shared = {list, &table, 1};
+  if (share && list != nullptr) shared = {list, &table, 1, error};
   return list;
 }
 
@@ -81,7 +83,9 @@ void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {
   // A list that is shared already can be freed only through the table that made it.
   const bool keeps_list = shared.list != nullptr && (list == nullptr || list == shared.list);
   if (save && !keeps_list) shared.table = table;
+  if (list == nullptr && shared.list != nullptr) set_status(*glo, shared.status);
   if (save && list != nullptr) {
+    if (list != shared.list) shared.status = LX_STATUS_OK;
     shared.list = list;
     if (shared.references == 0) shared.references = 1;
   }
