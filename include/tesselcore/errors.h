@@ -5,10 +5,11 @@
  *   lemrec(errors, facility, 12, LEM_SEVERITY_ERROR, LSFTXTP, "tea", LSFEND);
  *   lemgem(errors, 1, text, sizeof text);          // "ORD-00012: no more tea"
  *
- * Each thread has its own stack of records; <tesselcore/error_environment.h> explains positions,
- * marks and barriers. Given a NULL context or facility, an operation does nothing and returns its
- * failure value. The manager records its own failures under the facility LEM: always in the context
- * that lpminit() starts, and in one of the caller's while the `active` flag of its handle is 1. */
+ * Each thread has its own stack of records, which stay until they are read or cleared;
+ * <tesselcore/error_environment.h> explains positions, marks and barriers. Given a NULL context or
+ * facility, an operation does nothing and returns its failure value. The manager records its own
+ * failures under the facility LEM: always in the context that lpminit() starts, and in one of the
+ * caller's while the `active` flag of its handle is 1. */
 #ifndef TESSELCORE_ERRORS_H
 #define TESSELCORE_ERRORS_H
 

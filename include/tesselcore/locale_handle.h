@@ -5,7 +5,9 @@
  *   lxhlmod(&handle, "BINARY_CI", 9, LX_ITEM_SORT, 0, 0, &glo);
  *
  * A handle owns nothing and may be copied. It names objects by slot, so it is valid for as long as
- * the object list of its area is. */
+ * the object list of its area is. Calls that take no area use the one that the handle was built
+ * for: it must stay alive and in place, and threads may share a handle only for calls to which each
+ * gives an area of its own. */
 #ifndef TESSELCORE_LOCALE_HANDLE_H
 #define TESSELCORE_LOCALE_HANDLE_H
 

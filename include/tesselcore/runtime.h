@@ -66,7 +66,8 @@ typedef struct lpmctx {
   lfislot* files;
   void* meta_block;
   /* Failures of heaps, packages, files and hash tables that work on this handle are recorded as
-   * errors only while this is 1. It is 0 in the handle that lpminit() returns. */
+   * errors, for the host to read or clear, only while this is 1. It is 0 in the handle that
+   * lpminit() returns. */
   ub1 active;
   ub1 owns_memory_handle;
   struct lwemenv* error_environment;

@@ -158,9 +158,9 @@ int sslssunreghdlr(SlosPayload* payload, int signal, ub4 id);
 int sslssalck(SlosPayload* payload, ub4 id, const SslssInterval* interval);
 
 /* Unless `threaded` is 0, turns the layer threaded and starts the signal thread, which also puts
- * back, every `poll_milliseconds`, what a foreign sigaction() displaced. It handles SIGSEGV, SIGBUS
- * and SIGILL itself, so a host installs its own handlers for these before. `notify` may be NULL,
- * which answers "carry on". Returns 0 or -1. */
+ * back, every `poll_milliseconds` (0: every 10), what a foreign sigaction() displaced. It handles
+ * SIGSEGV, SIGBUS and SIGILL itself, so a host installs its own handlers for these before. `notify`
+ * may be NULL, which answers "carry on". Returns 0 or -1. */
 int sslssinit(ub4 threaded, SslssNotify notify, ub4 poll_milliseconds);
 
 /* Stops the signal thread and turns the layer unthreaded; signals that have no handler left get

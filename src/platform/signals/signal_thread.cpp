@@ -15,6 +15,7 @@
 namespace tessel::platform {
 namespace {
 
+constexpr ub4 kLeastPoll = 10;  // milliseconds, in place of none, which would keep a core busy
 constexpr int kFaultSignals[] = {SIGSEGV, SIGBUS, SIGILL};
 
 // What threaded mode holds, from sslssinit() to sslssterm().
@@ -196,7 +197,8 @@ void retake_signals_in_use() {
 
 bool launch(SslssNotify notify, ub4 poll_milliseconds) {
   running.context = sltsini();
-  running.state = create<SignalThread>(notify, static_cast<int>(poll_milliseconds));
+  const ub4 poll = poll_milliseconds == 0 ? kLeastPoll : poll_milliseconds;
+  running.state = create<SignalThread>(notify, static_cast<int>(poll));
   if (running.context == nullptr || running.state == nullptr || !open_request_pipe()) return false;
   set_threaded(true);
   retake_signals_in_use();
