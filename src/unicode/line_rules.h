@@ -130,6 +130,7 @@ class LineRules {
 
   static constexpr bool joins_word(ClassType before, ClassType after) {
     if (is(before, kSY, kNumberSlash)) return after == kHL;
+    if (before == kFirstHyphen && after == kHL) return false;
     if (is_letter(after) || after == kNU) {
       return is_letter(before) ||
              is(before, kNU, kPR, kPO, kIS, kNumberPoint, kCP, kNumberParenthesis, kFirstHyphen);

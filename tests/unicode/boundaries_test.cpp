@@ -40,8 +40,7 @@ bool was_joined_later(const std::u16string& text, const Places& breaks, size_t p
   U16_GET(text.data(), 0, place, text.size(), next);
   const int after = line_break_class(next);
   if (line_break_class(text[before]) == U_LB_INFIX_NUMERIC) return after == U_LB_NUMERIC;
-  constexpr int kLetters[] = {U_LB_ALPHABETIC, U_LB_HEBREW_LETTER, U_LB_AMBIGUOUS, U_LB_UNKNOWN,
-                              U_LB_COMPLEX_CONTEXT};
+  constexpr int kLetters[] = {U_LB_ALPHABETIC, U_LB_AMBIGUOUS, U_LB_UNKNOWN, U_LB_COMPLEX_CONTEXT};
   return text[before] == '-' && std::ranges::count(kLetters, after) != 0 &&
          (before == 0 || std::ranges::count(breaks, before) != 0);
 }
