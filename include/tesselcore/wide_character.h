@@ -50,7 +50,8 @@ lxwchar lxwCvCplrChar(ub4 literal, const lxhnd* handle, lxglo* glo);
 
 /* Reads one character from a stream of bytes. At its end `*end` becomes 1 and the result is 0, with
  * LX_STATUS_ENDS_SHIFTED if that is inside a character. The area keeps the shift state, and gets
- * the bytes read (lxlocbrd) and those of them that are the character (lxlocbwr). */
+ * the bytes read (lxlocbrd) and those of them that are the character (lxlocbwr). A byte that was
+ * read cannot be given back, so a malformed character is as long as its first byte announces. */
 lxwchar lxwwsg(lxmgetf source, void* context, const lxhnd* handle, lxglo* glo, ub4* end);
 
 /* The first place inside the wide string where a line may break, or null: one that lxuSchBoundary()
