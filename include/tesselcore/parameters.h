@@ -46,7 +46,8 @@
 #include <tesselcore/locale_handle.h>
 #include <tesselcore/number.h>
 
-/* From 100 to 123 these are messages of the facility VAV, which the error function is given. */
+/* From 100 to 123 these are messages of the facility VAV, which the error function is given. Those
+ * about the syntax write "..." for the value of a parameter, which may be a secret. */
 enum {
   LRM_FAILED = 1,
   LRM_READ_FILE = 2, /* no failure: the value names a parameter file */

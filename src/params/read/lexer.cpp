@@ -1,10 +1,13 @@
 // The tokens of the parameter syntax, and the report of a syntax error, which quotes the last two.
+#include "base/byte_writer.h"
 #include "params/read/input.h"
 
 namespace tessel::params {
 namespace {
 
 constexpr size_t kShownOfUnclosedText = 10;  // bytes
+
+ByteSpan excerpt_bytes(const lrmexcerpt& token) { return byte_span(token.text, token.length); }
 
 // A terminated copy of the whole characters in a short text.
 class Excerpt {
@@ -14,7 +17,7 @@ class Excerpt {
     copy_bytes(chars_, text.first(length));
   }
   Excerpt(const lrmctx& context, const lrmexcerpt& token)
-      : Excerpt(context, byte_span(token.text, token.length)) {}
+      : Excerpt(context, excerpt_bytes(token)) {}
 
   const char* chars() const { return chars_; }
 
@@ -186,13 +189,34 @@ class Lexer {
   std::optional<sb2> finish(sb2 code) {
     const std::optional<ByteSpan> text = take_value();
     if (!text) return std::nullopt;
-    lrmpstv(&read_, value_, text->size());
+    const bool is_value = code == LRM_TOKEN_WORD || code == LRM_TOKEN_QUOTED;
+    if (!is_value || !remember_hidden()) lrmpstv(&read_, value_, text->size());
     return code;
   }
 
   sb2 punctuation(const Symbol& c) {
-    lrmpstv(&read_, chars_of(c.character), c.character.size());
+    remember(c.character);
     return c.basic;
+  }
+
+  void remember(ByteSpan text) { lrmpstv(&read_, chars_of(text), text.size()); }
+
+  // Messages end in logs, and a value may be a secret: they show "password=..." in its place. Not
+  // so for a value without a name, which may be a misspelt one; then it returns false.
+  bool remember_hidden() {
+    const Alphabet& alphabet = input_.alphabet();
+    Alphabet::Room room;
+    const bool follows_key = alphabet.to_basic(excerpt_bytes(read_.current_token), room) == "=";
+    if (!follows_key && read_.depth == 0) return false;
+
+    char area[2 * LRM_EXCERPT_SIZE];
+    ByteWriter shown(area);
+    if (follows_key) shown.append(excerpt_bytes(read_.previous_token));
+    for (const char c : std::string_view(follows_key ? "=..." : "...")) {
+      shown.append(alphabet.native(c));
+    }
+    remember(shown.written());
+    return true;
   }
 
   // A comma where a value is to begin may be part of that: ",5".
@@ -210,6 +234,8 @@ class Lexer {
     note_failure(read_, lrmckv(read_.handle, value_, read_.descriptor, read_.table, &definition));
     if (definition != nullptr) {
       if (definition->kind == LRM_BOOLEAN) return LRM_TOKEN_FLAG;
+      remember(byte_span(value_, std::strlen(value_)));
+      remember(input_.alphabet().native('='));
       return before_value(LRM_TOKEN_HYPHEN_KEY);
     }
     if (context_.answered_request != 0) {
@@ -235,7 +261,9 @@ class Lexer {
   std::nullopt_t refuse_unclosed() {
     if (read_.error != 0) return std::nullopt;  // a failure has ended the input
     const ByteSpan text = text_->finish().value_or(ByteSpan());
-    const Excerpt start(context_, text::prefix(text, kShownOfUnclosedText));
+    const Excerpt start = remember_hidden()
+                              ? Excerpt(context_, read_.current_token)
+                              : Excerpt(context_, text::prefix(text, kShownOfUnclosedText));
     text_.reset();
     note_failure(read_, report(context_, LRM_ERROR_UNCLOSED_QUOTE, start.chars()));
     return std::nullopt;
