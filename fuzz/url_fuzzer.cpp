@@ -28,6 +28,9 @@ void work_on_references(FuzzInput& input) {
       lpuparse(base_text.chars(), base_work.chars(), &base) &&
       lpuresolve(&base, &reference, &result, path.chars())) {
     FUZZ_CHECK(reference.host == nullptr || result.password == reference.password);
+    const bool is_elsewhere = reference.host != nullptr && base.host != nullptr &&
+                              strcasecmp(reference.host, base.host) != 0;
+    FUZZ_CHECK(!is_elsewhere || result.query == reference.query);
     lpucompose(&result, output.chars());
   }
   lpupath(text.chars(), output.chars(), style);
