@@ -100,14 +100,24 @@ const Texts& words() {
                  "日本語。",
                  "丂",
                  "\uFFFD",
+                 "#\uFE0F\u20E3",
+                 "👩🏽\u200D🚀",
+                 "🇩🇪",
                  "𠄌",
                  "a𠄌"};
-    for (const char* language : {"vi", "ko", "th", "de"}) {
+    const auto add = [&](const char* language, size_t count) {
       Texts phrases = real_phrases(language);
       std::ranges::sort(phrases);
       phrases.erase(std::unique(phrases.begin(), phrases.end()), phrases.end());
-      all.insert(all.end(), &phrases[phrases.size() / 2], &phrases[phrases.size() / 2 + 6]);
-    }
+      const auto middle = phrases.begin() + phrases.size() / 2;
+      all.insert(all.end(), middle, middle + count);
+    };
+    for (const char* language : {"vi", "ko", "th", "de"}) add(language, 6);
+    for (const char* language :
+         {"am", "ar", "bg", "bn", "chr", "cs", "el", "en", "es", "fa", "fr", "gu", "he",
+          "hi", "hu", "hy", "is", "ja",  "ka", "km", "kn", "lo", "lt", "lv", "ml", "mr",
+          "my", "ne", "pa", "pl", "ru",  "si", "sr", "ta", "te", "tr", "uk", "ur", "zh"})
+      add(language, 2);
     return all;
   }();
   return texts;
