@@ -39,6 +39,18 @@ void read_plain(FuzzInput& input, const Locale& locale) {
   if (text.size() >= 2) lnxscnu(text.as<lxuchar>(), text.size() / 2, locale.handle());
 }
 
+// Cents after the group separator are not taken for more of the amount.
+void check_typed_amount(FuzzInput& input, const Locale& locale) {
+  lnxfmt format;
+  lnxpfl("999999999D99", 12, &format, nullptr);
+  const std::string symbols = locale.item(LX_ITEM_NUMERIC_CHARACTERS);
+  const ExactBuffer text(locale.encode(std::to_string(input.value<uint16_t>())) +
+                         symbols.substr(symbols.size() / 2) +
+                         locale.encode(std::to_string(input.byte() % 100)));
+  lnxnum value[LNX_PREFIXED_SIZE];
+  FUZZ_CHECK(lnxfcn(text.data(), text.size(), &format, value, nullptr, locale.handle()) == 0);
+}
+
 void write_plain(FuzzInput& input, const Locale& locale) {
   const ExactBuffer value(input.flag() ? take_number(input)
                                        : "\x80" + std::string(input.counted()));
@@ -59,6 +71,7 @@ void write_plain(FuzzInput& input, const Locale& locale) {
   const int length = slfpd2sl(nullptr, field.data(), size, pad, digits, locale.handle(),
                               locale.glo(), input.value<double>());
   FUZZ_CHECK(length >= 0 && length <= std::abs(size));
+  check_typed_amount(input, locale);
 }
 
 void read_by_model(std::string_view bytes, const lnxfmt& format, const Locale& locale) {

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <map>
+#include <set>
 
 #include "support/fuzz_input.h"
 #include "support/parameters.h"
@@ -78,6 +79,26 @@ void check_that_it_reads_back(Parameters& parameters) {
   FUZZ_CHECK(values_of(parameters) == saved);
 }
 
+// A value means the same from every source, or is refused by all of them.
+void check_that_sources_agree(Parameters& parameters, std::string_view bytes) {
+  constexpr std::string_view kWritten = "ab15., '\"()\\%KE+";
+  constexpr std::string_view kKeys[] = {"text=", "number=", "int=", "big=", "bool=", "list="};
+  std::string text(kKeys[bytes.size() % std::size(kKeys)]);
+  for (const char byte : bytes.substr(0, 20)) {
+    text += kWritten[static_cast<uint8_t>(byte) % kWritten.size()];
+  }
+  parameters.descriptor = {};
+  std::set<std::pair<int, std::string>> outcomes;
+  for (int source = 0; source < 3; ++source) {
+    lrmsps(parameters.handle);
+    const int status = source == 0   ? parameters.read_text(text)
+                       : source == 1 ? parameters.read_file(text)
+                                     : parameters.read_arguments({text});
+    outcomes.emplace(status, parameters.store());
+  }
+  FUZZ_CHECK(outcomes.size() == 1);
+}
+
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -97,5 +118,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   read(parameters, source, bytes);
   parameters.store();
   check_that_it_reads_back(parameters);
+  check_that_sources_agree(parameters, bytes);
   return 0;
 }
