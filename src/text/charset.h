@@ -48,9 +48,9 @@ inline ShiftBytes shift_bytes_of(locale::CharsetView set) {
   return {true, set.shift_in(), set.shift_out(), static_cast<uint8_t>(set.max_width())};
 }
 
-// Japanese, Korean, the two Chinese and Vietnamese, whose terminals draw ambiguous characters wide.
+// Japanese, Korean and the two Chinese, whose terminals draw ambiguous characters wide.
 constexpr bool is_east_asian(uint16_t language_slot) {
-  return (language_slot >= 33 && language_slot <= 36) || language_slot == 43;
+  return language_slot >= 33 && language_slot <= 36;
 }
 
 // Space that is printed, unlike the line ends.

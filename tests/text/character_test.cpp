@@ -210,7 +210,7 @@ TEST_P(UnicodeSet, WidthsFollowEastAsianWidth) {
 
 TEST(Character, AmbiguousWidthGoesByLanguage) {
   for (const auto& [language, columns] :
-       {std::pair{"JAPANESE", 2U}, {"VIETNAMESE", 2U}, {"GERMAN", 1U}}) {
+       {std::pair{"JAPANESE", 2U}, {"VIETNAMESE", 1U}, {"GERMAN", 1U}}) {
     const SetLocale set("AL16UTF16", language);
     EXPECT_EQ(lxcsgmw(set.charset(), "\x03\xB1"), ub4{LX_WIDTH_AMBIGUOUS});
     EXPECT_EQ(result_of(lxsCntDisp, set, "\x03\xB1", kRaw), columns) << language;
