@@ -5,10 +5,12 @@
 #include <tesselcore/text_cursor.h>
 
 #include <cerrno>
+#include <cstdlib>
 #include <ctime>
 
 #include "support/exact_buffer.h"
 #include "support/locale.h"
+#include "support/temporary_folder.h"
 
 namespace tessel::test {
 namespace {
@@ -247,6 +249,20 @@ TEST(Diagnostics, BannerAndSystemErrors) {
   EXPECT_EQ(out.text(), locale.encode("No such") + '\0');
   EXPECT_FALSE(slxgmsg(ENOENT, out.data(), 0, &handle, locale.glo()));
   EXPECT_FALSE(slxgmsg(9999, out.data(), out.size(), &handle, locale.glo()));
+}
+
+TEST(Diagnostics, SystemErrorsAreReadInTheSetOfTheirLocale) {
+  const TemporaryFolder locales;
+  ASSERT_EQ(std::system(("localedef -i de_DE -f UTF-8 " + locales.path("de")).c_str()), 0);
+  setenv("LOCPATH", locales.path().c_str(), 1);
+  setenv("LC_ALL", "de", 1);
+  const Locale locale("GERMAN.IBM273");
+  lxhnd* handle = locale.handle();
+  const ExactBuffer out(100);
+  EXPECT_TRUE(slxgmsg(EAGAIN, out.data(), out.size(), &handle, locale.glo()));
+  EXPECT_THAT(locale.decode(out.chars()), HasSubstr("verfügbar"));
+  unsetenv("LOCPATH");
+  unsetenv("LC_ALL");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
+#include <cstring>
 
 #include "locale/handle/texts.h"
 #include "locale/list/object_list.h"
@@ -17,20 +18,19 @@ namespace {
 constexpr size_t kLongestDump = 8192;
 constexpr size_t kBytesInALine = 16;
 
-// By language id, from 1: the system's locale, and the character set of its messages.
-constexpr struct {
-  const char* name;
-  ub2 charset_id;
-} lid_lntbl[] = {
-    {"en_US", 31}, {"de", 31}, {"fr", 31},  {"fr_CA", 31}, {"es", 31},    {"it", 31},
-    {"nl", 31},    {"sv", 31}, {"no", 31},  {"da", 31},    {"su", 31},    {"is", 31},
-    {"el", 37},    {"pt", 31}, {"tr", 39},  {"pt_BR", 31}, {"es_MX", 31}, {"ru", 35},
-    {"pl", 32},    {"hu", 32}, {"cz", 32},  {"C", 1},      {"sk", 32},    {"ca", 31},
-    {"bg", 32},    {"ro", 32}, {"C", 1},    {"iw", 36},    {"C", 1},      {"sh", 32},
-    {"ar", 38},    {"th", 41}, {"ja", 830}, {"ko", 840},   {"zh", 852},   {"zh_TW", 860},
-    {"en", 31},    {"es", 31}, {"C", 1},    {"C", 1},      {"de", 31},    {"C", 1},
-    {"C", 1},      {"C", 1},   {"lv", 40},  {"C", 1},
+// By language id, from 1: the system's locale.
+constexpr const char* lid_lntbl[] = {
+    "en_US", "de", "fr", "fr_CA", "es",    "it", "nl", "sv", "no", "da", "su", "is",
+    "el",    "pt", "tr", "pt_BR", "es_MX", "ru", "pl", "hu", "cz", "C",  "sk", "ca",
+    "bg",    "ro", "C",  "iw",    "C",     "sh", "ar", "th", "ja", "ko", "zh", "zh_TW",
+    "en",    "es", "C",  "C",     "de",    "C",  "C",  "C",  "lv", "C",
 };
+
+// Null for a set that the data does not know by the system's name for it.
+const lxdcs* charset_of_messages(const platform::MessageLocale& locale, lxglo& glo) {
+  const char* name = lxhnamemap(locale.charset_name(), LX_MAP_FROM_IANA_CHARSET, &glo);
+  return name == nullptr ? nullptr : lxhchtoid(name, std::strlen(name), &glo);
+}
 
 // As it is: nothing is loaded, and nothing is assumed about what the slot holds.
 const lxdoh* header_of(const lxhnd& handle, ub4 type, lxglo& glo) {
@@ -179,18 +179,19 @@ boolean slxgmsg(sword error, void* out, size_t size, lxhnd* const* handle, lxglo
   const size_t terminator = terminator_width(**handle);
   if (size < terminator) return false;
   const size_t row = lxhninfo(*handle, LX_ITEM_LANGUAGE_ID, glo) - size_t{1};
-  const bool translated = row < std::size(lid_lntbl) &&
-                          platform::MessageLocale::is_that_of_environment(lid_lntbl[row].name);
-  const platform::MessageLocale messages(translated ? lid_lntbl[row].name : "C");
+  const char* own = row < std::size(lid_lntbl) ? lid_lntbl[row] : "C";
+  const lxdcs* charset = platform::MessageLocale::is_that_of_environment(own)
+                             ? charset_of_messages(platform::MessageLocale(own), *glo)
+                             : nullptr;
+  const platform::MessageLocale messages(charset != nullptr ? own : "C");
   const std::string_view text = messages.error_text(error);
   if (text.empty()) return false;
 
   const MutableByteSpan buffer = mutable_byte_span(out, size);
   const MutableByteSpan room = buffer.first(size - terminator);
-  const size_t length = translated
-                            ? convert_bytes(room, charset_of(**handle, *glo), byte_span(text),
-                                            lxhci2h(lid_lntbl[row].charset_id, glo), *glo)
-                            : from_ascii(room, text, **handle, *glo);
+  const size_t length = charset != nullptr ? convert_bytes(room, charset_of(**handle, *glo),
+                                                           byte_span(text), charset, *glo)
+                                           : from_ascii(room, text, **handle, *glo);
   buffer[length] = buffer[length + terminator - 1] = 0;
   return true;
 }
