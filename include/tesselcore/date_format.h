@@ -314,11 +314,10 @@ ub4 ldxsdcu(ldxctx* context, ldxdate* date, const ldxdate* reference, const lxuc
 ub4 ldxcdcu(ldxctx* context, const lxuchar* text, sb4 length, const ldxfmt* model, ub4 ignored);
 ub4 ldxsddu(ldxctx* context, const lxuchar* text, sb4 length, const ldxfmt* model);
 
-/* Build, in `storage`, a UTF-8 "twin" with a handle's territory, calendar and date format, and
- * return it (NULL when it cannot be built, or the format is too long for a handle in UTF-8). That
- * of ldxliducs2utf() has the handle's language. That of ldxlid16to8() has the date language of the
- * context's handle and replaces that handle, which the caller puts back before `storage` goes;
- * `handles` is not read. */
+/* Build, in `storage`, a UTF-8 "twin" with all settings of a handle, and return it (NULL when it
+ * cannot be built, or the date format is too long for a handle in UTF-8). That of ldxlid16to8()
+ * replaces the context's handle, which the caller puts back before `storage` goes; `handles` is not
+ * read. */
 lxhnd* ldxliducs2utf(const lxhnd* handle, lxhnd* storage, lxglo* global);
 lxhnd* ldxlid16to8(ldxctx* context, lxhnd* storage, const ldxhandles* handles);
 

@@ -35,14 +35,6 @@ sb4 convert_by_pair(ldxctx& context, ByteSpan source, MutableByteSpan target,
   return length;
 }
 
-// With the handle's date format, and the language that its item `language` names.
-lxhnd* make_twin(const lxhnd& handle, ub4 language, lxhnd& storage, lxglo& glo) {
-  lxhnd* twin = text::rebuild_in_charset(handle, language, "utf8", storage, glo);
-  const bool is_whole =
-      twin != nullptr && text::copy_text_setting(handle, *twin, LX_ITEM_DATE_FORMAT, glo);
-  return is_whole ? twin : nullptr;
-}
-
 }  // namespace
 }  // namespace tessel::date
 
@@ -50,13 +42,14 @@ using namespace tessel;
 using namespace tessel::date;
 
 lxhnd* ldxliducs2utf(const lxhnd* handle, lxhnd* storage, lxglo* global) {
-  return make_twin(*handle, LX_ITEM_LANGUAGE, *storage, *global);
+  lxhnd* twin = text::copy_as_utf8(*handle, *storage, *global);
+  return twin != nullptr && twin->date_format_length != 0 ? twin : nullptr;
 }
 
 lxhnd* ldxlid16to8(ldxctx* context, lxhnd* storage, const ldxhandles*) {
   lxhnd* twin = nullptr;
   run_with_handle(*context, [&] {
-    twin = make_twin(*context->handle, LX_ITEM_DATE_LANGUAGE, *storage, *context->global);
+    twin = ldxliducs2utf(context->handle, storage, context->global);
     if (twin == nullptr) return kOk;
     lxhnd* original = std::exchange(context->handle, twin);
     const Error error = refresh_default_format(*context, *context->global);

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 #include <tesselcore/calendar.h>
 
+#include <cstring>
+
 #include "support/dates.h"
 #include "support/texts.h"
 
@@ -104,6 +106,48 @@ TEST_P(UnitForms, OpenersCompileTheDefaultFormatForTheByteForms) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Sets, UnitForms, testing::Values("ISO-8859-1", "IBM297", "AL16UTF16"));
+
+// Every road to UTF-16 gives the text of the byte form, whatever setting of the handle it needs.
+TEST(Utf16, KeepsTheSettingsOfTheHandle) {
+  const struct {
+    const char* locale;
+    ub4 item;
+    const char* value;
+    const char* model;
+    const char* text;
+  } cases[] = {
+      {"CROATIAN", LX_ITEM_DATE_LANGUAGE, "POLISH", "fmDD Month YYYY", "10 Listopada 2024"},
+      {"CANADIAN FRENCH_CANADA", LX_ITEM_DATE_LANGUAGE, "ENGLISH", "DS", "2024-11-10"},
+      {"GERMAN", LX_ITEM_NUMERIC_CHARACTERS, ".'", "Y,YYY-MM-DD", "2'024-11-10"},
+      {"AMERICAN", LX_ITEM_CALENDAR, "Thai Buddha", "YYYY-MM-DD", "2567-11-10"},
+      {"AMERICAN", LX_ITEM_DATE_FORMAT, "YYYY/MM/DD", "", "2024/11/10"},
+  };
+  for (const auto& c : cases) {
+    for (const char* set : {".AL32UTF8", ".AL16UTF16"}) {
+      SCOPED_TRACE(std::string(c.model) + set);
+      DateContext dates(std::string(c.locale) + set);
+      const bool is_name = c.item == LX_ITEM_DATE_LANGUAGE || c.item == LX_ITEM_CALENDAR;
+      dates.set(c.item, is_name ? c.value : dates.encode(c.value));
+      const ldxdate date = date_of("2024-11-10");
+      EXPECT_EQ(dates.print(date, c.model), c.text);
+      EXPECT_EQ(dates.parse(c.text, c.model), "2024-11-10");
+
+      const std::u16string expected(c.text, c.text + std::strlen(c.text));
+      const std::u16string model_text(c.model, c.model + std::strlen(c.model));
+      ldxfmt model[64];
+      ldxstiu(dates.context(), units_of(model_text), static_cast<ub1>(model_text.size()), model,
+              sizeof model);
+      const ldxfmt* const chosen = model_text.empty() ? nullptr : model;
+      lxuchar text[64];
+      const ub4 length = ldxdtsu(dates.context(), text, 64, &date, chosen);
+      EXPECT_EQ(std::u16string(text, text + length), expected);
+      ldxdate parsed{};
+      ldxstdu(dates.context(), &parsed, &dates.reference, units_of(expected), expected.size(),
+              chosen);
+      EXPECT_EQ(date_text(parsed), "2024-11-10");
+    }
+  }
+}
 
 TEST(Utf16Handle, PrintsLongTextsWholeAndRefusesInputThatWouldBeCut) {
   DateContext dates(".AL16UTF16");

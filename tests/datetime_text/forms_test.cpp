@@ -296,5 +296,15 @@ TEST(Twins, ConvertATextWholeOrNotAtAll) {
   }
 }
 
+TEST(Utf16Handle, KeepsItsNumericCharactersAndTheFormatsForItsLanguage) {
+  const LdiDate value = stored(LDI_TIMESTAMP, "2024-11-10 08:15:30.5");
+  for (const char* set : {".AL32UTF8", ".AL16UTF16"}) {
+    DateTimeTexts texts(std::string("CANADIAN FRENCH_CANADA") + set);
+    texts.set(LX_ITEM_DATE_LANGUAGE, "POLISH");
+    texts.set(LX_ITEM_NUMERIC_CHARACTERS, texts.encode("/:"));
+    EXPECT_EQ(texts.print(value, "fmMonth DS SSXFF1"), "Listopada 2024-11-10 30/5") << set;
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test

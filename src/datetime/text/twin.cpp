@@ -25,8 +25,10 @@ Status narrow_text(const lxhnd& handle, lxglo& glo, ByteSpan& text, TextArea& ar
 }
 
 lxhnd* make_twin(const lxhnd& handle, lxglo& glo, lxhnd& storage) {
-  lxhnd* twin = LdiLidConv(&handle, &storage, &glo);
-  if (twin != nullptr && locale::has_changed_formats(handle, locale::FormatReader::kDateTime)) {
+  lxhnd* twin = text::copy_as_utf8(handle, storage, glo);
+  if (twin == nullptr) return nullptr;
+  locale::forget_changed_formats(*twin);
+  if (locale::has_changed_formats(handle, locale::FormatReader::kDateTime)) {
     twin->flags |= LX_HANDLE_FORMATS_CHANGED;
   }
   return twin;

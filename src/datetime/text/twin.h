@@ -37,7 +37,7 @@ Status convert_whole(const lxdcs* source_set, ByteSpan source, const lxdcs* targ
 // For a UTF-16 handle, replaces `text` by its UTF-8 form, in `area`.
 Status narrow_text(const lxhnd& handle, lxglo& glo, ByteSpan& text, TextArea& area);
 
-// Of the default formats the twin has only the flag that says whether they have changed.
+// The twin is marked as having changed formats when the handle is.
 lxhnd* make_twin(const lxhnd& handle, lxglo& glo, lxhnd& storage);
 
 // Calls `work(handle)` or, for a UTF-16 handle, `work(twin)`. `Handle` is lxhnd, const or not.
