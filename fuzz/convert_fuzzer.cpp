@@ -14,6 +14,9 @@ namespace {
 constexpr ub2 kSets[] = {873, 2000, 1000, 871, 872, 2002, 854,  1,    31,   5,    171,  799,
                          830, 832,  835,  840, 860, 865,  9994, 9995, 9996, 9997, 9998, 9999};
 
+constexpr ub2 kAsciiCompatibleSets[] = {873, 871, 854, 830, 832, 838, 840,
+                                        846, 850, 852, 860, 865, 868};
+
 bool is_stateless(ub2 id) { return !has_state(id) && id != LX_CHARSET_COMMON_CODES; }
 
 // Pieces of one byte never reach a bulk loop.
@@ -127,7 +130,7 @@ void convert_whole(Conversion& c, std::string_view text, size_t room, ub2 flags)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   FuzzInput input(data, size);
-  const uint8_t entry = input.byte() % 8;
+  const uint8_t entry = input.byte() % 9;
   const ub2 from = input.pick(kSets);
   const ub2 to = input.pick(kSets);
   const size_t room = input.byte();
@@ -140,6 +143,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     convert_pieces(conversion, input);
   } else if (entry == 2) {
     convert_counted(conversion, input);
+  } else if (entry == 8) {
+    check_damage_stays(kAsciiCompatibleSets[choice % std::size(kAsciiCompatibleSets)],
+                       input.rest());
   } else if (entry >= 5) {
     check_laws(from, to, room, choice, input);
   } else if (entry == 3 && is_stateless(from) && is_stateless(to)) {

@@ -16,6 +16,10 @@
  *     34   the source ends inside a character
  *     500  a buffer of the set UTF16 (id 1000) is at an odd address
  *
+ * A malformed character is as many bytes as could begin one. The first byte that cannot go on with
+ * it begins the next character. So does an ASCII byte, even if it completes a code without a
+ * meaning: "caf\xE9,42" gives U+FFFD for the E9 alone, in every set that has it as a lead byte.
+ *
  * A set with shift bytes or escape sequences lacks the controls that would switch it (SO, SI, ESC).
  * A supplementary character that the destination lacks becomes one replacement character or two,
  * depending on the sets and the function.
@@ -41,10 +45,10 @@ enum {
   /* More pieces follow. A character cut by the end of the piece is kept for the next call; one that
    * does not fit fills the room, and the next call writes the rest of it first. */
   LXG_PIECE_MORE = 0,
-  /* The last piece. A cut character is dropped, except that UTF-8 and UTF-16 get a high surrogate
-   * by itself; one that does not fit is split as above. Once all is consumed, the destination's
-   * shift state is closed. A character that an earlier piece began and this one does not complete
-   * stays kept: call lxgcvp_init() before the next text. */
+  /* The last piece. A cut character is dropped with status 34, except that UTF-8 and UTF-16 get a
+   * high surrogate by itself; one that does not fit is split as above. Once all is consumed, the
+   * destination's shift state is closed. A character that an earlier piece began and this one does
+   * not complete has the same status but stays kept: call lxgcvp_init() before the next text. */
   LXG_PIECE_LAST = 1,
   /* The last piece, into a buffer that will not be continued. A character that does not fit is
    * consumed and dropped, and room is always kept to close the destination's shift state. */
@@ -98,8 +102,8 @@ TESSEL_BEGIN_DECLS
  *
  * When a set is NULL, or the common code (799) meets a multibyte set, the bytes are copied
  * unchanged with status 8. When one set is UTF16 (1000) and the other has no escape sequences, a
- * capacity of 0 measures, as in lxgt2u(). GB18030 and the sets with escape sequences differ in
- * their statuses: see <tesselcore/convert_special.h>. */
+ * capacity of 0 measures, as in lxgt2u(). The sets with escape sequences differ in their statuses:
+ * see <tesselcore/convert_special.h>. */
 size_t lxgcnv(void* destination, const lxcsobj* destination_set, size_t capacity,
               const void* source, const lxcsobj* source_set, size_t length, lxglo* glo);
 
@@ -172,7 +176,7 @@ size_t lxgcvp(void* destination, const lxcsobj* destination_set, ub4 capacity, c
 
 /* Converts from `read` to `write`, a byte at a time, until the input ends or the output is full,
  * and returns the bytes that `write` took. The sets are given by id. The next call goes on where
- * this one stopped; lxgcvp_init() starts a new stream, as one must after a callback that has left
+ * this one stopped, also inside a character that the input cuts; lxgcvp_init() starts a new stream, as one must after a callback that has left
  * by a jump. Status 15 when a callback failed; 6 when in LXG_STREAM_CHARACTERS a character waits
  * for room; 7 for an unknown set, a set switched by escape sequences, or 799 with a multibyte set.
  * Among the single-byte sets, UTF16 and 799, the replacement flag is never set. */
@@ -188,17 +192,17 @@ sb8 lxgstm(lxgwritef write, sb2 destination_id, lxgreadf read, sb2 source_id, lx
  * sequences are refused with status 7. */
 
 /* lxgcnv() under limits. The bytes of a cut last character count as consumed (status 34). A copy
- * within one set leaves them, with status 6; to or from UTF16 or GB18030 they are left without a
- * status. The two reserved arguments are not read. Between UTF16 and another set it is lxgt2uc() or
- * lxgu2tc(), so `*destination_bytes` of 0 measures: the result is the bytes needed. */
+ * within one set, and GB18030 on either side, leave them; so does UTF16, without a status. The two
+ * reserved arguments are not read. Between UTF16 and another set it is lxgt2uc() or lxgu2tc(), so
+ * `*destination_bytes` of 0 measures: the result is the bytes needed. */
 size_t lxgcnvc(void* destination, const lxcsobj* destination_set, size_t* destination_bytes,
                size_t* destination_characters, const void* source, const lxcsobj* source_set,
                size_t* source_bytes, size_t* source_characters, size_t reserved1, size_t reserved2,
                lxglo* glo);
 
 /* lxgt2u() under limits, any of which may be NULL. It measures when neither destination limit is
- * above 0. A cut last character is left without a status, and invalid AL32UTF8 becomes U+FFFD
- * without the replacement flag. `path` is LXG_PATH_CHOOSE or the kind of the set. Returns units. */
+ * above 0. A cut last character is left without a status. `path` is LXG_PATH_CHOOSE or the kind of
+ * the set. Returns units. */
 ub4 lxgt2uc(lxuchar* destination, ub4* destination_bytes, ub4* destination_units,
             const void* source, const lxcsobj* source_set, ub4* source_bytes,
             ub4* source_characters, ub4 path, lxglo* glo);

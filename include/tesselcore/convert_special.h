@@ -1,8 +1,7 @@
 /* The converters that lxgcnv(), lxgcvp() and their kin choose for three families of character sets:
  * the second-generation sets (ISO 2022: ids 9996 to 9999), the Japanese escape-sequence sets (9994
  * and 9995) and GB18030 (854). Arguments and statuses are those of <tesselcore/convert.h>, except
- * as said here. With GB18030 and the second-generation sets, a source that ends inside a character
- * ends without a status (but with 34 from GB18030 into UTF16). */
+ * as said here. */
 #ifndef TESSELCORE_CONVERT_SPECIAL_H
 #define TESSELCORE_CONVERT_SPECIAL_H
 
@@ -69,9 +68,10 @@ ub4 lxg2olt2u(lxuchar* destination, ub4 capacity, const void* source, const lxcs
 ub4 lxg2olu2t(void* destination, const lxcsobj* destination_set, ub4 capacity,
               const lxuchar* source, ub4 units, ub2 flags, lxglo* glo);
 
-/* lxgcvp() for such a pair. The mode is not read: a cut character is always kept, none is split,
- * and the output of each call ends in ASCII, so the room must hold a character with the sequences
- * around it (8 bytes). After an unknown escape sequence the rest of the piece is dropped. */
+/* lxgcvp() for such a pair. In every mode a cut character is kept (after the last piece, with
+ * status 34), none is split, and the output of each call ends in ASCII, so the room must hold a
+ * character with the sequences around it (8 bytes). After an unknown escape sequence the rest of
+ * the piece is dropped. */
 size_t lxg2olcvp(void* destination, const lxcsobj* destination_set, ub4 capacity,
                  const ub1** source, const lxcsobj* source_set, ub4* length, ub2 mode, lxglo* glo);
 

@@ -12,8 +12,8 @@ enum { LXG_REFERENCE_SIZE = 10, LXG_REFERENCE_SIZE_UTF16 = 20 };
 
 TESSEL_BEGIN_DECLS
 
-/* Converts a whole buffer and returns the bytes written. A cut last character is dropped without a
- * status (into UTF16, with 34). Status 7 for a NULL set; 8 for AL16UTF16LE, the common code and the
+/* Converts a whole buffer and returns the bytes written. It stops before a cut last character, with
+ * status 34. Status 7 for a NULL set; 8 for AL16UTF16LE, the common code and the
  * second-generation sets; 20 for a broken surrogate pair in a UTF16 source. The flags are not read.
  */
 size_t lxgXmlConv(void* destination, const lxcsobj* destination_set, size_t capacity,
@@ -23,7 +23,8 @@ size_t lxgXmlConv(void* destination, const lxcsobj* destination_set, size_t capa
 /* Converts a piece, with an LXG_PIECE_ mode, and moves `*source` and `*length` past what it
  * consumed. Only the shift states are kept in `glo`: a character that is cut or does not fit stays
  * in the source, and the caller passes it again in front of the next piece. So does the high
- * surrogate that ends a piece; only in the last piece of a UTF16 source is that status 20. Into
+ * surrogate that ends a piece. In the last piece that is status 34, or 20 for the surrogate in a
+ * UTF16 source. Into
  * UTF16, LXG_PIECE_LAST_FIXED forgets the source's shift state unless there was too little room. */
 size_t lxgXmlPcnv(void* destination, const lxcsobj* destination_set, size_t capacity,
                   const ub1** source, const lxcsobj* source_set, size_t* length, ub4 mode,

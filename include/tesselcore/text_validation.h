@@ -1,6 +1,6 @@
 /* Whether a text is sound: validation, character boundaries, scans, and string preparation.
  *
- *   if (lxsVldStr(text, length, LX_TEXT_RAW, handle, &glo) != length) { ... malformed ... }
+ *   if (lxsVldStr2(text, length, LX_TEXT_RAW, handle, &glo) != length) { ... malformed ... }
  */
 #ifndef TESSELCORE_TEXT_VALIDATION_H
 #define TESSELCORE_TEXT_VALIDATION_H
@@ -52,7 +52,8 @@ TESSEL_BEGIN_DECLS
 /* Validation. Each returns the length of the valid prefix. */
 
 /* Stops at a cut character and before a double-byte run that is never closed; in the Unicode sets
- * also at an ill-formed character, a lone surrogate, U+FFFE and U+FFFF. Without LX_TEXT_RAW a NUL
+ * also at an ill-formed character, a lone surrogate, U+FFFE and U+FFFF. In other sets it trusts the
+ * lead bytes: judge text from outside with lxsVldStr2. Without LX_TEXT_RAW a NUL
  * is counted and ends the text. lxoVldStr looks at `limit` bytes from a cursor, which stays put; in
  * a Unicode set it needs LX_TEXT_NUL_ENDED to stop at a NUL. */
 size_t lxsVldStr(const void* text, size_t length, ub4 flags, const struct lxhnd* handle,

@@ -18,9 +18,9 @@
  * double-byte characters. UTF16 and AL16UTF16LE, and the sets that escape sequences switch, give -1
  * with LX_STATUS_BAD_CHARSET.
  *
- * The last piece may be empty. Characters are delimited as lxgcnv does it. A malformed one that has
- * the byte of something to escape inside it becomes the set's replacement character (between two
- * sets, "&#xfffd;") with LX_WARNING_REPLACED, so that no other converter can find markup there. */
+ * The last piece may be empty. Characters are delimited as lxgcnv does it, so a malformed one hides
+ * no markup. Its bytes are kept; between two sets it becomes "&#xfffd;", with LX_WARNING_REPLACED.
+ */
 #ifndef TESSELCORE_XML_H
 #define TESSELCORE_XML_H
 
@@ -190,7 +190,7 @@ enum {
 
 /* Reads the XML declaration that the first `length` bytes of a document begin with, at least
  * LX_PROLOGUE_LEAST_BYTES, and finds the document's character set. One that names no encoding is
- * taken for UTF-8, even if the declaration itself is in EBCDIC (but for IBM930). */
+ * taken for UTF-8, even if the declaration itself is in EBCDIC (but for IBM930); so is "utf8". */
 sword lxXmlPrologueParser(const void* text, size_t length, ub4 flags, lxXmlPrologue* prologue,
                           lxglo* glo);
 

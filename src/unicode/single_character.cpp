@@ -1,5 +1,6 @@
 // One character of a handle's own set to its code point, and back.
 #include "text/charset.h"
+#include "text/damage.h"
 #include "text/outcome.h"
 #include "text/reader.h"
 #include "text/writer.h"
@@ -15,6 +16,11 @@ ub4 lxu4GUb1AbstChar(const lxhnd* handle, const void* text) {
   if (character.empty())
     character = reader.rest().first(charset.nul_width());  // a NUL, or cut by one
   uint32_t value = charset.to_unicode(character);
+  if (value == kReplacementCharacter && !charset.in_units()) {
+    const size_t announced = charset.encoding(reader.shifted()).announced_width(reader.rest());
+    character =
+        reader.rest().first(text::damaged_width(charset.object(), announced, reader.rest()));
+  }
   if (is_packed_pair(value) && !is_surrogate_pair(value)) {
     character = character.first(2);
     value >>= 16;  // a lone high surrogate

@@ -19,6 +19,8 @@ namespace {
 using locale::record_at;
 using CodePoints = std::span<const ub4>;
 
+constexpr ub4 kDamaged[] = {kReplacementCharacter};
+
 constexpr bool is_half_width_kana(uint32_t value) { return value >= 0xFF65 && value <= 0xFF9F; }
 
 class Rules {
@@ -85,8 +87,11 @@ class Transliterator {
         return LX_TRN_NEEDS_MORE_INPUT;
       }
       const lxtrnnode* rule = longest_match(group, after);
-      const bool written = rule != nullptr ? apply(*rule, character, writer)
-                                           : shift_or_copy(value, character, writer);
+      // In double-byte mode a byte by itself is half of a damaged character.
+      const bool is_half = reader.shifted() && character.size() == 1;
+      const bool written = is_half           ? write({}, kDamaged, writer)
+                           : rule != nullptr ? apply(*rule, character, writer)
+                                             : shift_or_copy(value, character, writer);
       if (!written) return LX_TRN_OUTPUT_FULL;
       reader = after;
     }

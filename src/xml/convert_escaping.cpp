@@ -36,7 +36,7 @@ class EscapingConverter {
       rest = rest.subspan(source.pass_shifts(rest));
       const ByteSpan character = first_character(from_, source.shifted(), rest, last_piece);
       if (character.empty()) break;
-      fits = put(character, writer);
+      fits = put(character, source.shifted(), writer);
       if (fits) rest = rest.subspan(character.size());
     }
     if ((flags_ & (LX_XML_LAST_PIECE | LX_XML_CLOSE_IF_ROOM)) != 0) fits &= writer.close();
@@ -51,13 +51,17 @@ class EscapingConverter {
   }
 
  private:
-  bool put(ByteSpan character, text::TextWriter& writer) {
-    if (const std::string_view entity = entities_.for_character(character); !entity.empty()) {
+  bool put(ByteSpan character, bool shifted, text::TextWriter& writer) {
+    const std::string_view entity =
+        shifted ? std::string_view() : entities_.for_character(character);
+    if (!entity.empty()) {
       if (!Markup(to_, entity).write(writer)) return false;
       characters_ += entity.size();
       return true;
     }
-    const uint32_t value = from_.to_unicode(character);
+    // In double-byte mode a byte by itself is half of a damaged character.
+    const bool is_half = shifted && character.size() == 1;
+    const uint32_t value = is_half ? kReplacementCharacter : from_.to_unicode(character);
     if (const text::Character converted = to_.from_unicode(value); !converted.empty()) {
       if (!writer.put(converted)) return false;
     } else {

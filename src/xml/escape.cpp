@@ -3,7 +3,6 @@
 
 #include "base/ascii.h"
 #include "locale/shortfall.h"
-#include "text/codec.h"
 #include "text/outcome.h"
 #include "xml/rewriter.h"
 
@@ -19,9 +18,9 @@ class SectionEndFinder {
  public:
   // `saved` is from save(), or 0 at the start of a text.
   SectionEndFinder(const Charset& charset, uint8_t saved)
-      : charset_(charset), brackets_(saved & kBracketsMask), in_doubt_((saved & kInDoubt) != 0) {}
+      : charset_(charset), brackets_(saved & kBracketsMask), doubt_(saved / kDoubt) {}
 
-  uint8_t save() const { return brackets_ | (in_doubt_ ? kInDoubt : 0); }
+  uint8_t save() const { return brackets_ + doubt_ * kDoubt; }
   bool follows_brackets() const { return brackets_ >= 2; }
   void forget_brackets() { brackets_ = 0; }
 
@@ -29,9 +28,12 @@ class SectionEndFinder {
   // agree again, a bracket's byte counts wherever it stands.
   void pass(ByteSpan character) {
     const size_t width = charset_.nul_width();
-    in_doubt_ = (in_doubt_ && !ends_doubt(character)) ||
-                (!charset_.is_shift_sensitive() && is_malformed(charset_, character));
-    if (character.size() != width && !in_doubt_) return forget_brackets();
+    if (!charset_.is_shift_sensitive() && is_malformed(charset_, character)) {
+      doubt_ = kMostDoubt;
+    } else if (doubt_ != 0) {
+      doubt_ = lessens_doubt(character) ? doubt_ - 1 : kMostDoubt;
+    }
+    if (character.size() != width && doubt_ == 0) return forget_brackets();
     for (size_t index = 0; index < character.size() / width; ++index) {
       brackets_ = has_at(charset_, character, index, ']') ? std::min(brackets_ + 1, 2) : 0;
     }
@@ -39,17 +41,18 @@ class SectionEndFinder {
 
  private:
   static constexpr uint8_t kBracketsMask = 3;
-  static constexpr uint8_t kInDoubt = 4;
+  static constexpr uint8_t kDoubt = 4;
+  static constexpr uint8_t kMostDoubt = 2;
 
-  // Alone or as a trail byte, it ends a character for every converter. A digit may be the second
-  // of four bytes in GB18030.
-  static bool ends_doubt(ByteSpan character) {
+  // Alone or as a trail byte, it ends a character for every converter; but in GB18030 a digit may
+  // be the second of four bytes, and then it takes two more.
+  static bool lessens_doubt(ByteSpan character) {
     return character.size() == 1 && character[0] < 0x80 && !ascii::is_digit(character[0]);
   }
 
   const Charset& charset_;
   uint8_t brackets_;  // directly before the next character, up to two
-  bool in_doubt_;
+  uint8_t doubt_;
 };
 
 // One call of an escaper: the conventions that they share.
@@ -65,11 +68,9 @@ class Piece {
   void escape_entities(ub4 flags) {
     const Entities entities(charset_, flags);
     for (ByteSpan character; !(character = next_after_plain(entities)).empty();) {
-      const std::string_view reference = entities.for_character(character);
+      const std::string_view reference = entity_for(character, entities);
       if (!reference.empty()) {
         replace(character.size(), {charset_, reference});
-      } else if (hides(character, [&](uint8_t byte) { return entities.escapes(byte); })) {
-        replace_malformed(character);
       } else {
         copy(character);
       }
@@ -80,7 +81,7 @@ class Piece {
     const Entities entities(charset_, 0);
     for (ByteSpan character; !(character = next_after_plain(entities)).empty();) {
       size_t length = 0;
-      const bool ampersand = entities.for_character(character) == "&amp;";
+      const bool ampersand = entity_for(character, entities) == "&amp;";
       const ub4 value = ampersand ? match_reference(handle, length) : LX_XML_NO_REFERENCE;
       if (value > kLastCodePoint) {
         copy(character);
@@ -99,7 +100,8 @@ class Piece {
     const bool holds_back = !last_ && text_.rest().size() >= 3 * width;
     for (ByteSpan character; !(character = text_.peek()).empty();) {
       const auto has = [&](size_t index, char wanted) {
-        return character.size() == width && has_at(charset_, text_.rest(), index, wanted);
+        return !text_.shifted() && character.size() == width &&
+               has_at(charset_, text_.rest(), index, wanted);
       };
       const size_t brackets = !has(0, ']') ? 0 : has(1, ']') ? 2 : 1;
       if (holds_back && brackets * width + width > text_.rest().size()) break;
@@ -107,8 +109,6 @@ class Piece {
         if (replace(3 * width, {charset_, "]]&gt;"})) finder.forget_brackets();
       } else if (finder.follows_brackets() && has(0, '>')) {
         if (replace(width, {charset_, "&gt;"})) finder.forget_brackets();
-      } else if (hides(character, [&](uint8_t byte) { return value_of(byte) == '>'; })) {
-        if (replace_malformed(character)) finder.forget_brackets();
       } else if (copy(character)) {
         finder.pass(character);
       }
@@ -121,8 +121,6 @@ class Piece {
       const uint32_t value = unpack_code_point(charset_.to_unicode(character));
       if (is_forbidden(value)) {
         replace(character.size(), Markup::reference(charset_, value));
-      } else if (hides(character, [&](uint8_t byte) { return is_forbidden(value_of(byte)); })) {
-        replace_malformed(character);
       } else if (text_.copy(character)) {
         ++characters_;
       }
@@ -160,26 +158,9 @@ class Piece {
     return true;
   }
 
-  bool replace_malformed(ByteSpan character) {
-    const text::Spelling replacement =
-        text::encode_character(charset_.object(), kReplacementCharacter, LX_REPLACE_BY_VALUE);
-    if (!text_.replace(character.size(), replacement.bytes)) return false;
-    locale::note_replacement(glo_);
-    ++characters_;
-    return true;
-  }
-
-  uint32_t value_of(uint8_t byte) const { return charset_.to_unicode({&byte, 1}); }
-
-  // Whether another converter could find markup, or a way out of double-byte mode, inside it.
-  template <typename IsMarkup>
-  bool hides(ByteSpan character, IsMarkup is_markup) const {
-    if (character.size() == 1 || charset_.in_units()) return false;
-    const auto is_hidden = [&](uint8_t byte) {
-      return text_.shifted() ? charset_.shift_bytes().contains(byte) : is_markup(byte);
-    };
-    return std::ranges::any_of(character.subspan(1), is_hidden) &&
-           is_malformed(charset_, character);
+  // In double-byte mode a byte by itself is half of a damaged character.
+  std::string_view entity_for(ByteSpan character, const Entities& entities) const {
+    return text_.shifted() ? std::string_view() : entities.for_character(character);
   }
 
   // Copies in one block the characters that need no second look, and gives the next one.

@@ -21,10 +21,10 @@ bool is_supported(const lxdcs* set);
 // come, which it is not when `nothing_follows` the text.
 ByteSpan first_character(const Charset& charset, bool shifted, ByteSpan text, bool nothing_follows);
 
-// Whether it is a character of several bytes that has no Unicode value. Other converters may end it
-// earlier than ours, and read the rest of it as characters of their own.
+// Whether it begins like a character of several bytes and has no Unicode value. Other converters
+// may end it elsewhere than ours.
 inline bool is_malformed(const Charset& charset, ByteSpan character) {
-  return character.size() > 1 && !charset.in_units() &&
+  return !charset.in_units() && charset.tables().lead_length(character[0]) > 1 &&
          charset.to_unicode(character) == kReplacementCharacter;
 }
 

@@ -227,6 +227,8 @@ sword settle_charset(lxXmlPrologue& result, ub2 family, bool fill_name, lxglo& g
     }
     // This name leaves the byte order to the mark, whichever set the data maps it to.
     if (ascii::equal_ignoring_case(result.encoding, "UTF-16")) declared = LX_CHARSET_UTF16;
+    // What calls itself so is written in UTF-8, and not in the set of that name.
+    if (ascii::equal_ignoring_case(result.encoding, "UTF8")) declared = LX_CHARSET_AL32UTF8;
     if (!agrees(family, declared, glo)) {
       if (fill_name && !is_open_family(family) && family != LX_CHARSET_IBM930) {
         name_encoding(result, family, glo);

@@ -29,7 +29,7 @@ TEST(SecondGeneration, EachCharacterComesFromItsOwnMember) {
 
 TEST(SecondGeneration, Ends) {
   check_whole({
-      {kIsoJp, kUtf8, "41 1B 24", 8, {"41", 0, 1, 1}},
+      {kIsoJp, kUtf8, "41 1B 24", 8, {"41", 34, 1, 1}},
       {kUtf8, kIsoJp, "E4 BA 9C", 7, {"1B 24 42 30 21", 30, 3, 1}},
       {kUtf8, kIsoJp, "E4 BA 9C E4 BA 9C", 7, {"1B 24 42 30 21 30 21", 30, 6, 2}},
       {kUtf8, kIsoJp, "41 E4 BA 9C", 5, {"41", 6, 1, 1}},
@@ -101,22 +101,25 @@ TEST(JapaneseEscapes, Encodes) {
 }
 
 TEST(JapaneseEscapes, Decodes) {
-  check_cases(
-      {{kJisKana,
-        kNative,
-        "1B 28 49 31 60 20 1B 28 4A 41",
-        8,
-        {"71 FF 81 00 81 00 41 00", 0, 4, 4}},
-       {kJisFull, kNative, "1B 24 40 30 21 30 1B 24 42 30", 8, {"9C 4E 81 00 81 00", 0, 3, 3}},
-       {kJisFull, kNative, "1B 24 28 44 30 21", 8, {"02 4E", 0, 1, 1}},
-       {kJisFull, kNative, "41 1B 25 47 42 1B 28 42 43", 8, {"41 00 43 00", 10, 2, 2}},
-       {kJisFull, kNative, "41 42", 3, {"41 00", 6, 1, 1}}},
-      [](Conversion& c, const std::string& text, size_t room) {
-        return c.call(text, room, [&](ub1* out, const ub1* in) {
-          return lxg2olt2u(reinterpret_cast<lxuchar*>(out), room, in, c.from(), text.size(), 0,
-                           c.glo());
-        });
-      });
+  check_cases({{kJisKana,
+                kNative,
+                "1B 28 49 31 60 20 1B 28 4A 41",
+                8,
+                {"71 FF 81 00 20 00 41 00", 0, 4, 4}},
+               {kJisFull,
+                kNative,
+                "1B 24 40 30 21 30 1B 24 42 30",
+                8,
+                {"9C 4E FD FF FD FF", 0, 3, 3, kReplaced}},
+               {kJisFull, kNative, "1B 24 28 44 30 21", 8, {"02 4E", 0, 1, 1}},
+               {kJisFull, kNative, "41 1B 25 47 42 1B 28 42 43", 8, {"41 00 43 00", 10, 2, 2}},
+               {kJisFull, kNative, "41 42", 3, {"41 00", 6, 1, 1}}},
+              [](Conversion& c, const std::string& text, size_t room) {
+                return c.call(text, room, [&](ub1* out, const ub1* in) {
+                  return lxg2olt2u(reinterpret_cast<lxuchar*>(out), room, in, c.from(), text.size(),
+                                   0, c.glo());
+                });
+              });
 }
 
 TEST(JapaneseEscapes, Pieces) {

@@ -2,6 +2,7 @@
 #include <unicode/ucnv.h>
 
 #include <map>
+#include <random>
 
 #include "cases.h"
 #include "support/conversion_laws.h"
@@ -88,6 +89,112 @@ TEST(Laws, StrayContinuationBytesAreReplacedWhereverTheTextIsResumed) {
   }
 }
 
+bool is_in_bytes(ub2 set) {
+  return !has_state(set) && set != kNative && set != kBig && set != kLittle;
+}
+
+// What looks like a lead byte is a letter of another set as often as not.
+TEST(Laws, DamageCostsOneCharacterInEverySet) {
+  for (const ub2 set : convertible_sets()) {
+    if (!is_in_bytes(set) || set == kUtfe || in_set(set, u"a") != "a") continue;
+    for (int lead = 0x80; lead <= 0xFF; ++lead) {
+      for (char neighbour = '\n'; neighbour <= '~'; ++neighbour) {
+        const std::string text = {'<', static_cast<char>(lead), neighbour, '4', '>', 'z'};
+        ASSERT_NO_THROW(check_damage_stays(set, text)) << set << ": " << to_hex(text);
+      }
+      const std::string text = std::string("caf") + static_cast<char>(lead) + ",42 \"x\"</a>";
+      for (const Way way : {Way::kPieces, Way::kCountedPieces, Way::kStream, Way::kResumed,
+                            Way::kCountedResumed, Way::kXmlPieces, Way::kXmlResumed}) {
+        Converted converted;
+        ASSERT_NO_THROW(converted = check_conversion_laws(way, set, kBig, text, {2, 3, {3, 2}}))
+            << set << ": " << lead;
+        std::u16string result = read_text(kBig, converted.bytes);
+        constexpr std::u16string_view kReference = u"&#xfffd;";
+        if (result.substr(3, kReference.size()) == kReference) {
+          result.replace(3, kReference.size(), u"�");
+        }
+        ASSERT_EQ(result.substr(0, 3), u"caf") << set << ": " << lead;
+        ASSERT_EQ(result.substr(4), u",42 \"x\"</a>") << set << ": " << lead;
+        ASSERT_EQ(converted.replaced, result[3] == 0xFFFD) << set << ": " << lead;
+      }
+    }
+  }
+}
+
+// The first byte that cannot go on with a character begins the next.
+TEST(Laws, DamageGivesBackWhatFollowsIt) {
+  const struct {
+    ub2 set;
+    const char* bytes;
+    std::u16string_view text;
+  } cases[] = {
+      {kUtf8, "E2 82 E8 AA 9E", u"�語"},
+      {kUtf8, "F0 9F 98 F0 9F 98 80", u"�😀"},
+      {kUtf8, "ED A0 80 C0 AF", u"�����"},
+      {kCesu, "ED A0 ED A0 BD ED B8 80", u"�😀"},
+      {kCesu, "F0 9F 41", u"��A"},
+      {kUtfe, "DC C1", u"�A"},
+      {kUtfe, "DC 41 41 41 C1", u"����A"},
+      {kUtfe, "B8 C1", u"�A"},
+      {kEucJp, "A4 8E B1", u"�ｱ"},
+      {kEucJp, "8F B0 41", u"�A"},
+      {kEucTw, "8E A2 A1 41", u"�A"},
+      {kShiftJis, "FC 6C", u"�l"},
+      {kShiftJis, "82 FD 82 A0", u"��あ"},
+      {kGb18030, "E9 34 32", u"�42"},
+      {kGb18030, "E9 34 81 2C", u"�4�,"},
+      {kGb18030, "84 31 A5 30 41", u"�A"},
+      {kEucKr, "B0 0A B0 A1", u"�\n가"},
+      {kBig, "D8 3D 00 41",
+       u"\xD83D"
+       u"A"},
+      {kLittle, "3D D8 41 00",
+       u"\xD83D"
+       u"A"},
+      {kIbm930, "0E 44 81 44 0F C1", u"あ�A"},
+      {kIbm930, "0E 25 44 81 0F", u"�あ"},
+      {kIsoJp, "1B 24 42 30 1B 28 42 41", u"�A"},
+      {kIsoJp, "1B 24 42 30 0A 30 21 1B 28 42", u"�\n亜"},
+      {kIsoKr, "1B 24 29 43 0E 30 0F 41", u"�A"},
+      {kJisFull, "1B 24 42 30 0A 30 21 1B 28 42", u"�\n亜"},
+  };
+  for (const auto& test : cases) {
+    const std::string text = from_hex(test.bytes);
+    EXPECT_EQ(read_text(test.set, text), test.text) << test.set << ": " << test.bytes;
+    for (const Way way : {Way::kPieces, Way::kCountedPieces, Way::kStream, Way::kXmlPieces}) {
+      for (const ub2 to : {test.set, kBig}) {
+        if (!is_offered(way, test.set, to)) continue;
+        for (const Cutting& cutting : kCuttings) {
+          EXPECT_NO_THROW(check_conversion_laws(way, test.set, to, text, cutting))
+              << test.set << " to " << to << ": " << test.bytes;
+        }
+      }
+    }
+  }
+}
+
+std::u16string read_by_icu(const char* name, const std::string& text) {
+  UErrorCode error = U_ZERO_ERROR;
+  const icu::LocalUConverterPointer converter(ucnv_open(name, &error));
+  std::u16string units(text.size(), u'\0');
+  units.resize(ucnv_toUChars(converter.getAlias(), units.data(), units.size(), text.data(),
+                             text.size(), &error));
+  EXPECT_TRUE(U_SUCCESS(error)) << name;
+  return units;
+}
+
+TEST(Laws, DamagedUtf8ReadsAsOthersReadIt) {
+  constexpr uint8_t kBytes[] = {'A',  0x80, 0x8F, 0x90, 0x9F, 0xA0, 0xBF, 0xC1, 0xC2,
+                                0xE0, 0xE2, 0xED, 0xEF, 0xF0, 0xF1, 0xF4, 0xF5, 0xFF};
+  std::mt19937 random(1);
+  for (int round = 0; round < 20000; ++round) {
+    std::string text(random() % 12, '\0');
+    for (char& byte : text) byte = static_cast<char>(kBytes[random() % std::size(kBytes)]);
+    text += '.';
+    ASSERT_EQ(read_text(kUtf8, text), read_by_icu("UTF-8", text)) << to_hex(text);
+  }
+}
+
 TEST(Laws, EverySetCountsItsCharacters) {
   for (const ub2 set : convertible_sets()) {
     const std::string utf8 = "a日本b";
@@ -120,16 +227,6 @@ TEST(Laws, ACountOfCharactersBoundsWhatIsRead) {
       ASSERT_EQ(converted.status, 0U) << set;
     }
   }
-}
-
-std::u16string read_by_icu(const char* name, const std::string& text) {
-  UErrorCode error = U_ZERO_ERROR;
-  const icu::LocalUConverterPointer converter(ucnv_open(name, &error));
-  std::u16string units(text.size(), u'\0');
-  units.resize(ucnv_toUChars(converter.getAlias(), units.data(), units.size(), text.data(),
-                             text.size(), &error));
-  EXPECT_TRUE(U_SUCCESS(error)) << name;
-  return units;
 }
 
 TEST(Laws, NoTextSwitchesTheSetThatCarriesIt) {

@@ -28,13 +28,14 @@ void check_calls(ub2 from, ub2 to, std::initializer_list<Call> calls,
 
 TEST(Pieces, ACutCharacterIsKeptOnlyIfMoreFollows) {
   check_calls(kUtf8, kBig, {{"E2 82", 8, kMore, {"", 0, 2}}, {"AC", 8, kLast, {"20 AC", 0, 1, 1}}});
-  check_calls(kUtf8, kBig, {{"E2 82", 8, kLast, {"", 0, 2}}, {"41", 8, kLast, {"00 41", 0, 1, 1}}});
+  check_calls(kUtf8, kBig,
+              {{"E2 82", 8, kLast, {"", 34, 2}}, {"41", 8, kLast, {"00 41", 0, 1, 1}}});
   // What an earlier piece began outlives a last piece, but not a fixed one.
   check_calls(kUtf8, kBig,
               {{"E2", 8, kMore, {"", 0, 1}},
-               {"82", 8, kLast, {"", 0, 1}},
+               {"82", 8, kLast, {"", 34, 1}},
                {"AC E2", 8, kMore, {"20 AC", 0, 2, 1}},
-               {"", 8, kFixed, {""}},
+               {"", 8, kFixed, {"", 34}},
                {"41", 8, kLast, {"00 41", 0, 1, 1}}});
 }
 
@@ -69,7 +70,7 @@ TEST(Pieces, LoneHighSurrogates) {
   counted.limits.source = 0;
   EXPECT_EQ(outcome_of(counted.piece(Conversion::kCounted, "", 8, kLast)),
             (Outcome{"EF BF BD", 0, 0, 1, kReplaced}));
-  check_calls(kCesu, kLittle, {{"ED A0 BD ED", 8, kLast, {"3D D8", 0, 4, 1}}});
+  check_calls(kCesu, kLittle, {{"ED A0 BD ED", 8, kLast, {"3D D8", 34, 4, 1}}});
   check_calls(kCesu, kBig, {{"ED A0 BD 41", 8, kLast, {"D8 3D 00 41", 0, 4, 2}}});
   check_calls(
       kLittle, kLatin1,
@@ -88,9 +89,9 @@ TEST(Pieces, ClosesTheShiftStateAtTheEndOfTheText) {
 TEST(Pieces, UnitsAndCommonCodes) {
   check_calls(
       kNative, kNative,
-      {{"41 00 42", 2, kMore, {"41 00", 0, 3, 1}}, {"00 43", 8, kLast, {"42 00", 0, 2, 1}}});
+      {{"41 00 42", 2, kMore, {"41 00", 0, 3, 1}}, {"00 43", 8, kLast, {"42 00", 34, 2, 1}}});
   check_calls(kCommon, kLatin1,
-              {{"00 41 00", 8, kLast, {"41", 0, 3, 1}}, {"42", 8, kLast, {"42", 0, 1, 1}}});
+              {{"00 41 00", 8, kLast, {"41", 34, 3, 1}}, {"42", 8, kLast, {"42", 0, 1, 1}}});
   check_calls(kLatin1, kCommon,
               {{"41 42", 3, kMore, {"00 41 00", 6, 2, 1}}, {"", 1, kLast, {"42", 0, 0, 1}}});
   check_calls(kCommon, kUtf8, {{"00 41", 8, kLast, {"failed", 7}}});

@@ -107,8 +107,7 @@ TEST(RealText, FaultsAreFoundAtEveryPosition) {
   const std::string tail = "日本語ascii и кириллица, long enough for several blocks 日本語";
   const std::string tail_units = icu_convert("UTF-8", "UTF-16BE", tail);
   Conversion conversion(kUtf8, kBig);
-  for (const char* fault :
-       {"80", "C0", "C3 41", "E0 9F BF", "ED A0 80", "EF BF BD", "E2 82 41", "E2 C3 A9", "F5"}) {
+  for (const char* fault : {"80", "C0", "C3", "E0", "E3 81", "F0 9F 98", "EF BF BD", "F5"}) {
     for (std::string head; head.size() < 70; head += head.size() % 5 == 0 ? "é" : "a") {
       const Converted converted = conversion.whole(head + from_hex(fault) + tail);
       ASSERT_EQ(converted.bytes, icu_convert("UTF-8", "UTF-16BE", head) + "\xFF\xFD" + tail_units)

@@ -26,9 +26,9 @@ TEST(ToUtf16, EndsAndFlags) {
           {kCommon, kNative, "", 2, {"", 7}},
           {kNoSet, kNative, "41", 2, {"", 7}},
           {kUtf8, kNative, "41 E2 82", 8, {"41 00", 34, 1}},
-          {kUtf8, kNative, "F0 41", 8, {"", 34}},
+          {kUtf8, kNative, "F0 41", 8, {"FD FF 41 00", 0, 2, 0, kReplaced}},
           {kUtf8, kNative, "F0 9F 98 80", 2, {"", 6}},
-          {kUtf8, kNative, "ED A0 80", 2, {"FD FF", 0, 3, 0, kReplaced}},
+          {kUtf8, kNative, "E2 82 41", 4, {"FD FF 41 00", 0, 3, 0, kReplaced}},
           {kUtf8, kNative, "EF BF BD", 2, {"FD FF", 0, 3}},
           {kUtfe, kNative, "DD 73 73 71", 2, {"FD FF", 0, 4}},
           {kCesu, kNative, "ED A0 BD ED B8 80", 2, {"3D D8", 6, 3}},
@@ -72,13 +72,11 @@ TEST(FromUtf16, InPieces) {
   EXPECT_EQ(conversion.state().lxgstdss, 0);
 }
 
-TEST(Utf16, AUnicodeContextWithRoomForTheWorstCaseIsNotFlagged) {
+TEST(Utf16, AUnicodeContextIsToldOfReplacements) {
   Conversion conversion(kCesu, kUtf8);
   conversion.results().lxlocflg = LX_AREA_OWNS_REFERENCE;
-  EXPECT_FALSE(from_units(0)(conversion, from_hex("00 DC"), 4).replaced);
-  EXPECT_TRUE(from_units(0)(conversion, from_hex("00 DC"), 3).replaced);
-  EXPECT_FALSE(to_units(conversion, from_hex("C3 41"), 4).replaced);
-  EXPECT_TRUE(to_units(conversion, from_hex("C3 41"), 2).replaced);
+  EXPECT_TRUE(from_units(0)(conversion, from_hex("00 DC"), 4).replaced);
+  EXPECT_TRUE(to_units(conversion, from_hex("C3 41"), 4).replaced);
 }
 
 TEST(Utf16, MeasuresWhatConversionWrites) {

@@ -31,16 +31,16 @@ TEST(WholeBuffer, StopsBeforeWhatDoesNotFitOrIsCut) {
       {kShiftJis, kEucJp, "41 82", 8, {"41", 34, 1, 1}},
       {kCesu, kUtf8, "41 ED A0 BD ED B8", 8, {"41", 34, 1, 1}},
       {kBig, kLatin1, "00 41 D8 3D", 8, {"41", 34, 2, 1}},
-      {kBig, kUtf8, "00 41 00", 8, {"41", 0, 2, 1}},
-      {kGb18030, kUtf8, "41 81 30", 8, {"41", 0, 1, 1}},
+      {kBig, kUtf8, "00 41 00", 8, {"41", 34, 2, 1}},
+      {kGb18030, kUtf8, "41 81 30", 8, {"41", 34, 1, 1}},
   });
 }
 
 TEST(WholeBuffer, ReplacesWhatIsInvalidOrLacking) {
   check_whole({
-      {kUtf8, kBig, "E0 80 80 ED A0 80", 8, {"FF FD FF FD", 0, 6, 2, kReplaced}},
+      {kUtf8, kBig, "E0 80 ED A0", 8, {"FF FD FF FD FF FD FF FD", 0, 4, 4, kReplaced}},
       {kUtf8, kBig, "C0 AF", 8, {"FF FD FF FD", 0, 2, 2, kReplaced}},
-      {kUtf8, kLatin1, "F5 80 F4 90 80 80 41", 8, {"3F 3F 3F 41", 0, 7, 4, kReplaced}},
+      {kUtf8, kLatin1, "F5 F4 90 F1 80 80 41", 8, {"3F 3F 3F 3F 41", 0, 7, 5, kReplaced}},
       {kUtf8, kBig, "EF BF BD", 8, {"FF FD", 0, 3, 1, kReplaced}},
       {kAscii, kUtf8, "E9", 8, {"EF BF BD", 0, 1, 1, kReplaced}},
       {kUtf8, kAscii, "3F", 8, {"3F", 0, 1, 1}},
@@ -68,7 +68,7 @@ TEST(WholeBuffer, CopiesWholeCharactersWithinASet) {
   check_whole({
       {kUtf8, kUtf8, "41 FF C3", 8, {"41 FF", 34, 2, 2}},
       {kUtf8, kUtf8, "41 C3 A9", 2, {"41", 6, 1, 1}},
-      {kBig, kBig, "00 41 00", 8, {"00 41", 0, 2, 1}},
+      {kBig, kBig, "00 41 00", 8, {"00 41", 34, 2, 1}},
       {kGb18030, kGb18030, "41 81 30 81 30", 4, {"41", 6, 1, 1}},
       {kIbm930, kIbm930, "0E 44 81 0F", 4, {"0E 44 81 0F", 0, 4, 1}},
       {kIbm930, kIbm930, "0E 44 81", 4, {"0E 44 81 0F", 0, 3, 1}},
@@ -92,7 +92,7 @@ TEST(WholeBuffer, BalancesShiftBytes) {
 
 TEST(WholeBuffer, CommonCodeMeetsOnlySingleByteSets) {
   check_whole({
-      {kCommon, kLatin1, "00 41 07 CF 00", 8, {"41 BF", 0, 0, 2}},
+      {kCommon, kLatin1, "00 41 07 CF 00", 8, {"41 BF", 34, 0, 2}},
       {kCommon, kLatin1, "00 41 00 42", 1, {"41", 6, 0, 1}},
       {kEbcdic, kCommon, "C1 C2", 3, {"00 41", 6, 0, 1}},
       {kCommon, kUtf8, "00 41", 8, {"00 41", 8, 0, 1}},
@@ -103,7 +103,7 @@ TEST(WholeBuffer, NativeUnits) {
   check_whole({
       {kUtf8, kNative, "41 C3 A9", 5, {"41 00 E9 00", 0, 3, 2}},
       {kUtf8, kNative, "41", 1, {"", 6}},
-      {kNative, kUtf8, "41 00 E9 00 42", 8, {"41 C3 A9", 0, 4, 2}},
+      {kNative, kUtf8, "41 00 E9 00 42", 8, {"41 C3 A9", 34, 4, 2}},
   });
   Conversion conversion(kUtf8, kNative);
   lxuchar units[4];

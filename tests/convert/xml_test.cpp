@@ -40,8 +40,8 @@ TEST(Xml, WholeBuffer) {
       {
           {kLatin1, kAscii, "3F E9", 7, {"3F 26 23 78 65 39 3B", 0, 2, 2, kReplaced}},
           {kLatin1, kAscii, "3F E9", 6, {"3F", 6, 1, 1}},
-          {kUtf8, kAscii, "41 C3", 8, {"41", 0, 1, 1}},
-          {kCesu, kUtf8, "41 ED A0 80", 8, {"41", 0, 1, 1}},
+          {kUtf8, kAscii, "41 C3", 8, {"41", 34, 1, 1}},
+          {kCesu, kUtf8, "41 ED A0 80", 8, {"41", 34, 1, 1}},
           {kUtf8, kBig, "F0 9F 98 80", 8, {"D8 3D DE 00", 0, 4, 2}},
           {kGb18030, kBig, "90 30 81 30", 8, {"D8 00 DC 00", 0, 4, 1}},
           {kUtf8, kLittle, "41", 8, {"", 8}},

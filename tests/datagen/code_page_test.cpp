@@ -41,7 +41,7 @@ const std::map<std::string, Peer> kPeers = {
     {"IBM865", {"", U"\u00B5"}},
     {"IBM869", {"", U"\u00B7\u0384"}},
     {"MACINTOSH", {"", U"\u2206"}},
-    {"X-MAC-CYRILLIC", {"", U"\u00A2\u00A4"}},
+    {"X-MAC-CYRILLIC", {"", U"\u00A4"}},
     {"HP-ROMAN8", {"", U"\u00A0\u00AF\u00B0\u00B5\u02CB\u2014\u20A4"}},
     {"WINDOWS-1253", {.extensions = 1}},
     {"IBM278", {"", U"\\\u00C9"}},

@@ -121,6 +121,28 @@ bool keeps_plain_characters(std::u16string_view source, std::u16string_view resu
   return true;
 }
 
+void check_damage_stays(ub2 from, std::string_view text) {
+  Conversion conversion(from, LX_CHARSET_AL16UTF16);
+  while (!text.empty()) {
+    conversion.limits.source = 1;
+    Converted step = conversion.counted(text, 4);
+    conversion.limits.source = 2;  // for a surrogate pair
+    if (step.read == 0) step = conversion.counted(text, 4);
+    if (step.status == LX_STATUS_CUT_CHARACTER) return;
+    require(step.read != 0, "a character stops the text");
+
+    const std::string_view character = text.substr(0, step.read);
+    const bool is_code_with_digits = from == LX_CHARSET_GB18030 && character.size() == 4;
+    if (step.bytes == "\xFF\xFD" && !is_code_with_digits) {
+      const auto is_ascii = [](char byte) { return byte >= 0; };
+      require(std::ranges::none_of(character.substr(1), is_ascii),
+              "damage takes a neighbour along");
+      require(step.replaced, "damage is not flagged");
+    }
+    text.remove_prefix(step.read);
+  }
+}
+
 Converted check_conversion_laws(Way way, ub2 from, ub2 to, std::string_view text, Cutting cutting) {
   const Converted uncut =
       convert_all(way, from, to, text, {text.size(), Conversion::ample_room(text), {}});

@@ -55,6 +55,10 @@ std::u16string read_closed(ub2 set, const std::string& text);
 //   - no character changes how the letters, digits and markup around it are read.
 Converted check_conversion_laws(Way way, ub2 from, ub2 to, std::string_view text, Cutting cutting);
 
+// Reads a text of bytes one character at a time. Throws unless damage costs no ASCII character: one
+// without a value is flagged, and only a mapped one has ASCII bytes after its first.
+void check_damage_stays(ub2 from, std::string_view text);
+
 // Whether the ASCII letters, digits and markup of `source` are all in `result`, in their order.
 bool keeps_plain_characters(std::u16string_view source, std::u16string_view result);
 

@@ -154,9 +154,9 @@ INSTANTIATE_TEST_SUITE_P(Xml, EverySet,
                                          Set{"AL32UTF8", "é€😀"}, Set{"UTF8", "é€😀"},
                                          Set{"UTFE", "é€😀"}, Set{"AL16UTF16", "…😀"}));
 
-TEST(Escape, AMalformedCharacterIsReplacedOnlyIfItHidesMarkup) {
+TEST(Escape, AMalformedCharacterIsKeptAndHidesNoMarkup) {
   const Locale utf8(".AL32UTF8");
-  EXPECT_EQ(in_pieces(utf8, by_handle(lxXmlGEntEsc, utf8), "\xE0<b>\xE0 b"), "\uFFFD&gt;\xE0 b");
+  EXPECT_EQ(in_pieces(utf8, by_handle(lxXmlGEntEsc, utf8), "\xE0<b>\xE0 b"), "\xE0&lt;b&gt;\xE0 b");
   const Locale chinese(".GB18030");
   EXPECT_EQ(in_pieces(chinese, by_handle(lxXmlCDataEsc, chinese), "\x89\x30<\x98]]>"),
             "\x89\x30<\x98]]&gt;");

@@ -9,10 +9,12 @@ namespace tessel::convert {
 namespace {
 
 Amounts copy_counted(const Request& request, Limits limits, lxglo& glo) {
-  const Amounts used =
-      copy_within_set(request, glo, std::min(limits.source, limits.destination)).amounts;
+  const Copy copy = copy_within_set(request, glo, std::min(limits.source, limits.destination));
+  const Amounts& used = copy.amounts;
   if (request.from.is_in_units()) locale::results(glo).lxlocbrd = used.read;
-  if (used.read < request.in.size() && used.source_characters < limits.source) {
+  if (copy.cut) {
+    locale::set_status(glo, LX_STATUS_CUT_CHARACTER);
+  } else if (used.read < request.in.size() && used.source_characters < limits.source) {
     locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
   }
   return used;
@@ -48,23 +50,16 @@ size_t convert_counted_utf16(const Request& request, Limits limits, const Counts
 
 Amounts convert_counted(const Request& request, Limits limits, lxglo& glo) {
   const bool gb18030 = request.involves(Form::kGb18030);
-  Request whole = request;
-  if (gb18030 || (request.from.is(Form::kBigUtf16) && !request.to.is(Form::kLittleUtf16))) {
-    whole.in = whole_units(request.from, request.in);
-  }
   const bool splits = request.to.is(Form::kSingleByte) && !gb18030;
-  Transcoder transcoder(whole, {.pairs = splits ? Pairs::kSplit : Pairs::kJoin}, glo, limits);
-  const Stop stop = transcoder.run();
+  Transcoder transcoder(request, {.pairs = splits ? Pairs::kSplit : Pairs::kJoin}, glo, limits);
+  const Stop stop = transcoder.run_to_end();
   if (!gb18030) transcoder.skip_shifts();
   transcoder.close();
 
+  transcoder.report(stop);
+
   Amounts used = transcoder.amounts();
-  if (gb18030) {
-    transcoder.report_quietly(stop);
-  } else {
-    transcoder.report(stop);
-    if (stop == Stop::kCut || stop == Stop::kEnd) used.read = request.in.size();
-  }
+  if (!gb18030 && stop == Stop::kCut) used.read = request.in.size();
   return used;
 }
 

@@ -35,10 +35,9 @@ Amounts copy_unconverted(const Request& request, lxglo& glo) {
 }
 
 // Goes on past whatever is faulty in the source, and leaves status 10 if a sequence was.
-Amounts convert_past_faults(Request request, lxglo& glo) {
-  request.in = whole_units(request.from, request.in);
+Amounts convert_past_faults(const Request& request, lxglo& glo) {
   Transcoder transcoder(request, {}, glo);
-  Stop stop = transcoder.run();
+  Stop stop = transcoder.run_to_end();
   while (request.from.is(Form::kJapaneseEscape) &&
          (stop == Stop::kCut || stop == Stop::kBadEscape)) {
     const ByteSpan rest = transcoder.rest();
@@ -46,7 +45,7 @@ Amounts convert_past_faults(Request request, lxglo& glo) {
       locale::set_status(glo, LXG_STATUS_BAD_ESCAPE);
       transcoder.skip(std::find(rest.begin() + 1, rest.end(), kEscape) - rest.begin());
       stop = transcoder.run();
-    } else if (transcoder.write_value(escape::kUnmapped, 1)) {  // half of a two-byte code
+    } else if (transcoder.write_value(kReplacementCharacter, 1)) {  // half of a two-byte code
       transcoder.skip(rest.size());
       stop = Stop::kEnd;
     } else {
@@ -59,15 +58,14 @@ Amounts convert_past_faults(Request request, lxglo& glo) {
   return transcoder.amounts();
 }
 
-// Why the source does not convert, or LX_STATUS_OK. It looks no further than the room can take, so
-// that resuming a long text costs what it converts.
+// Why the source does not convert, or LX_STATUS_OK, also for half a unit at its end. It looks no
+// further than the room can take, so that resuming a long text costs what it converts.
 ub4 fault_within_reach(const Request& request, lxglo& glo) {
-  const Request rehearsal{Side::native(), measuring(), request.from,
-                          whole_units(request.from, request.in)};
+  const Request rehearsal{Side::native(), measuring(), request.from, request.in};
   Transcoder reader(rehearsal, {}, glo, {.source = request.out.size() + 1});
   const Stop stop = reader.run();
   if (stop == Stop::kBadEscape) return LXG_STATUS_BAD_ESCAPE;
-  if (stop != Stop::kCut) return LX_STATUS_OK;
+  if (stop != Stop::kCut || request.from.is_in_units()) return LX_STATUS_OK;
   if (!request.from.is(Form::kJapaneseEscape)) return LX_STATUS_CUT_CHARACTER;
   return reader.rest()[0] == kEscape ? ub4{LXG_STATUS_BAD_ESCAPE} : ub4{LX_STATUS_OK};
 }
@@ -125,10 +123,14 @@ ub4 lxg2olu2t(void* destination, const lxcsobj* destination_set, ub4 capacity,
 }
 
 size_t lxg2olcvp(void* destination, const lxcsobj* destination_set, ub4 capacity,
-                 const ub1** source, const lxcsobj* source_set, ub4* length, ub2 /*mode*/,
-                 lxglo* glo) {
-  return convert_escaped_piece(destination, destination_set, capacity, source, source_set, length,
-                               *glo);
+                 const ub1** source, const lxcsobj* source_set, ub4* length, ub2 mode, lxglo* glo) {
+  const size_t written = convert_escaped_piece(destination, destination_set, capacity, source,
+                                               source_set, length, *glo);
+  const bool keeps_cut = locale::results(*glo).lxlocnst.lxgstslen != 0;
+  if (mode != LXG_PIECE_MORE && keeps_cut && locale::status(*glo) == LX_STATUS_OK) {
+    locale::set_status(*glo, LX_STATUS_CUT_CHARACTER);
+  }
+  return written;
 }
 
 ub4 lxg2olcvpt2u(lxuchar* destination, ub4 capacity, const ub1** source, const lxcsobj* source_set,

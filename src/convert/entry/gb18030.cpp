@@ -25,12 +25,11 @@ size_t lxgbcnv(void* destination, const lxcsobj* destination_set, size_t* destin
   const Counts<size_t> counts{destination_bytes, destination_characters, source_bytes,
                               source_characters};
   const bool copies = in_status && request.to == request.from && !request.from.has_escapes();
-  request.in = whole_units(request.from, request.in);
   Transcoder transcoder(request, {.pairs = Pairs::kJoin, .verbatim = copies}, *glo,
                         counts.limits());
-  const Stop stop = transcoder.run();
+  const Stop stop = transcoder.run_to_end();
   transcoder.close();
-  transcoder.report_quietly(copies && request.out.size() < request.in.size() ? Stop::kFull : stop);
+  transcoder.report(copies && request.out.size() < request.in.size() ? Stop::kFull : stop);
 
   results.lxlocbrd = transcoder.read();
   if (request.from.has_state()) results.lxlocnst.lxgstsss = transcoder.source_state.active;

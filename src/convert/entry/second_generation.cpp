@@ -10,15 +10,14 @@ namespace {
 
 // Output that stops short is closed, so that what a caller converts next can follow it. A text that
 // lacks room only for its closing sequence is written without, and has a status of its own.
-size_t convert_second_generation(Request request, lxglo& glo) {
+size_t convert_second_generation(const Request& request, lxglo& glo) {
   if (!request.involves(Form::kIso2022) || request.involves(Form::kCommonCode)) {
     return locale::fail(glo, LX_STATUS_BAD_CHARSET);
   }
-  request.in = whole_units(request.from, request.in);
   Transcoder transcoder(request, {.pairs = pairs_by_lead_byte(request.from)}, glo);
-  Stop stop = transcoder.run();
+  Stop stop = transcoder.run_to_end();
   if (stop == Stop::kNoFit && request.to.is(Form::kIso2022)) stop = transcoder.finish_unclosed();
-  transcoder.report_quietly(stop);
+  transcoder.report(stop);
   if (!transcoder.close() && locale::status(glo) == LX_STATUS_OK) {
     locale::set_status(glo, LX_STATUS_NO_ROOM_TO_RETURN);
   }

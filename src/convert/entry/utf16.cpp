@@ -13,52 +13,19 @@ namespace tessel::convert {
 namespace {
 
 constexpr size_t kUnit = sizeof(lxuchar);
-constexpr size_t kLongestCutUtf8 = 3;
-
-// The Unicode utilities size their buffers for the worst case and do not look for replacements.
-bool is_unicode_context(lxglo& glo) {
-  return (locale::results(glo).lxlocflg & LX_AREA_OWNS_REFERENCE) != 0;
-}
-
-bool is_utf8(Side side) { return side.is(Form::kUtf8) || side.is(Form::kUtf8Halves); }
 
 bool converts(const lxdcs* set) { return has_unicode_values(set) && !Side(set).is_native(); }
 
-// The part of a source that lies before a character which its last bytes show to be cut.
-ByteSpan complete_part(Side from, ByteSpan text) {
-  if (!is_utf8(from)) return whole_units(from, text);
-  const ByteSpan tail = text.last(std::min(text.size(), kLongestCutUtf8));
-  // Stray continuation bytes are invalid characters, wherever the text was resumed.
-  if (std::ranges::all_of(tail, [](uint8_t byte) { return utf8::is_continuation(byte); }))
-    return text;
-  return {text.data(), lxptmutf8(tail.data(), tail.data() + tail.size())};
-}
-
-bool decodes_unchecked(const Request& request, lxglo& glo) {
-  return request.from.is(Form::kUtf8Halves) && is_unicode_context(glo) &&
-         request.out.size() / kUnit >= request.in.size();
-}
-
-bool encodes_unchecked(const Request& request, lxglo& glo) {
-  const size_t worst_case = request.to.is(Form::kUtf8) ? 4 : 3;
-  return is_utf8(request.to) && is_unicode_context(glo) &&
-         request.out.size() / worst_case >= request.in.size() / kUnit;
-}
-
 // These two return bytes. The request of to_utf16() has whole units of room.
 size_t to_utf16(Request& request, bool measures, lxglo& glo) {
-  const size_t length = request.in.size();
-  request.in = complete_part(request.from, request.in);
   if (measures) request.out = measuring();
-  const bool never_flags = request.from.is_in_units() || decodes_unchecked(request, glo);
-
-  Transcoder transcoder(
-      request, {.flagging = never_flags ? Flagging::kNever : Flagging::kUnlessInSource}, glo);
-  const Stop stop = transcoder.run();
+  const Flagging flagging =
+      request.from.is_in_units() ? Flagging::kNever : Flagging::kUnlessInSource;
+  Transcoder transcoder(request, {.flagging = flagging}, glo);
+  const Stop stop = transcoder.run_to_end();
   locale::results(glo).lxlocbrd =
-      measures && request.from.is_in_units() ? length : transcoder.read();
-  if (!measures)
-    transcoder.report(stop == Stop::kEnd && request.in.size() < length ? Stop::kCut : stop);
+      measures && request.from.is_in_units() ? request.in.size() : transcoder.read();
+  if (!measures) transcoder.report(stop);
   return transcoder.written();
 }
 
@@ -77,28 +44,29 @@ size_t from_utf16(Request& request, bool measures, ub2 flags, lxglo& glo) {
   const Side to = request.to;
   const bool piecewise = (flags & LXG_PIECEWISE) != 0;
   if (measures) request.out = measuring();
-  const bool unchecked = !measures && encodes_unchecked(request, glo);
-  const bool never_flags = unchecked || to.is(Form::kLittleUtf16);
 
-  Transcoder transcoder(request,
-                        {.pairs = pairs_of_units(to, piecewise),
-                         .flagging = never_flags ? Flagging::kNever : Flagging::kAlways,
-                         .least_room = unit_size(to)},
-                        glo);
+  Transcoder transcoder(
+      request,
+      {.pairs = pairs_of_units(to, piecewise),
+       .flagging = to.is(Form::kLittleUtf16) ? Flagging::kNever : Flagging::kAlways,
+       .least_room = unit_size(to)},
+      glo);
   const bool keeps_state = piecewise && to.has_state();
   if (keeps_state) transcoder.destination_state.active = results.lxlocnst.lxgstdss;
-  const Stop stop = transcoder.run();
+  const Stop stop = piecewise ? transcoder.run() : transcoder.run_to_end();
   if (!piecewise || stop != Stop::kNoFit || split_or_drop(transcoder, flags, results.lxlocnst)) {
     transcoder.close();
   }
   if (keeps_state && !measures) results.lxlocnst.lxgstdss = transcoder.destination_state.active;
 
   results.lxlocbrd = transcoder.read() / kUnit;
-  results.lxloccwr = unchecked && to.is(Form::kUtf8Halves) ? 0 : transcoder.characters();
+  results.lxloccwr = transcoder.characters();
   if (measures && (to.is(Form::kSingleByte) || to.is_in_units())) {
     results.lxloccrd = static_cast<uint16_t>(results.lxloccwr);  // measured without converting
-  } else {
+  } else if (piecewise || measures) {
     transcoder.report_quietly(stop);
+  } else {
+    transcoder.report(stop);
   }
   return transcoder.written();
 }
@@ -145,7 +113,6 @@ size_t convert_with_utf16(Request& request, ub2 flags, lxglo& glo) {
   lxloc& results = locale::results(glo);
   const bool measures = request.out.empty();
   if (encodes) {
-    request.in = whole_units(request.from, request.in);
     const size_t written = from_utf16(request, measures, flags, glo);
     results.lxlocbrd *= kUnit;
     return written;
@@ -204,15 +171,13 @@ ub4 lxgt2uc(lxuchar* destination, ub4* destination_bytes, ub4* destination_units
   const size_t units = std::min(limit_of(destination_bytes) / kUnit, limit_of(destination_units));
   Request request = request_of(destination, Side::native(), units * kUnit, source, source_set,
                                limit_of(source_bytes));
-  // Without a byte limit the text has no end to look at.
-  if (source_bytes != nullptr) request.in = complete_part(request.from, request.in);
   if (measures) request.out = measuring();
-  const bool never_flags = request.from.is_in_units() || request.from.is(Form::kUtf8) ||
-                           decodes_unchecked(request, *glo);
-
-  Transcoder transcoder(request, {.flagging = never_flags ? Flagging::kNever : Flagging::kAlways},
-                        *glo, Limits::of<ub4>(source_characters, nullptr));
-  const Stop stop = transcoder.run();
+  const Flagging flagging = request.from.is_in_units()     ? Flagging::kNever
+                            : request.from.is(Form::kUtf8) ? Flagging::kUnlessInSource
+                                                           : Flagging::kAlways;
+  Transcoder transcoder(request, {.flagging = flagging}, *glo,
+                        Limits::of<ub4>(source_characters, nullptr));
+  const Stop stop = transcoder.run_to_end();
   if (!measures) transcoder.report_quietly(stop);
   store(counts, transcoder.amounts(), measures);
   locale::results(*glo).lxlocbrd = transcoder.read();
@@ -232,9 +197,7 @@ ub4 lxgu2tc(void* destination, const lxcsobj* destination_set, ub4* destination_
                                units * kUnit);
   if (measures) request.out = measuring();
   const Limits limits = Limits::of<ub4>(nullptr, measures ? nullptr : destination_characters);
-  const bool unchecked =
-      to.is(Form::kUtf8Halves) && limits.destination >= units && encodes_unchecked(request, *glo);
-  const bool never_flags = unchecked || to.is_in_units() || (measures && to.is(Form::kSingleByte));
+  const bool never_flags = to.is_in_units() || (measures && to.is(Form::kSingleByte));
   const bool piecewise = (path & LXG_PATH_PIECEWISE) != 0;
   const bool more_follows = piecewise || ends_inside_pair(source, units, source_bytes);
 

@@ -70,18 +70,16 @@ size_t convert_common_code(const Request& request, lxglo& glo) {
     return report_amounts({.written = size, .characters = size / 2}, glo);
   }
   Transcoder transcoder(request, {.flagging = Flagging::kNever}, glo);
-  const Stop stop = transcoder.run();
-  transcoder.report_quietly(stop == Stop::kFull && transcoder.at_cut() ? Stop::kCut : stop);
+  transcoder.report(transcoder.run_to_end());
   return report_amounts({.written = transcoder.written(), .characters = transcoder.characters()},
                         glo);
 }
 
-size_t convert_by_loop(Request& request, lxglo& glo) {
-  request.in = whole_units(request.from, request.in);
+size_t convert_by_loop(const Request& request, lxglo& glo) {
   const uint8_t least_room = is_direct(request.to, request.from) ? unit_size(request.to) : 1;
   Transcoder transcoder(
       request, {.pairs = pairs_for(request.to, request.from), .least_room = least_room}, glo);
-  transcoder.report(transcoder.run());
+  transcoder.report(transcoder.run_to_end());
   transcoder.close();
   if (request.from.has_state()) keep_source_state(transcoder.source_state.active != 0, glo);
   return report_whole(transcoder.amounts(), request, glo);

@@ -36,8 +36,13 @@ bool counts_pairs(const Request& request) {
 }
 
 // `double_pairs` of the pairs that were written count twice, and the others once.
-size_t report_for_xml(const Transcoder& transcoder, Stop stop, size_t double_pairs, lxglo& glo) {
-  transcoder.report_quietly(stop);
+size_t report_for_xml(const Transcoder& transcoder, Stop stop, bool more_follows,
+                      size_t double_pairs, lxglo& glo) {
+  if (more_follows) {
+    transcoder.report_quietly(stop);
+  } else {
+    transcoder.report(stop);
+  }
   if (transcoder.replaced()) locale::results(glo).lxloccrd = 0;
   Amounts amounts = transcoder.amounts();
   amounts.characters -= transcoder.pairs() - double_pairs;
@@ -48,8 +53,9 @@ bool copies(const Request& request) {
   return request.to == request.from && !request.from.has_escapes();
 }
 
-size_t copy_document(const Request& request, lxglo& glo) {
+size_t copy_document(const Request& request, bool more_follows, lxglo& glo) {
   const Copy copy = copy_within_set(request, glo);
+  if (copy.cut && !more_follows) locale::set_status(glo, LX_STATUS_CUT_CHARACTER);
   if (copy.out_of_room) locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
   return report_amounts(copy.amounts, glo);
 }
@@ -65,14 +71,17 @@ size_t copy_shifted_piece(const Request& request, ub4 mode, lxglo& glo) {
   if (is_last(mode)) fits &= copier.close();
   state.lxgstsss = copier.source_shifted();
   state.lxgstdss = copier.destination_shifted();
-  if (!fits) locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  if (!fits) {
+    locale::set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  } else if (is_last(mode) && copier.at_cut()) {
+    locale::set_status(glo, LX_STATUS_CUT_CHARACTER);
+  }
   return report_amounts(copier.amounts(), glo);
 }
 
 // Reports the source in bytes.
-size_t convert_units(Request request, bool more_follows, lxglo& glo) {
+size_t convert_units(const Request& request, bool more_follows, lxglo& glo) {
   const Side to = request.to;
-  request.in = whole_units(request.from, request.in);
   Rules rules{.pairs = Pairs::kAwait, .stops_at_broken_pair = true};
   if (to.is_in_units()) {
     rules = {.flagging = Flagging::kNever};
@@ -81,23 +90,23 @@ size_t convert_units(Request request, bool more_follows, lxglo& glo) {
     rules.encoder.references = References::kWithinShift;
   }
   Transcoder transcoder(request, rules, glo);
-  Stop stop = transcoder.run();
-  if (stop == Stop::kCut && !more_follows) stop = Stop::kBrokenPair;
+  Stop stop = transcoder.run_to_end();
+  const bool at_pair = stop == Stop::kCut && transcoder.rest().size() >= sizeof(lxuchar);
+  if (at_pair && !more_follows) stop = Stop::kBrokenPair;
   transcoder.close();
-  return report_for_xml(transcoder, stop, 0, glo);
+  return report_for_xml(transcoder, stop, more_follows, 0, glo);
 }
 
-size_t convert_with_references(Request request, lxglo& glo) {
-  request.in = whole_units(request.from, request.in);
+size_t convert_with_references(const Request& request, lxglo& glo) {
   Transcoder transcoder(request, with_references(request.to), glo);
-  const Stop stop = transcoder.run();
+  const Stop stop = transcoder.run_to_end();
   transcoder.close();
-  return report_for_xml(transcoder, stop, counts_pairs(request) ? transcoder.pairs() : 0, glo);
+  return report_for_xml(transcoder, stop, /*more_follows=*/false,
+                        counts_pairs(request) ? transcoder.pairs() : 0, glo);
 }
 
-size_t convert_next_piece(Request request, ub4 mode, lxglo& glo) {
+size_t convert_next_piece(const Request& request, ub4 mode, lxglo& glo) {
   lxgst& state = locale::results(glo).lxlocnst;
-  request.in = whole_units(request.from, request.in);
   Rules rules = with_references(request.to);
   if (request.to.is_native()) rules.pairs = pairs_by_lead_byte(request.from);
   rules.keeps_room_to_close = mode == LXG_PIECE_LAST_FIXED;
@@ -105,7 +114,7 @@ size_t convert_next_piece(Request request, ub4 mode, lxglo& glo) {
   Transcoder transcoder(request, rules, glo);
   if (request.from.has_state()) transcoder.source_state.active = state.lxgstsss;
   if (request.to.has_state()) transcoder.destination_state.active = state.lxgstdss;
-  Stop stop = transcoder.run();
+  Stop stop = transcoder.run_to_end();
   if (is_last(mode) && !transcoder.close()) stop = Stop::kFull;
 
   // A caller that comes back for the rest needs the mode in which that rest begins.
@@ -114,13 +123,13 @@ size_t convert_next_piece(Request request, ub4 mode, lxglo& glo) {
   if (request.from.has_state()) state.lxgstsss = forgets ? 0 : transcoder.source_state.active;
   if (request.to.has_state()) state.lxgstdss = transcoder.destination_state.active;
   const size_t double_pairs = counts_pairs(request) ? transcoder.pairs_before_replacement() : 0;
-  return report_for_xml(transcoder, stop, double_pairs, glo);
+  return report_for_xml(transcoder, stop, !is_last(mode), double_pairs, glo);
 }
 
 size_t convert_piece_of(const Request& request, ub4 mode, lxglo& glo) {
   if (copies(request)) {
     return request.from.is(Form::kShift) ? copy_shifted_piece(request, mode, glo)
-                                         : copy_document(request, glo);
+                                         : copy_document(request, !is_last(mode), glo);
   }
   if (!check_alignment(request, glo)) return 0;
   if (request.from.is_native()) return convert_units(request, !is_last(mode), glo);
@@ -138,7 +147,7 @@ size_t lxgXmlConv(void* destination, const lxcsobj* destination_set, size_t capa
                   lxglo* glo) {
   if (!admit_for_xml(destination_set, source_set, *glo)) return 0;
   Request request = request_of(destination, destination_set, capacity, source, source_set, length);
-  if (copies(request)) return copy_document(request, *glo);
+  if (copies(request)) return copy_document(request, /*more_follows=*/false, *glo);
   if (request.to.is_native()) return convert_with_utf16(request, 0, *glo);
   if (!check_alignment(request, *glo)) return 0;
   return request.from.is_native() ? convert_units(request, /*more_follows=*/false, *glo)

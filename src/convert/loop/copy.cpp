@@ -15,13 +15,15 @@ Copy copy_shifted(const Request& request, size_t limit) {
   // The shift-in that closes the copy may stand for the source's own.
   const ByteSpan rest = request.in.subspan(amounts.read);
   if (shifted && !rest.empty() && rest[0] == request.from.set().shift_in()) ++amounts.read;
-  return {.amounts = amounts, .out_of_room = !fits, .shifted = shifted};
+  const bool cut = fits && amounts.characters < limit && copier.at_cut();
+  return {.amounts = amounts, .out_of_room = !fits, .cut = cut, .shifted = shifted};
 }
 
 }  // namespace
 
 ShiftedCopier::ShiftedCopier(const Request& request, bool source_shifted, bool destination_shifted)
-    : in_(request.in),
+    : set_(request.from),
+      in_(request.in),
       bytes_(text::shift_bytes_of(request.from.set())),
       writer_(request.out.data(), request.out.size(), bytes_, destination_shifted),
       source_shifted_(source_shifted) {}
@@ -36,20 +38,29 @@ bool ShiftedCopier::copy(Shifts shifts, size_t limit) {
     const ByteSpan rest = in_.subspan(read_);
     const bool is_shift = bytes_.contains(rest[0]);
     const bool wide = is_shift ? rest[0] == bytes_.out : source_shifted_;
-    const size_t width = wide ? bytes_.width : 1;
     if (is_shift) {
+      const size_t width = wide ? bytes_.width : 1;
       const size_t following = shifts == kShiftsBeforeCharacters ? width : 0;
       if (1 + following > rest.size()) break;
       if (1 + std::max(following, wide ? closing_room_ : 0) > writer_.room()) return false;
       copy_shift(wide);
     } else {
-      if (width > rest.size()) break;
-      if (!writer_.put(rest.first(width))) return false;
+      const size_t width = character_width(set_, {.active = wide}, rest, Pairs::kSplit);
+      if (width == 0) break;
+      // A damaged character may be half of one, and stays in its mode.
+      if (!writer_.fits(wide ? bytes_.width : 1)) return false;
+      writer_.shift_to(wide);
+      writer_.append(rest.first(width));
       read_ += width;
       ++characters_;
     }
   }
   return true;
+}
+
+bool ShiftedCopier::at_cut() const {
+  return std::ranges::any_of(in_.subspan(read_),
+                             [&](uint8_t byte) { return !bytes_.contains(byte); });
 }
 
 void ShiftedCopier::copy_shift(bool shifts_out) {
@@ -74,12 +85,14 @@ Copy copy_within_set(const Request& request, lxglo& glo, size_t limit) {
     copy = copy_shifted(request, limit);
   } else if (set.is(Form::kSingleByte) || set.is_in_units()) {
     copy.amounts = copy_units(request.out, request.in, unit_size(set), limit);
+    copy.cut = copy.amounts.read < request.in.size() && copy.amounts.characters < limit;
   } else {
     Transcoder transcoder(request, {.verbatim = true}, glo, {.source = limit});
     copy.cut = transcoder.run() == Stop::kCut;
     copy.amounts = transcoder.amounts();
   }
   copy.out_of_room |= request.out.size() < request.in.size();
+  copy.cut &= !copy.out_of_room;
   return copy;
 }
 

@@ -26,6 +26,8 @@ class ShiftedCopier {
   // Copies at most `limit` characters, up to one that is cut. False if it stops for lack of room.
   bool copy(Shifts shifts, size_t limit = text::kUnbounded);
   bool close() { return writer_.close(); }
+  // Whether characters are left that copy() has stopped before though there was room.
+  bool at_cut() const;
 
   Amounts amounts() const { return {read_, writer_.size(), characters_, characters_}; }
   bool source_shifted() const { return source_shifted_; }
@@ -34,6 +36,7 @@ class ShiftedCopier {
  private:
   void copy_shift(bool shifts_out);
 
+  Side set_;
   ByteSpan in_;
   text::ShiftBytes bytes_;
   text::TextWriter writer_;
@@ -46,7 +49,7 @@ class ShiftedCopier {
 struct Copy {
   Amounts amounts;
   bool out_of_room = false;
-  bool cut = false;      // it ends before a multibyte character that the end of the source cuts
+  bool cut = false;      // there was room, but the end of the source cuts the next character
   bool shifted = false;  // the copied part of the source ends in double-byte mode
 };
 

@@ -3,6 +3,7 @@
 #include "convert/stateful/iso2022.h"
 #include "convert/stateful/japanese_escape.h"
 #include "text/codec.h"
+#include "text/damage.h"
 
 namespace tessel::convert {
 namespace {
@@ -28,10 +29,14 @@ lxu4char value_of(Side from, ByteSpan character) {
 
 // The character or surrogate that a non-empty text begins with.
 Element decode_single(Side from, ShiftState state, ByteSpan text) {
-  const size_t width = announced_width(from, state, text);
+  size_t width = announced_width(from, state, text);
+  lxu4char value = kReplacementCharacter;
+  if (width <= text.size()) value = value_of(from, text.first(width));
+  if (value == kReplacementCharacter && !from.is_in_units() && !from.is(Form::kCommonCode)) {
+    width = text::damaged_width(from.set(), width, text);
+  }
   if (width > text.size()) return {Element::kCut};
-  return {Element::kCharacter, static_cast<uint8_t>(width), state,
-          value_of(from, text.first(width))};
+  return {Element::kCharacter, static_cast<uint8_t>(width), state, value};
 }
 
 // Whether the bytes of a cut character are the start of a low surrogate, as far as one can tell.
@@ -78,9 +83,7 @@ Element decode(Side from, ShiftState state, ByteSpan text, Pairs pairs, lxglo& g
 }
 
 size_t character_width(Side from, ShiftState state, ByteSpan text, Pairs pairs) {
-  if (joins_halves(from, pairs)) return decode_whole(from, state, text, pairs).width;
-  const size_t width = announced_width(from, state, text);
-  return width <= text.size() ? width : 0;
+  return decode_whole(from, state, text, pairs).width;
 }
 
 bool spells_replacement_character(Side from, ByteSpan character) {

@@ -136,15 +136,25 @@ class PieceConverter {
     return stop;
   }
 
-  // Gives Stop::kEnd, unless a high surrogate that ends the text is written and wants more room.
+  // Gives Stop::kEnd for a piece after which more follow. At the end of the text a high surrogate
+  // is written if it can be, and what is then left gives Stop::kCut.
   Stop take_cut(bool keeps) {
+    if (is_last() && rules_.writes_lone_half) {
+      const Stop stop = transcoder_.write_lone_half(transcoder_.rest());
+      if (stop == Stop::kFull || (stop == Stop::kNoFit && !rules_.splits)) return stop;
+      if (stop != Stop::kCut) transcoder_.skip(request_.from.is_in_units() ? 2 : 3);
+      if (stop == Stop::kNoFit) return stop;
+    }
     const ByteSpan bytes = transcoder_.rest();
-    const bool may_write = is_last() && rules_.writes_lone_half;
-    const Stop stop = may_write ? transcoder_.write_lone_half(bytes) : Stop::kCut;
-    if (stop == Stop::kFull || (stop == Stop::kNoFit && !rules_.splits)) return stop;
+    if (is_last() && !bytes.empty() && !can_close()) return Stop::kFull;
     transcoder_.skip(bytes.size());
-    if (stop == Stop::kCut && keeps) keep_cut_source(state_, bytes);
-    return stop == Stop::kNoFit ? stop : Stop::kEnd;
+    if (keeps && !bytes.empty()) keep_cut_source(state_, bytes);
+    return is_last() && !bytes.empty() ? Stop::kCut : Stop::kEnd;
+  }
+
+  // A call that closes the output later could not tell any more that the text was cut.
+  bool can_close() const {
+    return closing(request_.to, transcoder_.destination_state).size() <= transcoder_.room();
   }
 
   // Returns whether all of the closing sequence was written. It is split like a character.

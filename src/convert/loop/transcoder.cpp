@@ -16,6 +16,14 @@ Stop Transcoder::run() {
   }
 }
 
+Stop Transcoder::run_to_end() {
+  const Stop stop = run();
+  if (stop != Stop::kFull) return stop;
+  const bool in_units = from_.is_in_units() || from_.is(Form::kCommonCode);
+  const bool wants_no_room = in_units ? rest().size() == 1 : to_.is_native() && at_cut();
+  return wants_no_room ? Stop::kCut : stop;
+}
+
 void Transcoder::convert_runs(bool after_exception) {
   if (from_.has_state() || to_.has_state()) return;
   const RunBounds bounds{.out = out_.data() != nullptr ? out_.data() + written() : nullptr,
@@ -72,11 +80,11 @@ Stop Transcoder::full_or_end() {
 void Transcoder::translate() {
   const ByteSpan bytes = rest().first(element_.width);
   if (rules_.verbatim) {
-    encoded_ = encode_verbatim(to_, destination_state, bytes);
+    encoded_ = encode_verbatim(to_, destination_state, bytes, element_.state.active != 0);
   } else if (to_.is(Form::kCommonCode)) {
     // Sets know their common codes by byte, not by Unicode value.
     const auto code = text::Character::from_code(from_.set().common_code_of_byte(bytes[0]), true);
-    encoded_ = encode_verbatim(to_, destination_state, code);
+    encoded_ = encode_verbatim(to_, destination_state, code, false);
   } else {
     // Units say nothing about the width of a character; there its value picks the replacement.
     const uint8_t width = from_.is_native() ? 0 : element_.width;
@@ -142,7 +150,7 @@ Stop Transcoder::finish_unclosed() {
   trial.out_ = text::output_span(nullptr, out_.size());
   trial.rules_.keeps_room_to_close = false;
   const Stop stop = trial.run();
-  if (stop != Stop::kEnd && stop != Stop::kCut) return Stop::kNoFit;
+  if (stop != Stop::kEnd) return Stop::kNoFit;
   rules_.keeps_room_to_close = false;
   return run();
 }

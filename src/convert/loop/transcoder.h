@@ -91,7 +91,10 @@ class Transcoder {
 
   // Converts until it must stop, and says why.
   Stop run();
-  // The same for one element. A surrogate pair uses `pair_cost` source characters.
+  // The same for a text that is all there. Half a unit at its end does not want room, nor does any
+  // cut character where the destination is UTF16.
+  Stop run_to_end();
+  // As run(), for one element. A surrogate pair uses `pair_cost` source characters.
   Stop step(size_t pair_cost = 2);
 
   // After Stop::kNoFit. Both consume the character. split() fills the room with its first bytes and
@@ -218,10 +221,5 @@ inline bool check_alignment(const Request& request, lxglo& glo) {
 }
 
 inline uint8_t unit_size(Side side) { return side.is_in_units() ? 2 : 1; }
-
-// Without the odd last byte of a text of 16-bit units.
-inline ByteSpan whole_units(Side from, ByteSpan text) {
-  return from.is_in_units() ? text.first(text.size() & ~size_t{1}) : text;
-}
 
 }  // namespace tessel::convert

@@ -2,6 +2,7 @@
 
 #include <tesselcore/locale_text.h>
 
+#include "convert/stateful/seven_bit.h"
 #include "text/codec.h"
 
 namespace tessel::convert {
@@ -89,6 +90,9 @@ Element Iso2022::decode_sequence(ShiftState state, ByteSpan text, Index index, b
 Element Iso2022::decode_character(ShiftState state, ByteSpan text, size_t start, Index index,
                                   lxglo& glo) const {
   const size_t width = is_plain(index) ? 1 : text_width(member(index));
+  if (!is_plain(index)) {
+    if (const auto misfit = decode_misfit(state, text, start, width)) return *misfit;
+  }
   if (start + width > text.size()) return {Element::kCut};
   const lxdcs* set = lxhci2h(set_id_of(index), &glo);
   if (set == nullptr) return {Element::kMissingSet};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "convert/stateful/seven_bit.h"
 #include "text/codec.h"
 
 namespace tessel::convert::japanese_escape {
@@ -47,9 +48,6 @@ Element decode_sequence(ByteSpan text) {
 
 Element decode_pair(CharsetView set, ShiftState state, ByteSpan text) {
   if (text.size() < 2) return {Element::kCut};
-  if (text[1] == kEscape) return {Element::kCharacter, 1, state, kUnmapped};
-  if ((text[0] & kJisX0212Bit) != 0) return {Element::kCharacter, 2, state, kReplacementCharacter};
-
   const bool supplement = state.active == kJisX0212;
   const uint8_t code[] = {static_cast<uint8_t>(text[0] | (supplement ? kJisX0212Bit : 0)), text[1]};
   lxu4char value = set.decode(code, sizeof code);
@@ -81,6 +79,8 @@ Element decode(CharsetView set, ShiftState state, ByteSpan text) {
   const SubSet sub_set = sub_set_of(state);
   state = state_in(sub_set);
   if (sub_set == kAscii) return {Element::kCharacter, 1, state, byte};
+  const size_t width = sub_set == kKatakana ? 1 : 2;
+  if (const auto misfit = decode_misfit(state, text, 0, width)) return *misfit;
   if (sub_set != kKatakana) return decode_pair(set, state, text);
   const bool mapped = byte >= kFirstKatakana && byte <= kLastKatakana;
   return {Element::kCharacter, 1, state, mapped ? lxu4char{kKatakanaOffset} + byte : kUnmapped};

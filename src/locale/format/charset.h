@@ -275,6 +275,14 @@ class CharsetView {
     return decode_by_array(bytes[0], bytes[1]);
   }
 
+  // Whether a character of several bytes may end with `byte`, as far as their range tells.
+  bool may_end_character(uint8_t byte) const {
+    if (!has(kCharsetDecodeTrie | kCharsetWideTables)) {
+      return unsigned{byte} - set_->lxdcspa < set_->lxdcsps;
+    }
+    return byte >= set_->lxdcspa && byte <= set_->lxdcspf;
+  }
+
   uint16_t decode_by_array(uint8_t lead, uint8_t trail) const {
     const unsigned column = unsigned{trail} - set_->lxdcspa;
     if (column >= set_->lxdcsps || lead < set_->lxdcspf || lead > set_->lxdcspl) {

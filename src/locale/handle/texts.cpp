@@ -74,7 +74,8 @@ size_t convert_escaped(MutableByteSpan out, const lxdcs* to, ByteSpan text, cons
   }
   // With the sequence that it lacked, a shorter text can be the longer one.
   if (length < touched) std::ranges::fill(out.subspan(length, touched - length), 0);
-  if (is_cut && status(glo) == LX_STATUS_OK) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  const bool converted = status(glo) == LX_STATUS_OK || status(glo) == LX_STATUS_CUT_CHARACTER;
+  if (is_cut && converted) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
   return length;
 }
 
