@@ -8,12 +8,7 @@
 namespace tessel::text {
 namespace {
 
-struct ByteRange {
-  uint8_t lowest;
-  uint8_t highest;
-
-  bool contains(uint8_t byte) const { return byte >= lowest && byte <= highest; }
-};
+using locale::ByteRange;
 
 // After these leads the second byte tells overlong forms, surrogates and what is beyond Unicode.
 ByteRange second_bytes_of_utf8(uint8_t lead, bool has_surrogates) {
@@ -47,7 +42,7 @@ bool may_continue(locale::CharsetView set, ByteSpan text, size_t place) {
   if (set.id() == LX_CHARSET_GB18030 && ascii::is_digit(text[1])) {
     return place == 2 ? ByteRange{0x81, 0xFE}.contains(byte) : ascii::is_digit(byte);
   }
-  return set.may_end_character(byte);
+  return set.last_bytes().contains(byte);
 }
 
 bool is_ascii(uint8_t byte) { return byte < 0x80; }
@@ -57,7 +52,7 @@ bool is_ascii(uint8_t byte) { return byte < 0x80; }
 size_t damaged_width(locale::CharsetView set, size_t announced, ByteSpan text) {
   if (announced == 1) return 1;
   // In double-byte mode any byte is taken for a lead byte.
-  if (set.has(locale::kCharsetShiftSensitive) && !set.may_end_character(text[0])) return 1;
+  if (set.has(locale::kCharsetShiftSensitive) && !set.last_bytes().contains(text[0])) return 1;
   const size_t most = std::min(announced, text.size());
   size_t width = 1;
   while (width < most && may_continue(set, text, width)) ++width;

@@ -4,6 +4,7 @@
 #include "base/ascii.h"
 #include "locale/shortfall.h"
 #include "text/outcome.h"
+#include "text/unicode_codecs.h"
 #include "xml/rewriter.h"
 
 namespace tessel::xml {
@@ -177,7 +178,7 @@ class Piece {
     return text_.peek();
   }
 
-  // Stops at surrogates and longer characters, and near the end.
+  // Stops at surrogates, longer characters and damage, and near the end.
   size_t plain_utf8(const Entities& entities, ByteSpan text) {
     size_t end = 0;
     size_t count = 0;
@@ -186,12 +187,10 @@ class Piece {
       if (lead < 0x80) {
         if (entities.escapes(lead)) break;
         end += 1;
-      } else if (lead >= 0xC2 && lead < 0xE0 && text[end + 1] >= 0x80) {
-        end += 2;
-      } else if ((lead & 0xF0) == 0xE0 && lead != 0xED && (text[end + 1] & text[end + 2]) >= 0x80) {
-        end += 3;
       } else {
-        break;
+        const text::Decoded next = text::read_short_utf8(text.subspan(end));
+        if (next.value == kReplacementCharacter || is_surrogate(next.value)) break;
+        end += next.width;
       }
     }
     characters_ += count;

@@ -138,8 +138,7 @@ class StreamConverter {
     const bool had_shift_byte = before.active != transcoder_.destination_state.active;
     const Encoded shift_in = closing(to_, before);
     const ShiftState start = output_.write(shift_in.bytes()).empty() ? shift_in.state : before;
-    const Encoded postponed = encode_verbatim(to_, start, bytes.subspan(had_shift_byte ? 1 : 0),
-                                              transcoder_.destination_state.active != 0);
+    const Encoded postponed = encode_verbatim(to_, start, bytes.subspan(had_shift_byte ? 1 : 0));
     keep_unwritten(postponed.bytes(), true);
   }
 

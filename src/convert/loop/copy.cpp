@@ -23,6 +23,7 @@ Copy copy_shifted(const Request& request, size_t limit) {
 
 ShiftedCopier::ShiftedCopier(const Request& request, bool source_shifted, bool destination_shifted)
     : set_(request.from),
+      wide_bytes_(request.from.set().last_bytes()),
       in_(request.in),
       bytes_(text::shift_bytes_of(request.from.set())),
       writer_(request.out.data(), request.out.size(), bytes_, destination_shifted),
@@ -45,12 +46,19 @@ bool ShiftedCopier::copy(Shifts shifts, size_t limit) {
       if (1 + std::max(following, wide ? closing_room_ : 0) > writer_.room()) return false;
       copy_shift(wide);
     } else {
-      const size_t width = character_width(set_, {.active = wide}, rest, Pairs::kSplit);
+      const size_t whole = wide ? bytes_.width : 1;
+      const bool is_sound = !wide || (rest.size() >= whole && wide_bytes_.contains(rest[0]) &&
+                                      wide_bytes_.contains(rest[whole - 1]));
+      const size_t width =
+          is_sound ? whole : character_width(set_, {.active = 1}, rest, Pairs::kSplit);
       if (width == 0) break;
-      // A damaged character may be half of one, and stays in its mode.
-      if (!writer_.fits(wide ? bytes_.width : 1)) return false;
-      writer_.shift_to(wide);
-      writer_.append(rest.first(width));
+      if (width == whole) {
+        if (!writer_.put(rest.first(width))) return false;
+      } else {  // damage stays in its mode
+        if (!writer_.fits(whole)) return false;
+        writer_.shift_to(true);
+        writer_.append(rest.first(width));
+      }
       read_ += width;
       ++characters_;
     }

@@ -37,6 +37,7 @@ class ShiftedCopier {
   void copy_shift(bool shifts_out);
 
   Side set_;
+  locale::ByteRange wide_bytes_;
   ByteSpan in_;
   text::ShiftBytes bytes_;
   text::TextWriter writer_;

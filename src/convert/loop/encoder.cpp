@@ -21,7 +21,7 @@ Encoded encode_or_replace(Side to, ShiftState state, lxu4char value, uint8_t sou
   }
   if (to.is(Form::kJapaneseEscape)) return japanese_escape::encode(to.set(), state, value);
   const text::Spelling spelling = text::encode_character(to.set().object(), value, source_width);
-  Encoded out = encode_verbatim(to, state, spelling.bytes, spelling.bytes.size() > 1);
+  Encoded out = encode_verbatim(to, state, spelling.bytes);
   out.replaced = spelling.replaced;
   return out;
 }
@@ -47,9 +47,9 @@ Encoded encode(Side to, ShiftState state, lxu4char value, uint8_t source_width, 
   return out;
 }
 
-Encoded encode_verbatim(Side to, ShiftState state, ByteSpan character, bool shifted) {
+Encoded encode_verbatim(Side to, ShiftState state, ByteSpan character) {
   Encoded out(state);
-  shift_to(to, shifted, out);
+  shift_to(to, character.size() > 1, out);
   out.append(character);
   return out;
 }

@@ -22,9 +22,8 @@ struct EncoderRules {
 Encoded encode(Side to, ShiftState state, lxu4char value, uint8_t source_width, EncoderRules rules,
                lxglo& glo);
 
-// A character that is in the destination's set already, in single- or double-byte mode if that has
-// them. Not for sets with escapes.
-Encoded encode_verbatim(Side to, ShiftState state, ByteSpan character, bool shifted);
+// A character that is in the destination's set already. Not for sets with escapes.
+Encoded encode_verbatim(Side to, ShiftState state, ByteSpan character);
 
 // What takes a text back to its initial mode; nothing if it is there.
 Encoded closing(Side to, ShiftState state);

@@ -79,12 +79,17 @@ Stop Transcoder::full_or_end() {
 
 void Transcoder::translate() {
   const ByteSpan bytes = rest().first(element_.width);
-  if (rules_.verbatim) {
-    encoded_ = encode_verbatim(to_, destination_state, bytes, element_.state.active != 0);
+  const bool is_half = element_.state.active != 0 && bytes.size() == 1;
+  if (rules_.verbatim && is_half) {
+    // By itself, half of a double-byte character would take what follows for the other half.
+    constexpr uint8_t kWide = 2;
+    encoded_ = encode(to_, destination_state, element_.value, kWide, rules_.encoder, glo_);
+  } else if (rules_.verbatim) {
+    encoded_ = encode_verbatim(to_, destination_state, bytes);
   } else if (to_.is(Form::kCommonCode)) {
     // Sets know their common codes by byte, not by Unicode value.
     const auto code = text::Character::from_code(from_.set().common_code_of_byte(bytes[0]), true);
-    encoded_ = encode_verbatim(to_, destination_state, code, false);
+    encoded_ = encode_verbatim(to_, destination_state, code);
   } else {
     // Units say nothing about the width of a character; there its value picks the replacement.
     const uint8_t width = from_.is_native() ? 0 : element_.width;

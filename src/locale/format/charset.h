@@ -168,6 +168,13 @@ struct Ligature {
 
 enum class LetterCase { kUpper, kLower };
 
+struct ByteRange {
+  uint8_t lowest;
+  uint8_t highest;
+
+  bool contains(uint8_t byte) const { return byte >= lowest && byte <= highest; }
+};
+
 class CharsetView {
  public:
   CharsetView(const lxdcs* object) : set_(object) {}  // implicit: it is the pointer
@@ -275,12 +282,11 @@ class CharsetView {
     return decode_by_array(bytes[0], bytes[1]);
   }
 
-  // Whether a character of several bytes may end with `byte`, as far as their range tells.
-  bool may_end_character(uint8_t byte) const {
-    if (!has(kCharsetDecodeTrie | kCharsetWideTables)) {
-      return unsigned{byte} - set_->lxdcspa < set_->lxdcsps;
-    }
-    return byte >= set_->lxdcspa && byte <= set_->lxdcspf;
+  // Among which the last bytes of all characters of several bytes are.
+  ByteRange last_bytes() const {
+    const bool has_trie = has(kCharsetDecodeTrie | kCharsetWideTables);
+    const int highest = has_trie ? set_->lxdcspf : set_->lxdcspa + set_->lxdcsps - 1;
+    return {set_->lxdcspa, static_cast<uint8_t>(highest)};
   }
 
   uint16_t decode_by_array(uint8_t lead, uint8_t trail) const {
