@@ -176,10 +176,11 @@ size_t lxgcvp(void* destination, const lxcsobj* destination_set, ub4 capacity, c
 
 /* Converts from `read` to `write`, a byte at a time, until the input ends or the output is full,
  * and returns the bytes that `write` took. The sets are given by id. The next call goes on where
- * this one stopped, also inside a character that the input cuts; lxgcvp_init() starts a new stream, as one must after a callback that has left
- * by a jump. Status 15 when a callback failed; 6 when in LXG_STREAM_CHARACTERS a character waits
- * for room; 7 for an unknown set, a set switched by escape sequences, or 799 with a multibyte set.
- * Among the single-byte sets, UTF16 and 799, the replacement flag is never set. */
+ * this one stopped, also inside a character that the input cuts; lxgcvp_init() starts a new stream,
+ * as one must after a callback that has left by a jump. Status 15 when a callback failed; 6 when in
+ * LXG_STREAM_CHARACTERS a character waits for room; 7 for an unknown set, a set switched by escape
+ * sequences, or 799 with a multibyte set. Among the single-byte sets, UTF16 and 799, the
+ * replacement flag is never set. */
 sb8 lxgstm(lxgwritef write, sb2 destination_id, lxgreadf read, sb2 source_id, lxglo* glo,
            void* context, ub1 mode);
 
