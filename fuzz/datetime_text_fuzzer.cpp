@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 
 #include "support/datetime_texts.h"
 #include "support/fuzz_input.h"
@@ -53,6 +54,22 @@ bool has_punctuated_number(const LdiFmt* model) {
   return false;
 }
 
+constexpr LdiFmt kWholeYear[] = {LDI_ELEMENT_YYYY, LDI_MODIFIER_PADDED, LDI_ELEMENT_END, 0};
+
+// The place of a two-digit year in a model whose elements all have punctuation between them, or
+// null.
+LdiFmt* find_separated_short_year(LdiFmt* model) {
+  LdiFmt* year = nullptr;
+  bool is_after_element = false;
+  for (; *model != LDI_ELEMENT_END; model += 2 + std::max(*model - LDI_ELEMENT_LITERAL, 0)) {
+    const bool is_literal = *model >= LDI_ELEMENT_LITERAL;
+    if (is_literal ? model[1] == LDI_LITERAL_QUOTED : is_after_element) return nullptr;
+    if (*model == LDI_ELEMENT_YY || *model == LDI_ELEMENT_RR) year = model;
+    is_after_element = !is_literal;
+  }
+  return year;
+}
+
 class Run {
  public:
   explicit Run(FuzzInput input)
@@ -88,6 +105,7 @@ class Run {
     LdiUnparseU(handle_, model.data(), units_.as<lxuchar>(), out_.size());
     print(value, model.data());
     expect_promised_size(value, model.data());
+    expect_full_year(value, model.text());
     parse(in_set(input_.rest()), model.data(), choices_ & 8 ? value : *texts_.reference);
   }
 
@@ -111,6 +129,35 @@ class Run {
     LdiDateToString(handle_, glo_, &value, precision_, model, out.chars(), out.size(), &length,
                     &session_, nullptr, installed_zones());
     FUZZ_CHECK(length <= static_cast<ub4>(longest));
+  }
+
+  // A year that is typed in full reads as that year, or is refused, wherever the text ends.
+  void expect_full_year(const LdiDate& value, const std::string& model) {
+    std::string typed = model;
+    LdiFmt* item = find_separated_short_year(reinterpret_cast<LdiFmt*>(typed.data()));
+    if (item == nullptr || LdiDateCheck(&value, LDI_FORM_DATE, 0) != 0) return;
+    *item = LDI_ELEMENT_YYYY;
+    for (;; item += 2 + std::max(*item - LDI_ELEMENT_LITERAL, 0)) {
+      const LdiFmt code = std::exchange(*item, LDI_ELEMENT_END);
+      LdiDate read;
+      const std::string text = printed(value, typed.data());
+      if (LdiDateFromString(handle_, glo_, 0, text.data(), text.size(),
+                            reinterpret_cast<const LdiFmt*>(model.data()), LDI_TIMESTAMP_TZ,
+                            &session_, &value, &read, nullptr, installed_zones()) == 0) {
+        FUZZ_CHECK(printed(read, kWholeYear) == printed(value, kWholeYear));
+      }
+      if (code == LDI_ELEMENT_END) return;
+      *item = code;
+    }
+  }
+
+  std::string printed(const LdiDate& value, const void* model) {
+    char text[255];
+    ub4 length = 0;
+    const ub4 status =
+        LdiDateToString(handle_, glo_, &value, 0, static_cast<const LdiFmt*>(model), text,
+                        sizeof text, &length, &session_, nullptr, installed_zones());
+    return {text, status == 0 ? length : 0};
   }
 
   void parse(const ExactBuffer& text, const LdiFmt* model, const LdiDate& given) {
