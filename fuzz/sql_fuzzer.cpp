@@ -146,6 +146,24 @@ class Case {
     });
   }
 
+  // What a function has no reason to change stays as it is, whole or damaged.
+  void keep() {
+    if (locale_.shift_sensitive()) return;  // shift bytes may be joined
+    const ExactBuffer ample(text_.size() + 1);
+    const auto keeps_text = [&](size_t length) { FUZZ_CHECK(ample.text(length) == text_.text()); };
+    keeps_text(lxkConcat(ample.data(), ample.size(), text_.data(), text_.size(), nullptr, 0,
+                         &status_, handle_, glo_));
+    keeps_text(lxkTranslate2(ample.data(), ample.size(), text_.data(), text_.size(), nullptr, 0,
+                             nullptr, 0, handle_, collation_, glo_));
+    keeps_text(lxkReplace2(ample.data(), ample.size(), text_.data(), text_.size(), second_.data(),
+                           second_.size(), second_.data(), second_.size(), 0, &status_, handle_,
+                           LX_COLL_BINARY, glo_));
+    size_t length = 0;
+    lxkSubstr(&length, ample.data(), ample.size(), text_.data(), text_.size(), 1, INT32_MAX, unit_,
+              &status_, handle_, glo_);
+    keeps_text(length);
+  }
+
   void join() {
     fits(lxkConcat(out_.data(), out_.size(), text_.data(), text_.size(), second_.data(),
                    second_.size(), &status_, handle_, glo_));
@@ -202,9 +220,9 @@ class Case {
   lxkstatus status_ = 0;
 };
 
-constexpr void (Case::*kEntries[])() = {&Case::like,   &Case::prefix,  &Case::instr,
-                                        &Case::substr, &Case::trim,    &Case::rewrite,
-                                        &Case::join,   &Case::convert, &Case::short_cuts};
+constexpr void (Case::*kEntries[])() = {
+    &Case::like,    &Case::prefix, &Case::instr,   &Case::substr,     &Case::trim,
+    &Case::rewrite, &Case::join,   &Case::convert, &Case::short_cuts, &Case::keep};
 
 }  // namespace
 }  // namespace tessel::test

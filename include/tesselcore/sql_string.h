@@ -3,7 +3,11 @@
  *   lxkInstr("Grüße", 7, "e", 1, 1, 1, 0, handle, &glo);                             5
  *   lxkPad(out, sizeof out, "42", 2, "0", 1, 5, LXK_PAD_LEFT, NULL, handle, &glo);   "00042"
  *
- * Functions that write a text return its length in bytes. Output and input must not overlap. */
+ * Functions that write a text return its length in bytes. Output and input must not overlap.
+ *
+ * A character that the end of a text cuts keeps its bytes. UPPER, LOWER, INITCAP, REPLACE and
+ * TRANSLATE also leave a malformed one within a text alone, and take no neighbour of it for a part
+ * of it; positions and lengths count a character as long as its lead byte says. */
 #ifndef TESSELCORE_SQL_STRING_H
 #define TESSELCORE_SQL_STRING_H
 
@@ -39,9 +43,10 @@ size_t lxkChr(void* out, size_t capacity, lxwchar code, const lxhnd* handle, lxg
 /* ASCII: the code of the first character; 0 when the text is empty or that character is cut. */
 ub8 lxkAscii(const void* text, size_t length, const lxhnd* handle, lxglo* glo);
 
-/* CONCAT. Nothing of the second text follows a first one that was cut, and an incomplete last
- * character of either is dropped. Unless both are empty, `*status` becomes LXK_STATUS_OK or
- * LXK_STATUS_CUT. */
+/* CONCAT. Nothing of the second text follows a first one that did not fit. Unless both are empty,
+ * `*status` becomes LXK_STATUS_OK or LXK_STATUS_CUT. In UTF-16 an odd last byte would put what
+ * follows it out of step, so here and in RPAD it is then left out, and the area's status is
+ * LX_STATUS_CUT_CHARACTER. */
 size_t lxkConcat(void* out, size_t capacity, const void* text1, size_t length1, const void* text2,
                  size_t length2, lxkstatus* status, const lxhnd* handle, lxglo* glo);
 
@@ -131,9 +136,10 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
               lxcollid collation_id, lxglo* glo);
 
 /* SUBSTR: at most `count` units from `position`, which counts from 1, or from the end when it is
- * negative; 0 stands for 1. The result is handed back as by lxkTrim, and is empty for a position
- * outside the text or a count below 1, and without a status when `capacity` is 0. `*status` becomes
- * LXK_STATUS_OK or LXK_STATUS_CUT.
+ * negative; 0 stands for 1. The bytes of a cut last character follow the last unit as one more. The
+ * result is handed back as by lxkTrim, and is empty for a position outside the text or a count
+ * below 1, and without a status when `capacity` is 0. `*status` becomes LXK_STATUS_OK or
+ * LXK_STATUS_CUT.
  *
  * With LXK_BYTES, each byte of a split character becomes a blank; with a null `out`, and in UTF-16,
  * it is left out. LXK_BYTES | LXK_RAW_BYTES takes bytes as they are, as LXK_BYTES alone does in a

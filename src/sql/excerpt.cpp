@@ -6,7 +6,7 @@ namespace {
 // Where it can be had without copying, the part begins and ends in single-byte mode.
 ByteSpan with_own_shift_bytes(ByteSpan text, Slice part, const Units& units) {
   const text::ShiftBytes shifts = units.shift_bytes();
-  if (units.width(part) == 0) return part.bytes.first(0);
+  if (part.empty()) return part.bytes;
   size_t start = Slice{text}.distance_to(part);
   size_t end = start + part.size();
   if (part.shifted && text[start - 1] == shifts.out) --start;

@@ -2,8 +2,7 @@
 #include <tesselcore/sql_string.h>
 #include <tesselcore/text_case.h>
 
-#include "sql/conventions.h"
-#include "sql/units.h"
+#include "sql/damage.h"
 
 using namespace tessel;
 using namespace tessel::sql;
@@ -24,8 +23,12 @@ size_t convert_bytes(void* out, size_t capacity, const void* text, size_t length
 
 size_t convert_characters(void* out, size_t capacity, const void* text, size_t length, ub4 flags,
                           const lxhnd& handle, lxcollid collation, lxglo& glo) {
-  const size_t written =
-      lxpsCnvCase(out, capacity, text, length, flags | LX_TEXT_RAW, &handle, collation, &glo);
+  const size_t written = rewrite_sound_parts(
+      Charset(handle, glo), text::output_span(out, capacity), byte_span(text, length), glo,
+      [&](MutableByteSpan target, ByteSpan part) {
+        return lxpsCnvCase(target.data(), target.size(), part.data(), part.size(),
+                           flags | LX_TEXT_RAW, &handle, collation, &glo);
+      });
   return without_cut_run(out, written, handle, glo);
 }
 

@@ -16,6 +16,7 @@ class Padder {
  public:
   Padder(const Charset& charset, MutableByteSpan out, ByteSpan pad, lxglo& glo)
       : charset_(charset),
+        glo_(glo),
         units_(charset, unsplit_unit(charset), glo),
         out_(out),
         writer_(out.data(), out.size(), charset.shift_bytes()),
@@ -24,7 +25,15 @@ class Padder {
 
   // Nothing when the closing shift-in byte does not fit.
   std::optional<size_t> pad(ByteSpan text, size_t width, bool left) {
-    const size_t missing = width - std::min(width, measure(text).characters);
+    // A cut last character takes one column.
+    const Extent whole = measure(text);
+    const size_t columns = whole.characters + (whole.bytes < text.size() ? 1 : 0);
+    const size_t missing = width - std::min(width, columns);
+    // But the odd byte of a cut unit would put the padding after it out of step.
+    if (units_.in_utf16() && !left && missing != 0 && whole.bytes < text.size()) {
+      text = text.first(whole.bytes);
+      locale::set_status(glo_, LX_STATUS_CUT_CHARACTER);
+    }
     // A text that is cut for want of room is not padded.
     const size_t reserved = left && missing != 0 ? size_alone(text) : 0;
     bool is_cut = reserved > out_.size();
@@ -65,6 +74,10 @@ class Padder {
       most -= columns;
       columns_ += columns;
     }
+    if (rest.empty()) return EndedBy::kText;
+    if (most == 0) return EndedBy::kColumns;
+    if (!put_cut_bytes(writer_, rest)) return EndedBy::kRoom;
+    ++columns_;
     return EndedBy::kText;
   }
 
@@ -74,6 +87,7 @@ class Padder {
     TextWriter writer = TextWriter::measuring(charset_.shift_bytes());
     Slice rest = units_.open(text);
     for (ByteSpan character; !(character = units_.take(rest)).empty();) writer.put(character);
+    put_cut_bytes(writer, rest);
     writer.close();
     return writer.size();
   }
@@ -115,6 +129,7 @@ class Padder {
   }
 
   const Charset& charset_;
+  lxglo& glo_;
   const Units units_;
   MutableByteSpan out_;
   TextWriter writer_;

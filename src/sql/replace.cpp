@@ -4,8 +4,8 @@
 #include <tesselcore/sql_string.h>
 #include <tesselcore/text_string.h>
 
-#include "sql/conventions.h"
-#include "sql/units.h"
+#include "sql/byte_search.h"
+#include "sql/damage.h"
 
 using namespace tessel;
 using namespace tessel::sql;
@@ -47,23 +47,36 @@ size_t lxkReplace2(void* out, size_t capacity, const void* text, size_t length, 
   if (!collation) return 0;
   if (*collation != 0 && has_switched_runs(text::Charset(*handle, *glo))) collation = 0;
 
-  size_t written = 0;
-  size_t left = 0;
   if (*collation == 0 && text::encoding_kind(*handle) == text::EncodingKind::kSingleByte) {
-    written = lstcpyr(out, capacity, text, length, search, search_length, replacement,
-                      replacement_length, &left);
-  } else {
-    const ub4 mode = *collation == 0 ? 0 : LX_MATCH_LINGUISTIC | LX_MATCH_PIECE;
-    const locale::ShortfallWatch watch(*glo);
-    written = lxpsRepStr(out, capacity, text, length, search, search_length, replacement,
-                         replacement_length, mode | LX_TEXT_RAW, handle, *collation, glo);
-    if (*collation != 0 && watch.report()) {
-      report(status, LXK_STATUS_BAD_COLLATION);
-      return 0;
-    }
-    left = length - locale::results(*glo).lxlocbrd;
+    size_t left = 0;
+    const size_t written = lstcpyr(out, capacity, text, length, search, search_length, replacement,
+                                   replacement_length, &left);
+    if (left != 0) report_cut(*glo);
+    return written;
   }
-  if (left == 0) return written;
-  report_cut(*glo);
+  const Charset charset(*handle, *glo);
+  const ByteSpan whole = byte_span(text, length);
+  const ByteSpan wanted = byte_span(search, search_length & -charset.nul_width());
+  const bool needs_bytes = *collation == 0 && !charset.is_shift_sensitive();
+  if (needs_bytes && length <= capacity &&
+      (wanted.empty() || find_bytes(whole, wanted) == nullptr)) {
+    copy_bytes(static_cast<uint8_t*>(out), whole);
+    return length;
+  }
+  const ub4 mode = *collation == 0 ? 0 : LX_MATCH_LINGUISTIC | LX_MATCH_PIECE;
+  const auto replace_in = [&](MutableByteSpan target, ByteSpan part) {
+    const size_t size =
+        lxpsRepStr(target.data(), target.size(), part.data(), part.size(), search, search_length,
+                   replacement, replacement_length, mode | LX_TEXT_RAW, handle, *collation, glo);
+    if (locale::results(*glo).lxlocbrd < part.size()) report_cut(*glo);
+    return size;
+  };
+  const locale::ShortfallWatch watch(*glo);
+  const size_t written =
+      rewrite_sound_parts(charset, text::output_span(out, capacity), whole, *glo, replace_in);
+  if (*collation != 0 && watch.report()) {
+    report(status, LXK_STATUS_BAD_COLLATION);
+    return 0;
+  }
   return without_cut_run(out, written, *handle, *glo);
 }

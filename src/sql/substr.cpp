@@ -24,13 +24,12 @@ std::optional<Slice> select(const Units& units, Slice text, sb4 position, size_t
     if (units.take(text).empty()) return std::nullopt;
     --count;
   }
-  if (units.width(text) == 0) return std::nullopt;
+  if (text.empty()) return std::nullopt;
+  if (count >= text.size() && !units.has_shifts()) return text;
   Slice rest = text;
-  if (count >= text.size() && units.unit() == Unit::kCharacter && !units.has_shifts()) {
-    return text.first(units.whole_within(text.bytes, SIZE_MAX));
-  }
-  units.pass(rest, count);
-  return text.first(text.distance_to(rest));
+  const bool has_all = units.pass(rest, count) == count;
+  // The bytes of a cut last character follow as one more.
+  return has_all || units.width(rest) != 0 ? text.first(text.distance_to(rest)) : text;
 }
 
 // The whole characters among some bytes of a text, and the bytes of split ones on either side.
@@ -44,6 +43,8 @@ ByteRange split_at_characters(const Units& characters, ByteSpan text, ByteSpan b
   const size_t start = bytes.data() - text.data();
   const size_t before = std::min(characters.boundary_from(text, 0, start) - start, bytes.size());
   const ByteSpan rest = bytes.subspan(before);
+  // What the text itself cuts is not split here.
+  if (rest.data() + rest.size() == text.data() + text.size()) return {before, rest, 0};
   const size_t whole = characters.whole_within(text.subspan(start + before), rest.size());
   return {before, rest.first(whole), rest.size() - whole};
 }

@@ -1,9 +1,8 @@
 #include <tesselcore/sql_string.h>
-#include <tesselcore/text_string.h>
 
 #include <array>
 
-#include "sql/conventions.h"
+#include "sql/damage.h"
 #include "sql/equality.h"
 
 using namespace tessel;
@@ -117,11 +116,6 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
                      lxcollid collation_id, lxglo* glo) {
   locale::set_status(*glo, LX_STATUS_OK);
   if (text == nullptr || length == 0) return 0;
-  if (from == nullptr || from_length == 0) {
-    const size_t copied = lxsCpStr(out, capacity, text, length, LX_TEXT_RAW, handle, glo);
-    if (locale::results(*glo).lxlocbrd < length) report_cut(*glo);
-    return copied;
-  }
   std::optional<lxcollid> collation = collation_for_comparing(*handle, collation_id, nullptr, *glo);
   if (!collation) return 0;
 
@@ -129,20 +123,23 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
   if (has_switched_runs(charset)) collation = 0;
   const Unit unit = *collation != 0 ? weighed_unit(charset) : unsplit_unit(charset);
   const Units units(charset, unit, *glo);
-  const Slice input = units.open(byte_span(text, length));
   const Sets sets{byte_span(from, from_length), byte_span(to, to == nullptr ? 0 : to_length)};
   TextWriter writer(out, out == nullptr ? 0 : capacity, charset.shift_bytes());
   writer.keep_room_to_close();
-  bool complete = false;
-  if (*collation != 0) {
-    const locale::ShortfallWatch watch(*glo);
-    complete = translate_linguistic(writer, units, {units, *handle, *collation, *glo}, input, sets);
-    if (watch.report()) return 0;
-  } else if (charset.is_single_byte()) {
-    complete = translate_bytes(writer, input.bytes, sets);
-  } else {
-    complete = translate_characters(writer, units, input, sets);
+  const locale::ShortfallWatch watch(*glo);
+  const auto translate = [&](ByteSpan part) {
+    if (*collation == 0 && charset.is_single_byte()) return translate_bytes(writer, part, sets);
+    const Slice input = units.open(part);
+    if (*collation == 0) return translate_characters(writer, units, input, sets);
+    return translate_linguistic(writer, units, {units, *handle, *collation, *glo}, input, sets);
+  };
+  ByteSpan rest = byte_span(text, length);
+  bool complete = true;
+  while (complete && !rest.empty()) {
+    complete = translate(take_sound(charset, rest)) &&
+               put_cut_bytes(writer, {take_damaged(charset, rest), units.has_shifts()});
   }
+  if (*collation != 0 && watch.report()) return 0;
   if (!complete) report_cut(*glo);
   writer.close();
   const size_t written = writer.size();

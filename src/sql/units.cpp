@@ -136,6 +136,14 @@ size_t Units::last_width(ByteSpan text) const {
   return text.size() - start;
 }
 
+bool put_cut_bytes(text::TextWriter& writer, Slice bytes) {
+  if (bytes.empty()) return true;
+  const size_t shift_bytes = (writer.shifted() != bytes.shifted ? 1 : 0) + (bytes.shifted ? 1 : 0);
+  if (bytes.size() + shift_bytes > writer.room()) return false;
+  writer.shift_to(bytes.shifted);
+  return writer.append(bytes.bytes);
+}
+
 bool put_text(text::TextWriter& writer, const Units& units, Slice text) {
   if (!units.has_shifts()) {
     if (writer.append(text.bytes)) return true;
@@ -145,7 +153,7 @@ bool put_text(text::TextWriter& writer, const Units& units, Slice text) {
   for (ByteSpan character; !(character = units.take(text)).empty();) {
     if (!writer.put(character)) return false;
   }
-  return true;
+  return put_cut_bytes(writer, text);
 }
 
 size_t without_cut_run(const void* out, size_t written, const lxhnd& handle, lxglo& glo) {

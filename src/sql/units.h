@@ -179,7 +179,12 @@ inline bool put_unit(text::TextWriter& writer, const Units& units, ByteSpan unit
   return units.unit() == Unit::kRun ? writer.append(unit) : writer.put(unit);
 }
 
-// Writes the whole units of `text` that fit, and returns whether there was room for all.
+// Writes damaged bytes as they are, in the mode that they have in their text, if all of them fit
+// together with the shift-in byte that they then need.
+bool put_cut_bytes(text::TextWriter& writer, Slice bytes);
+
+// Writes the whole units of `text` that fit, and returns whether there was room for all. If so, a
+// cut last character keeps its bytes.
 bool put_text(text::TextWriter& writer, const Units& units, Slice text);
 
 // The length of an output whose area's status may say that it was cut, without what escape

@@ -202,11 +202,72 @@ TEST(ChrAndAscii, AreInverse) {
   }
 }
 
-TEST(Concat, DropsCutCharactersSilentlyAndLeavesTwoEmptyTextsAlone) {
+// Texts are cut by the byte, and arrive in another set than was said.
+TEST(Strings, LeaveDamagedBytesWhereTheyAre) {
+  in_every_set([](Sql& sql) {
+    if (sql.single_byte()) return;
+    const std::string letters = sql.encode("ab");
+    const auto without_shift_bytes = [&](const std::string& text) {
+      return sql.shift_sensitive() ? replaced(replaced(text, "\x0E", ""), "\x0F", "") : text;
+    };
+    const auto expect = [&](const std::string& result, const std::string& expected) {
+      EXPECT_EQ(without_shift_bytes(result), without_shift_bytes(expected));
+    };
+    const std::string longest = sql.bytes("漢");
+    const std::string a = sql.encode("a");
+    const std::string x = sql.encode("x");
+    sql.raw = true;
+    const size_t closing = sql.shift_sensitive() ? 1 : 0;
+    for (size_t kept = 1 + closing; kept + closing < longest.size(); ++kept) {
+      SCOPED_TRACE(kept);
+      const std::string cut = longest.substr(0, kept);
+      const std::string text = letters + cut;
+      for (const lxcollid id : {0u, LX_COLL_CASE_INSENSITIVE}) {
+        sql.collation = LX_COLL_BINARY | id;
+        expect(sql.to_case(text, LX_CASE_UPPER), sql.encode("AB") + cut);
+        expect(sql.to_case(text, LX_CASE_LOWER | LXK_CASE_LINGUISTIC), text);
+        expect(sql.initcap(text), sql.encode("Ab") + cut);
+        expect(sql.replace(text, a, x), sql.encode("xb") + cut);
+        expect(sql.translate(text, a, x), sql.encode("xb") + cut);
+        expect(sql.trim(text, a, kBothEnds), sql.encode("b") + cut);
+        EXPECT_EQ(sql.status(), 0);
+      }
+      expect(sql.substr(text, 1, 2) + sql.substr(text, 3, 1), text);
+      expect(sql.substr(text, 2, 99), sql.encode("b") + cut);
+      expect(sql.concat(text, ""), text);
+      expect(sql.pad(text, x, 5, LXK_PAD_LEFT), sql.encode("xx") + text);
+      // A short output says so.
+      sql.capacity = letters.size() + kept - 1;
+      sql.to_case(text, LX_CASE_UPPER);
+      EXPECT_EQ(sql.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+      sql.replace(text, x, a);
+      EXPECT_EQ(sql.status(), LX_STATUS_OUTPUT_TOO_SMALL);
+      sql.capacity = 400;
+    }
+  });
+  for (const char* set : {"AL32UTF8", "UTF8", "EUC-JP", "EUC-KR", "GB18030", "SHIFT-JIS"}) {
+    SCOPED_TRACE(set);
+    Sql sql(set);
+    sql.raw = true;
+    EXPECT_EQ(sql.to_case("caf\xE9, tea \xE9", LX_CASE_UPPER), "CAF\xE9, TEA \xE9");
+    EXPECT_EQ(sql.initcap("caf\xE9 tea"), "Caf\xE9 Tea");
+    EXPECT_EQ(sql.replace("caf\xE9,42,", ",", "."), "caf\xE9.42.");
+    EXPECT_EQ(sql.translate("caf\xE9,42", ",", ""),
+              "caf\xE9"
+              "42");
+  }
+}
+
+// In UTF-16 such a byte would put the second text out of step.
+TEST(Concat, JoinsCutCharactersButNotOddBytes) {
   Sql sql("AL32UTF8");
   sql.raw = true;
-  EXPECT_EQ(sql.concat("a\0\xE6\xBC"s, "b\xD1"), "a\0b"s);
+  EXPECT_EQ(sql.concat("a\0\xE6\xBC"s, "\xA2\xD1"), "a\0漢\xD1"s);
   EXPECT_EQ(sql.word, LXK_STATUS_OK);
+  Sql utf16("AL16UTF16");
+  utf16.raw = true;
+  EXPECT_EQ(utf16.concat("\0a\x04"s, "\0b\x04"s), "\0a\0b\x04"s);
+  EXPECT_EQ(utf16.status(), LX_STATUS_CUT_CHARACTER);
   EXPECT_EQ(sql.concat("", ""), "");
   EXPECT_EQ(sql.word, Sql::kUntouched);
 }

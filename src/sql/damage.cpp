@@ -1,0 +1,100 @@
+#include "sql/damage.h"
+
+#include "base/utf8.h"
+#include "text/string/boundary.h"
+#include "text/utf8_runs.h"
+#include "text/utfe_tables.h"
+
+namespace tessel::sql {
+namespace {
+
+// Whether the byte at `place` may belong to the character that a text begins with.
+bool may_continue(const Charset& charset, ByteSpan text, size_t place) {
+  const uint8_t byte = text[place];
+  if (charset.id() == LX_CHARSET_UTFE) return (text::lxcse2i[byte] & 0xE0) == 0xA0;
+  if (charset.is_unicode_in_bytes()) return utf8::is_continuation(byte);
+  const bool has_digits = charset.kind() == EncodingKind::kGb18030 && ascii::is_digit(text[1]);
+  if (has_digits && place != 2) return ascii::is_digit(byte);
+  return charset.object().last_bytes().contains(byte);
+}
+
+// The bytes of the first character that are there and fit together.
+size_t fitting_width(const Charset& charset, ByteSpan text, size_t announced) {
+  size_t width = 1;
+  while (width < std::min(announced, text.size()) && may_continue(charset, text, width)) ++width;
+  return width;
+}
+
+// The bytes of plain ASCII that a text begins with, or a few less.
+size_t ascii_length(ByteSpan text) {
+  constexpr uint64_t kHighBits = 0x8080808080808080;
+  size_t end = 0;
+  while (text.size() - end >= 8 && (load<uint64_t>(&text[end]) & kHighBits) == 0) end += 8;
+  return end;
+}
+
+size_t sound_length(const Charset& charset, ByteSpan text) {
+  const uint16_t* const classes = charset.tables().class_table();
+  const bool is_gb18030 = charset.kind() == EncodingKind::kGb18030;
+  const bool is_utf8 = charset.kind() == EncodingKind::kUtf8;
+  const bool is_unicode = charset.is_unicode_in_bytes();
+  const bool has_ascii = charset.object().has(locale::kCharsetAsciiBased);
+  size_t end = 0;
+  while (end < text.size()) {
+    if (is_utf8) {
+      end += text::well_shaped_run(charset, text.subspan(end)).bytes;
+    } else if (has_ascii) {
+      end += ascii_length(text.subspan(end));
+    }
+    for (const size_t retry = end + text::kUtf8RunStride; end < std::min(retry, text.size());) {
+      const ByteSpan rest = text.subspan(end);
+      const size_t announced = is_gb18030 ? locale::gb18030_length(classes, rest)
+                                          : locale::lead_length(classes, rest[0]);
+      const bool is_plain_pair = announced == 2 && rest.size() > 1 && !is_unicode &&
+                                 charset.object().last_bytes().contains(rest[1]);
+      if (announced > 1 && !is_plain_pair && fitting_width(charset, rest, announced) < announced) {
+        return end;
+      }
+      end += announced;
+    }
+  }
+  return end;
+}
+
+ByteSpan take(ByteSpan& text, size_t length) {
+  const ByteSpan taken = text.first(length);
+  text = text.subspan(length);
+  return taken;
+}
+
+// Shift bytes, 16-bit units and escape sequences tell where characters begin, so that only the end
+// of such a text can be out of step.
+bool has_damage_only_at_end(const Charset& charset) {
+  return charset.in_units() || charset.is_shift_sensitive() || has_switched_runs(charset);
+}
+
+}  // namespace
+
+ByteSpan take_sound(const Charset& charset, ByteSpan& text) {
+  if (charset.is_single_byte()) return take(text, text.size());
+  size_t length = has_damage_only_at_end(charset) ? text.size() : sound_length(charset, text);
+  // The string functions also take a last byte such as FF in UTF-8 for a cut character.
+  const auto whole = [&] { return text::whole_characters(charset, text.first(length)).bytes; };
+  while (whole() < length) length = whole();
+  return take(text, length);
+}
+
+ByteSpan take_damaged(const Charset& charset, ByteSpan& text) {
+  if (text.empty() || has_damage_only_at_end(charset)) return take(text, text.size());
+  const text::AnyEncoding encoding = charset.encoding();
+  size_t width = fitting_width(charset, text, encoding.announced_width(text));
+  // A row of such bytes goes at once.
+  const auto leads_nothing = [&](ByteSpan rest) {
+    return charset.kind() == EncodingKind::kUtf8 && rest[0] >= 0xC0 &&
+           encoding.announced_width(rest) == 1;
+  };
+  while (width < text.size() && leads_nothing(text.subspan(width))) ++width;
+  return take(text, width);
+}
+
+}  // namespace tessel::sql

@@ -1,0 +1,38 @@
+// Damaged text. A cut or malformed character keeps its bytes, and takes no neighbour along: to a
+// function that rewrites characters, "caf\xE9,42" in AL32UTF8 is "caf", a damaged byte and ",42".
+#pragma once
+
+#include "sql/conventions.h"
+#include "sql/units.h"
+
+namespace tessel::sql {
+
+// Takes all before the next damage off a text. That is nearly always the whole text.
+ByteSpan take_sound(const Charset& charset, ByteSpan& text);
+// Takes the damaged bytes that come next; none at the end of the text.
+ByteSpan take_damaged(const Charset& charset, ByteSpan& text);
+
+// Rewrites the sound parts of a text by `rewrite(out, part)`, which returns the bytes written and
+// leaves its status in the area. Any but LX_STATUS_OK ends the work.
+template <typename Rewrite>
+size_t rewrite_sound_parts(const Charset& charset, MutableByteSpan out, ByteSpan text, lxglo& glo,
+                           Rewrite rewrite) {
+  size_t written = rewrite(out, take_sound(charset, text));
+  while (!text.empty() && locale::status(glo) == LX_STATUS_OK) {
+    // The output so far ends in single-byte mode.
+    const text::ShiftBytes shifts = charset.shift_bytes();
+    const bool reopens = shifts.used && written != 0 && out[written - 1] == shifts.in;
+    if (reopens) --written;
+    text::TextWriter writer(out.data() + written, out.size() - written, shifts, reopens);
+    writer.keep_room_to_close();
+    const bool fits = put_cut_bytes(writer, {take_damaged(charset, text), shifts.used});
+    writer.close();
+    written += writer.size();
+    if (!fits) report_cut(glo);
+    if (!fits || text.empty()) break;
+    written += rewrite(out.subspan(written), take_sound(charset, text));
+  }
+  return written;
+}
+
+}  // namespace tessel::sql
