@@ -96,6 +96,7 @@ enum {
 
 typedef void* (*lxregalloc)(void* context, size_t bytes);
 
+/* A search that leaves many choices open takes memory too, in the thread that searches. */
 typedef struct lxregmem {
   lxregalloc allocate; /* may return NULL */
   void* allocate_context;

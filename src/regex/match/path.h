@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "base/owned_memory.h"
+#include "regex/match/stack.h"
 
 namespace tessel::regex {
 
@@ -38,7 +39,9 @@ class Path {
 
   explicit Path(const lxregex& regex)
       : captures_(std::min<size_t>(regex.group_count, LXREG_MAX_CAPTURES)),
-        first_counter_(cell(captures_ + 1, GroupCell::kStart)) {
+        first_counter_(cell(captures_ + 1, GroupCell::kStart)),
+        changes_(regex.memory),
+        choices_(regex.memory) {
     failed_ = !cells_.resize(cell(regex.counter_count, CounterCell::kValue));
     if (failed_) return;
     std::fill(cells_.begin(), cells_.end(), kUnset);
@@ -66,11 +69,12 @@ class Path {
   // Notes that an anchor or an empty text has led to `point`. False if the path was there before,
   // with nothing consumed and no cell changed since: it has gone round in a circle.
   bool visit(Point point) {
-    for (size_t index = changes_.size(); index-- > 0;) {
-      const Change& change = changes_[index];
-      if (change.cell != kVisit || change.value != point.position) break;
-      if (change.step == point.step) return false;
-    }
+    const auto is_visit_here = [&](const Change& change) {
+      return change.cell == kVisit && change.value == point.position;
+    };
+    const Change* last = changes_.find_last(
+        [&](const Change& change) { return !is_visit_here(change) || change.step == point.step; });
+    if (last != nullptr && is_visit_here(*last)) return false;
     log({point.position, kVisit, point.step});
     return true;
   }
@@ -116,17 +120,16 @@ class Path {
   }
 
   void undo_to(size_t count) {
-    for (size_t index = changes_.size(); index-- > count;) {
-      cells_[changes_[index].cell] = changes_[index].value;
+    for (; changes_.size() > count; changes_.pop_back()) {
+      cells_[changes_.back().cell] = changes_.back().value;
     }
-    changes_.truncate(count);
   }
 
   const size_t captures_;
   const Cell first_counter_;
   SmallVector<size_t, 96> cells_;
-  SmallVector<Change, 256> changes_;
-  SmallVector<Choice, 256> choices_;
+  Stack<Change> changes_;
+  Stack<Choice> choices_;
   bool failed_;
 };
 
