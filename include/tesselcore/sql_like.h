@@ -54,9 +54,7 @@ ub8 lxkLike2(const void* text, size_t length, const void* pattern, size_t patter
  * a range: for LXK_PATTERN_EXACT and LXK_PATTERN_PREFIX_PERCENT.
  *
  * `prefix` needs room for the pattern, and one byte more if that ends in double-byte mode. When a
- * wildcard ends the prefix, its closing shift-in byte is written but not counted. Unlike the
- * matchers, this also knows the wildcards' full-width forms in multibyte sets other than UTF-8 and
- * UTF-16.
+ * wildcard ends the prefix, its closing shift-in byte is written but not counted.
  *
  * LXK_STATUS_BAD_ESCAPE tells of a null `prefix`, or an `escape` that is neither null nor one
  * character. A misused escape gives the same in a single-byte set, and within the prefix in a

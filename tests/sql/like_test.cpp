@@ -231,11 +231,10 @@ TEST(LikePrefix, AgreesWithLike) {
   });
 }
 
-TEST(LikePrefix, KnowsFullWidthWildcardsAndClosesTheShiftState) {
-  for (const char* set : {"SHIFT-JIS", "UTFE"}) {
-    EXPECT_EQ(Prefix(Sql(set), "a％", nullptr).kind, LXK_PATTERN_PREFIX_PERCENT) << set;
+TEST(LikePrefix, TakesFullWidthSignsForTextAsLikeDoesAndClosesTheShiftState) {
+  for (const char* set : {"SHIFT-JIS", "GBK", "EUC-KR", "UTFE", "AL32UTF8"}) {
+    EXPECT_EQ(Prefix(Sql(set), "a％", nullptr).kind, LXK_PATTERN_EXACT) << set;
   }
-  EXPECT_EQ(Prefix(Sql("AL32UTF8"), "a％", nullptr).kind, LXK_PATTERN_EXACT);
   const Sql sql("IBM930");
   const Prefix open(sql, "A漢%", nullptr);
   EXPECT_EQ(open.kind, LXK_PATTERN_PREFIX_PERCENT);

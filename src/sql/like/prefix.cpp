@@ -10,14 +10,13 @@ using text::Character;
 
 namespace {
 
-// Unlike the matchers, this knows the full-width wildcards too.
 class PrefixSyntax {
  public:
-  PrefixSyntax(const Charset& charset, ByteSpan escape) : escape_(escape) {
+  PrefixSyntax(const Charset& charset, ByteSpan escape)
+      : escape_(charset.is_shift_sensitive() ? text::prefix(escape, 1) : escape) {
     const Wildcards codes = wildcards_of(charset);
-    percent_ = forms_of(charset, codes.percent, kFullWidthPercent);
-    underscore_ = forms_of(charset, codes.underscore, kFullWidthUnderscore);
-    if (charset.is_shift_sensitive()) escape_ = text::prefix(escape, 1);
+    percent_ = character_of(charset, codes.percent);
+    underscore_ = character_of(charset, codes.underscore);
   }
 
   // Takes a character off the pattern, with its escape if it has one; nothing if that is misused.
@@ -30,32 +29,18 @@ class PrefixSyntax {
   }
 
  private:
-  static constexpr uint32_t kFullWidthPercent = 0xFF05;
-  static constexpr uint32_t kFullWidthUnderscore = 0xFF3F;
-
-  struct Forms {
-    Character narrow;
-    Character wide;
-
-    bool include(ByteSpan unit) const { return same_unit(unit, narrow) || same_unit(unit, wide); }
-  };
-
-  static Forms forms_of(const Charset& charset, uint8_t code, uint32_t full_width) {
-    if (charset.in_units()) return {charset.from_unicode(code), {}};
-    const Character narrow(code);
-    if (charset.is_single_byte() || charset.kind() == EncodingKind::kUtf8) return {narrow, {}};
-    if (charset.id() == LX_CHARSET_UTFE) return {narrow, charset.from_unicode(full_width)};
-    return {narrow, charset.multibyte_form(code)};
+  static Character character_of(const Charset& charset, uint8_t code) {
+    return charset.in_units() ? charset.from_unicode(code) : Character(code);
   }
 
   Element::Kind kind_of(ByteSpan character) const {
-    if (percent_.include(character)) return Element::kPercent;
-    return underscore_.include(character) ? Element::kUnderscore : Element::kRun;
+    if (same_unit(character, percent_)) return Element::kPercent;
+    return same_unit(character, underscore_) ? Element::kUnderscore : Element::kRun;
   }
 
   ByteSpan escape_;
-  Forms percent_;
-  Forms underscore_;
+  Character percent_;
+  Character underscore_;
 };
 
 struct Prefix {

@@ -62,6 +62,13 @@ ub8 count(RegexpCall&& call, ub8 position) {
   return regex::conclude(call.glo(), result) == LXREG_FAILED ? 0 : matches;
 }
 
+// A position or count as the forms for a text in memory return it.
+ub4 in_32_bits(ub8 value, lxglo& glo) {
+  if (value <= UINT32_MAX) return static_cast<ub4>(value);
+  regex::conclude(glo, LXREG_FAILED);
+  return 0;
+}
+
 }  // namespace
 
 boolean lxkRegexpLike2(const lxregex* regex, const void* subject, size_t length,
@@ -83,8 +90,9 @@ boolean lxkRegexpLikeLob2(const lxregex* regex, const lxreglob* lob, const lxhnd
 ub4 lxkRegexpInstrNSub2(const lxregex* regex, const void* subject, size_t length, ub4 position,
                         ub4 occurrence, ub4 group, ub2 after, const lxhnd* handle,
                         lxcollid collation_id, lxglo* glo) {
-  return instr({*regex, subject, length, nullptr, *handle, collation_id, *glo},
-               {position, occurrence, static_cast<ub2>(group)}, after);
+  const ub8 found = instr({*regex, subject, length, nullptr, *handle, collation_id, *glo},
+                          {position, occurrence, static_cast<ub2>(group)}, after);
+  return in_32_bits(found, *glo);
 }
 
 ub8 lxkRegexpInstrLobNSub2(const lxregex* regex, const lxreglob* lob, ub8 position, ub8 occurrence,
@@ -136,7 +144,8 @@ ub8 lxkRegexpSubstrLobNSub2(const lxregex* regex, const lxreglob* lob, ub8 posit
 
 ub4 lxkRegexpCount2(const lxregex* regex, const void* subject, size_t length, ub4 position,
                     const lxhnd* handle, lxcollid collation_id, lxglo* glo) {
-  return count({*regex, subject, length, nullptr, *handle, collation_id, *glo}, position);
+  return in_32_bits(
+      count({*regex, subject, length, nullptr, *handle, collation_id, *glo}, position), *glo);
 }
 
 ub8 lxkRegexpCountLob2(const lxregex* regex, const lxreglob* lob, ub8 position, const lxhnd* handle,
