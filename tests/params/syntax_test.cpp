@@ -26,6 +26,8 @@ TEST_P(EveryMode, TextsFilesAndArgumentsGiveTheSameStore) {
       {"list=(1,(2)) (3) 4 list=5 int=%hFF", "list=1|list=2|list=3|list=4|list=5|int=255|"},
       {"list='it''s' \"a \"\"b\"\", 'c'\" '' 'x\\\ny\\z'",
        "list=it's|list=a \"b\", 'c'|list=|list=xy\\z|"},
+      {"list='x\\\r\ny' 'x\\\ry' 'x\\\r\r\ny' x\\\r\ny",
+       "list=xy|list=x\\\ry|list=x\\\r\r\ny|list=xy|"},
       {"list=f(a(b))c it's a\"b =c\"d", "list=f(a(b))c|list=it's|list=a\"b =c\"d|"},
       {"list=a\\=b\\,\\( c\\\n  d \\\n e", "list=a=b,(|list=cd|list=e|"},
       {"list=c:\\ \\\\host\\x b\\", "list=c:\\|list=\\\\host\\x|list=b\\|"},
@@ -105,7 +107,7 @@ TEST_P(EveryMode, AValueIsReadWholeOrRefusedFromEverySource) {
 TEST_P(EveryMode, WhatIsWrittenReadsBack) {
   Parameters written(GetParam());
   written.descriptor.flags = LRM_KEEP_COMMENTS;
-  ASSERT_EQ(written.read_text("big=18446744073709551615 number=-0.001 int=-7 bool=n #why\n"
+  ASSERT_EQ(written.read_text("big=18446744073709551615 number=-0.001 int=-7 bool=n #why\r\n"
                               "list=a-b '' 'a b' 'a=\"b\"' '(#,\n' 'c:\\' \"'\" " +
                               std::string(5000, 'x')),
             0);

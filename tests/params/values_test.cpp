@@ -262,7 +262,7 @@ TEST(KeyTable, ChainsKeysByTheirHash) {
 
 TEST(Saving, LeavesOutWhatCannotReadBackAndNeverOverwrites) {
   Parameters parameters;
-  for (const char* text : {"a\\\nb", "\x01", "kept"}) {
+  for (const char* text : {"a\\\nb", "a\\\r\nb", "\x01", "kept"}) {
     lrmspv2(parameters.handle, "q", &parameters.definition("list"), text, &parameters.descriptor, 1,
             LRM_FROM_STRING, nullptr, "one\nint=2");
   }

@@ -101,7 +101,9 @@ class Lexer {
 
   template <typename Visit>
   void read_line(Visit visit) {
-    for (Symbol c = input_.take(); !c.is_end() && c.basic != '\n'; c = input_.take()) visit(c);
+    for (Symbol c = input_.take(); !c.is_end() && c.basic != '\n'; c = input_.take()) {
+      if (c.basic != '\r' || !next_is('\n')) visit(c);
+    }
   }
 
   // Returns whether a line ended.
@@ -122,12 +124,26 @@ class Lexer {
       const Symbol c = input_.take();
       if (c.is_end()) return refuse_unclosed();
       if (c.basic == quote && !next_is(quote)) break;
-      const bool joins_lines = c.basic == '\\' && next_is('\n');
-      if (joins_lines || c.basic == quote) input_.take();
-      if (!joins_lines) keep(c);
+      if (c.basic == '\\') {
+        scan_quoted_backslash(c);
+      } else {
+        if (c.basic == quote) input_.take();
+        keep(c);
+      }
     }
     look_for_comment(false);
     return finish(LRM_TOKEN_QUOTED);
+  }
+
+  // In quotes it only joins lines.
+  void scan_quoted_backslash(const Symbol& backslash) {
+    const Symbol carriage_return = next_is('\r') ? input_.take() : Symbol();
+    if (next_is('\n')) {
+      input_.take();
+    } else {
+      keep(backslash);
+      keep(carriage_return);
+    }
   }
 
   std::optional<sb2> scan_word(Symbol c) {

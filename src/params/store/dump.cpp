@@ -22,15 +22,17 @@ Spelling spelling_of(const Alphabet& alphabet, ByteSpan text) {
   bool is_empty = true;  // also when it is all shift bytes
   bool is_plain = true;
   bool is_possible = true;
-  char previous = 0;
+  char previous[2] = {};  // the last one first
   const bool is_whole = alphabet.for_each_character(text, [&](ByteSpan character) {
     const char c = alphabet.basic(character);
     const uint16_t classes = alphabet.charset().class_of(character);
     // Even in quotes, a backslash at the end of a line joins the next.
-    is_possible &= alphabet.is_writable(character, classes) && (previous != '\\' || c != '\n');
+    const char before_end = previous[0] == '\r' ? previous[1] : previous[0];
+    const bool joins_lines = c == '\n' && before_end == '\\';
+    is_possible &= alphabet.is_writable(character, classes) && !joins_lines;
     is_plain &= (classes & LX_CLASS_SPACE) == 0 && c != '\\' && (!is_special(c) || c == '-');
     is_empty = false;
-    previous = c;
+    previous[1] = std::exchange(previous[0], c);
   });
   if (!is_whole || !is_possible) return Spelling::kImpossible;
   return is_plain && !is_empty ? Spelling::kPlain : Spelling::kQuoted;
