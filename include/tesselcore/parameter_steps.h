@@ -98,8 +98,9 @@ typedef struct lrmctx {
   lrmkeynode* keys;
   boolean utf16;
   lxhnd utf16_language;
-  ub4 terminator_width; /* of the language's texts, in bytes */
-  ub4 nested_files;
+  ub4 terminator_width;  /* of the language's texts, in bytes */
+  ub4 nested_files;      /* how deep the innermost read is */
+  ub4 named_files;       /* that the outermost read has come to, in all */
   struct lrmcall* calls; /* of readers, under way or left by a jump */
 } lrmctx;
 

@@ -93,7 +93,8 @@ enum {
   LRM_BOOLEAN = 1,   /* ub1, 0 or 1 */
   LRM_STRING = 2,    /* a text */
   LRM_INTEGER = 3,   /* sb4 */
-  LRM_FILE_NAME = 4, /* a text; the parameter file is read where it is named, at most 32 deep */
+  LRM_FILE_NAME = 4, /* a text; the parameter file is read where it is named, at most 32 deep, and
+                        at most 1000 of them in one read */
   LRM_NUMBER = 5,    /* LNX_PREFIXED_SIZE bytes, the length first */
   LRM_UNSIGNED64 = 6 /* ub8 */
 };

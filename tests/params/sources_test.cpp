@@ -135,6 +135,22 @@ TEST(Files, NestThirtyTwoDeep) {
   EXPECT_THAT(parameters.messages, testing::Each(StartsWith("VAV-00113")));
 }
 
+TEST(Files, ThatNameEachOtherAreReadAThousandTimesAtMost) {
+  for (const int names : {31, 32}) {  // 992 and 1056 files
+    Parameters parameters;
+    parameters.descriptor.flags = LRM_LAST_WINS;
+    std::string text = "int=1";
+    for (int depth = 0; depth < 2; ++depth) {
+      const std::string name = parameters.folder.write(std::to_string(depth), text);
+      text.clear();
+      for (int count = 0; count < names; ++count) text += "file=" + name + "\n";
+    }
+    for (int turn = 0; turn < 2; ++turn) {  // each read counts anew
+      EXPECT_EQ(parameters.read_file(text), names == 31 ? 0 : LRM_ERROR_IN_FILE);
+    }
+  }
+}
+
 TEST(Files, OneThatCannotBeReadIsNotCompleted) {
   Parameters parameters;
   parameters.definition("text").default_text = "default";

@@ -23,6 +23,7 @@ lrmcall* begin_call(lrmctx& context) {
   while (context.calls != nullptr && platform::has_been_left(context.calls->mark)) {
     end_innermost_call(context);
   }
+  if (context.calls == nullptr) context.named_files = 0;
   auto* call = allocate_zeroed<lrmcall>(context);
   if (call == nullptr) return nullptr;
   call->outer = std::exchange(context.calls, call);

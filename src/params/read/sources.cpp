@@ -10,6 +10,9 @@ namespace tessel::params {
 namespace {
 
 constexpr ub4 kMostNestedFiles = 32;
+// A few files that name each other several times would be read a number of times that doubles, or
+// worse, with each level.
+constexpr ub4 kMostNamedFiles = 1000;
 constexpr size_t kLongestSettingName = 31;
 constexpr size_t kLongestSetting = 4096;
 
@@ -189,6 +192,7 @@ sword read_nested_file(lrmread& read, const char* name) {
   lrmctx& context = context_of(read);
   const sword status = run_call(context, [&](lrmcall& call) -> sword {
     if (context.nested_files++ == kMostNestedFiles) return LRM_ERROR_IN_FILE;
+    if (context.named_files++ == kMostNamedFiles) return LRM_ERROR_IN_FILE;
     context.loading = 1;
     return parse_file({read.handle, read.descriptor, read.table}, call, name);
   });
