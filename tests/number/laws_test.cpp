@@ -143,6 +143,22 @@ TEST(Laws, WhatPeopleTypeReadsAsWhatItSaysOrIsRefused) {
   }
 }
 
+TEST(Laws, ABlankBeforeTheDigitsIsNoDecimalCharacterWhereBlanksSeparate) {
+  const Locale french("FRENCH_FRANCE.AL32UTF8");
+  constexpr std::string_view kCases[][3] = {
+      {"999999", "- 12", "-12"},           {"S999999", "+ 5", "5"},
+      {"999999PT", "( 100)", "-100"},      {"L999999", "\u20AC 12", "12"},
+      {"L999999", "\u20AC 1 234", "1234"}, {"L999999", "\u20AC 12 50", ""}};
+  for (const auto& [model, typed, expected] : kCases) {
+    lnxfmt format;
+    ASSERT_EQ(lnxpfl(model.data(), model.size(), &format, nullptr), 0);
+    NumberResult result;
+    const size_t read =
+        lnxfcn(typed.data(), typed.size(), &format, result.data(), &result.length, french.handle());
+    EXPECT_EQ(read != 0 ? result.text() : "", expected) << typed;
+  }
+}
+
 TEST(Laws, WhatAModelPrintsReadsBack) {
   for (const std::string& territory : all_names(LX_ITEM_TERRITORY)) {
     for (const std::string set : {"ISO-8859-1", "IBM037", "IBM930", "SHIFT-JIS", "GB18030",

@@ -150,7 +150,7 @@ class Reader {
       body_.put('.');
       places_ = copy_digits(false);
     }
-    if (places_ == 0 && may_have_meant_a_point(digits)) return false;
+    if (places_ == 0 && may_have_meant_a_point(separator, digits)) return false;
     return places_ <= format_.fraction_digits && (!at_exponent() || read_exponent());
   }
 
@@ -214,14 +214,17 @@ class Reader {
   }
 
   // Whether a separator of a text without a fraction, "2,5" or "0,125", may be its decimal
-  // character. Where the model has a separator or writes a leading zero, it is not.
-  bool may_have_meant_a_point(size_t digits) const {
+  // character. Where the model has a separator or writes a leading zero, it is not; nor is a blank
+  // before the digits, as in "€ 12".
+  bool may_have_meant_a_point(uint8_t separator, size_t digits) const {
+    size_t first = 0;
+    while (separator == code_(' ') && first < separator_count_ && separators_[first] == 0) ++first;
     size_t end = digits;
-    for (size_t i = separator_count_; i-- > 0; end = separators_[i]) {
+    for (size_t i = separator_count_; i-- > first; end = separators_[i]) {
       const bool is_group = is_digit_group(end - separators_[i], end == digits);
       if (!is_group && !has_group_at(separators_[i], digits)) return true;
     }
-    if (separator_count_ == 0 || end > 1) return false;
+    if (first == separator_count_ || end > 1) return false;
     const size_t zeros = as_text(body_.written()).substr(0, digits).find_first_not_of('0');
     return zeros != std::string_view::npos && zeros >= end &&
            (end == 0 || digits > format_.min_integer_digits);
