@@ -20,10 +20,10 @@
  *   -flag  -key value                not in files; values after them end the input
  *   # comment                        in files
  *
- * Only a list takes several values. Any other parameter refuses "name=John Smith" and
- * "rows=10,000", from every source: text with white space or commas needs quotes. A comma may not
- * come before the first value, nor follow an empty quoted one. In files a "#" begins a comment also
- * within a word, unless that is quoted.
+ * Only a list takes several values; "file=a b" reads both parameter files, as "file=a file=b" does.
+ * Any other parameter refuses "name=John Smith" and "rows=10,000", from every source: text with
+ * white space or commas needs quotes. A comma may not come before the first value, nor follow an
+ * empty quoted one. In files a "#" begins a comment also within a word, unless that is quoted.
  *
  * Arguments and settings are not converted: in UTF-16 mode, bytes that are no character of UTF8,
  * such as a four-byte sequence, read as U+FFFD.

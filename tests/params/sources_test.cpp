@@ -64,6 +64,17 @@ TEST(Files, AreReadWhereTheyAreNamed) {
   EXPECT_EQ(name, inner);
 }
 
+TEST(Files, AreAllReadWhenSeveralAreNamedTogether) {
+  Parameters parameters;
+  const std::string first = parameters.folder.write("first", "text=a");
+  const std::string second = parameters.folder.write("second", "int=1");
+  for (const std::string& names : {first + " " + second, "(" + first + ", " + second + ")"}) {
+    EXPECT_EQ(lrmsps(parameters.handle), 0);
+    EXPECT_EQ(parameters.read_text("file=" + names), 0);
+    EXPECT_EQ(parameters.store(), "file=second|text=a|int=1|");
+  }
+}
+
 TEST(Sources, MayBeStoredValuesThatTheyReplace) {
   Parameters parameters;
   const auto stored = [&](const char* key) {

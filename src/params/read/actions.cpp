@@ -175,7 +175,8 @@ sword lrmaivv(lrmread* read, const char* qualifier, const lrmnode* values,
               const lrmdefinition* definition, boolean append, boolean) {
   const ShownName name(context_of(*read), *definition);
   const bool has_several = values != nullptr && values->next != nullptr;
-  if (has_several && !has_flag(*definition, LRM_LIST)) {
+  const bool takes_several = has_flag(*definition, LRM_LIST) || definition->kind == LRM_FILE_NAME;
+  if (has_several && !takes_several) {
     return report(context_of(*read), LRM_ERROR_REPEATED_KEY, name.chars());
   }
   Arrival arrival = arrival_in(*read, *definition, qualifier);
