@@ -162,8 +162,9 @@ enum {
 };
 
 /* Builds `handle` from NLS_LANG and the other NLS_* settings, without the double quotes that may
- * enclose a value; a setting that is refused is skipped, and leaves its status or else
- * LX_STATUS_INVALID_ARGUMENT, as one that is cut leaves LX_STATUS_OUTPUT_TOO_SMALL.
+ * enclose a value. A setting that is refused is skipped, and leaves its status or else
+ * LX_STATUS_INVALID_ARGUMENT; one that is cut leaves LX_STATUS_OUTPUT_TOO_SMALL, and an unknown
+ * name in NLS_LANG, which takes its default, the status of lxhLaToId.
  * The environment is read once: later calls copy the first result, until lxhclrsave.
  * Returns the handle or null. */
 lxhnd* lxhLangEnv(lxhnd* handle, ub4 mode, lxglo* glo);

@@ -163,6 +163,7 @@ TEST_F(Environment, AStrictFailureIsRemembered) {
     EXPECT_FALSE(build(LX_ENVIRONMENT_STRICT));
     EXPECT_EQ(locale_.status(), LX_STATUS_UNKNOWN_TERRITORY);
     EXPECT_TRUE(build(LX_ENVIRONMENT_LENIENT));
+    EXPECT_EQ(locale_.status(), LX_STATUS_UNKNOWN_TERRITORY);
   }
 }
 
@@ -225,8 +226,11 @@ TEST_F(Environment, ARefusedValueLeavesAStatusAndTheDefault) {
     for (const auto& [name, value, item] : cases) {
       setenv(name, value, 1);
       lxhclrsave();
-      ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT));
-      EXPECT_NE(locale_.status(), LX_STATUS_OK) << name;
+      for (int call = 0; call < 2; ++call) {
+        lxhninfo(untouched.handle(), LX_ITEM_LANGUAGE_ID, locale_.glo());  // clears the status
+        ASSERT_TRUE(build(LX_ENVIRONMENT_LENIENT));
+        EXPECT_NE(locale_.status(), LX_STATUS_OK) << name;
+      }
       EXPECT_EQ(locale_.item(item), untouched.item(item)) << name;
       unsetenv(name);
     }

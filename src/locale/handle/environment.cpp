@@ -79,6 +79,7 @@ struct SavedEnvironment {
   bool has_handle = false;
   lxhnd handle = {};
   HandleForm form = {};
+  ub4 refusal = LX_STATUS_OK;  // the status of a setting that the handle lacks
 
   // NLS_LANG, read now, if need be, into at most `longest` bytes.
   std::string_view locale(size_t longest) {
@@ -106,30 +107,35 @@ ByteSpan setting_text(MutableByteSpan room, std::string_view value, ub4 item, co
   return room.first(convert_bytes(room, charset_of(handle, glo), byte_span(value), utf8, glo));
 }
 
-// The status of a refused or cut value stays, though walking a later value clears the area's.
-void apply_variables(lxhnd& handle, lxglo& glo) {
+// Returns the status of the last value that is refused or cut.
+ub4 apply_variables(lxhnd& handle, lxglo& glo) {
   char buffer[kLongestValue];
   uint8_t units[2 * kLongestValue];
-  ub4 kept = status(glo);
+  ub4 refusal = LX_STATUS_OK;
   for (const auto& [name, item] : kVariables) {
     const int length = platform::read_setting(name, buffer);
-    if (length == SLZ_FAILED) kept = LX_STATUS_UNREADABLE_ENVIRONMENT;
+    if (length == SLZ_FAILED) refusal = LX_STATUS_UNREADABLE_ENVIRONMENT;
     if (length < 1) continue;
     const std::string_view value = without_quotes({buffer, static_cast<size_t>(length)});
     set_status(glo, LX_STATUS_OK);
     const ByteSpan text = setting_text(units, value, item, handle, glo);
     const bool is_set = lxhlmod(&handle, text.data(), text.size(), item, false, false, &glo) != 0;
     if (status(glo) != LX_STATUS_OK) {
-      kept = status(glo);
+      refusal = status(glo);
     } else if (!is_set) {
-      kept = LX_STATUS_INVALID_ARGUMENT;
+      refusal = LX_STATUS_INVALID_ARGUMENT;
     }
   }
   const std::string_view display = without_quotes(read_variable("NLS_DISPLAY", buffer));
   if (!display.empty() && !lxhdisp(display.data(), display.size(), &handle, &glo)) {
-    kept = LX_STATUS_BAD_CHARSET;
+    refusal = LX_STATUS_BAD_CHARSET;
   }
-  set_status(glo, kept);
+  return refusal;
+}
+
+void report_refusal(lxglo& glo) {
+  const ub4 refusal = saved_environment().refusal;
+  if (refusal != LX_STATUS_OK) set_status(glo, refusal);
 }
 
 // Null if the handle was saved with other data than the area has.
@@ -142,7 +148,10 @@ lxhnd* copy_saved_handle(lxhnd& handle, lxglo& glo) {
   const BootView boot = boot_of(glo);
   // The default list can stand in for any data.
   const bool fits = (boot.header().flags & kBootDefaultList) != 0 || form_of(handle) == saved.form;
-  if (fits && lxpdload(&handle, &glo)) return &handle;
+  if (fits && lxpdload(&handle, &glo)) {
+    report_refusal(glo);
+    return &handle;
+  }
   // The built-in list is not even asked to load anything.
   set_status(glo, boot.is_builtin() ? status_before : ub4{LX_STATUS_LOAD_FAILED});
   return nullptr;
@@ -191,18 +200,27 @@ lxhnd* lxhenvquery(lxhnd* handle, ub4 mode, lxglo* glo) {
   const GlobalLock lock;
   SavedEnvironment& saved = saved_environment();
   const ShortageWatch watch;
+  ub4 refusal = LX_STATUS_OK;
   if (mode != LX_QUERY_SETTINGS_ONLY) {
     const std::string_view locale = saved.locale(kLongestValue);
     if (locale.empty() && mode == LX_QUERY_REQUIRED) return nullptr;
-    if (!lxhLaToId(locale.data(), locale.size(), handle, LX_LOCALE_LENIENT, glo)) return nullptr;
+    // The strict form tells which name is unknown.
+    if (!lxhLaToId(locale.data(), locale.size(), handle, LX_LOCALE_STRICT, glo)) {
+      refusal = status(*glo);
+      if (!lxhLaToId(locale.data(), locale.size(), handle, LX_LOCALE_LENIENT, glo)) return nullptr;
+    }
   }
-  apply_variables(*handle, *glo);
+  const ub4 status_before = status(*glo);
+  if (const ub4 later = apply_variables(*handle, *glo)) refusal = later;
+  set_status(*glo, status_before);
   // A setting that could not be loaded now must not be saved as if it were unknown.
   if (watch.status() != LX_STATUS_OK) return fail<lxhnd*>(*glo, LX_STATUS_LOAD_FAILED);
   handle->glo = glo;
   saved.handle = *handle;
   saved.form = form_of(*handle);
+  saved.refusal = refusal;
   saved.has_handle = true;
+  report_refusal(*glo);
   return handle;
 }
 
