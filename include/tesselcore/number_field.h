@@ -51,7 +51,7 @@ int lnxn2zgp(const lnxnum* num, size_t length, int32_t* scale, uint8_t* field, s
 
 /* Read a field. Return LNX_OK; LNX_ROUNDED for more digits than a NUMBER holds; LNX_OUT_OF_RANGE,
  * with an infinity or zero written; or LNX_BAD_FIELD, with nothing written. A packed field of two
- * or more blanks, in ASCII or EBCDIC, is bad, though 20 20 could be an unsigned 2020. */
+ * or more blanks, in ASCII or EBCDIC, is bad, but 20 20 is the unsigned 2020. */
 int lnxpd2n(const uint8_t* field, size_t field_length, int32_t scale, lnxnum* out,
             size_t* out_length);
 int lnxzd2n(const uint8_t* field, size_t field_length, int32_t scale, lnxnum* out,

@@ -102,10 +102,12 @@ void write_number(Decimal value, Output out, const char* rounded_text, Reporter 
   }
 }
 
-// An unsigned field could have these digits too. In a single byte they are too usual to refuse.
+// An unsigned field could have these digits too. In a single byte, and as the year 2020, they are
+// too usual to refuse.
 bool is_blank(ByteSpan field) {
   const uint8_t first = field.front();
-  return field.size() > 1 && (first == ' ' || first == ebcdic::from_ascii(' ')) &&
+  const bool is_long_enough = field.size() > (first == ' ' ? 2 : 1);
+  return is_long_enough && (first == ' ' || first == ebcdic::from_ascii(' ')) &&
          std::ranges::all_of(field, [first](uint8_t byte) { return byte == first; });
 }
 
