@@ -1,6 +1,7 @@
 // The operations on timers. The alarm is set for the head of the list or for earlier: a run that
 // finds nothing due only sets it again.
 #include <tesselcore/signals.h>
+#include <tesselcore/threads.h>
 
 #include <algorithm>
 
@@ -10,6 +11,7 @@
 #include "platform/signals/timers.h"
 #include "platform/system/clock.h"
 #include "platform/threads/deferral.h"
+#include "platform/threads/fork_gate.h"
 #include "platform/threads/guards.h"
 #include "platform/threads/jump_watch.h"
 #include "timer/pool.h"
@@ -20,8 +22,24 @@ namespace {
 constexpr ub4 kDefaultBlockSize = 10;
 constexpr ub4 kLargest = INT32_MAX;  // of a block size, and of a delay
 
-// Makes managers, and adds pools to them.
+constinit IntrusiveList<ltmmanager, &ltmmanager::links> managers;
+// Of that list, and of those of a manager's pools.
 constinit pthread_mutex_t making = PTHREAD_MUTEX_INITIALIZER;
+constinit platform::ForkGate fork_gate;
+
+// Holds a mutex. An alarm that rings in the thread which has it sees the mark that this leaves, and
+// comes again later, as its callbacks may want it too. Another thread's fork passes first, so that
+// the child finds all lists whole.
+class [[nodiscard]] Turn {
+ public:
+  explicit Turn(pthread_mutex_t& mutex) : lock_(mutex) {
+    fork_gate.let_fork_pass([&] { platform::release(mutex); }, [&] { platform::acquire(mutex); });
+  }
+
+ private:
+  platform::DeferredSignals deferred_;
+  platform::LockGuard<pthread_mutex_t> lock_;
+};
 
 // Another thread may just be making it.
 std::atomic_ref<ltmmanager*> manager_of(const ltmctx* context) {
@@ -44,14 +62,44 @@ ub4 read_clock(int64_t& now) {
   return platform::read_centiseconds(now) ? 0 : ub4{LTM_ERROR_NO_CLOCK};
 }
 
-// Threads take turns at a pool's lists. An alarm that rings in the thread which has them sees the
-// mark that it leaves, and comes again later, as its callbacks may want them too. In return, `work`
-// may not take memory, set the alarm or call a callback.
+// Threads take turns at a pool's lists. `work` may not take memory, set the alarm or call a
+// callback.
 template <typename Work>
 auto with_lists(const ltmpool& pool, Work work) {
-  const platform::DeferredSignals deferred;
-  const platform::LockGuard lock(pool.mutex);
+  const Turn turn(pool.mutex);
   return work();
+}
+
+template <typename Visit>
+void for_each_pool(Visit visit) {
+  for (ltmmanager& manager : managers) {
+    for (ltmpool& pool : manager.pools) visit(pool);
+  }
+}
+
+// Waits for the threads that are at work on a list, but not for this one, if a signal handler forks
+// that has interrupted it there.
+void begin_fork() {
+  if (sslss_async_call_cnt_ != 0) return;
+  const Turn turn(making);
+  fork_gate.close();
+  for_each_pool([](const ltmpool& pool) { with_lists(pool, [] {}); });
+}
+
+void end_fork_in_child() {
+  fork_gate.open_in_child();
+  making = PTHREAD_MUTEX_INITIALIZER;
+  for_each_pool([](ltmpool& pool) { pool.mutex = PTHREAD_MUTEX_INITIALIZER; });
+}
+
+// The signal layer's mutex is guarded first, since it is taken while a manager is made.
+void guard_over_forks() {
+  static constinit pthread_once_t once = PTHREAD_ONCE_INIT;
+  platform::guard_layer_mutex_over_forks();
+  pthread_once(&once, [] {
+    pthread_atfork(
+        begin_fork, [] { fork_gate.open(); }, end_fork_in_child);
+  });
 }
 
 // Sets the alarm for the head of the list, and again if another thread has meanwhile changed that:
@@ -243,7 +291,8 @@ using namespace tessel::timer;
 ub4 ltmini(ltmctx* context, ub4 block_size, ub4 flags) {
   if (context == nullptr || block_size == 0 || block_size > kLargest) return LTM_ERROR_BAD_ARGUMENT;
   if (manager_of(context) != nullptr) return 0;
-  const platform::LockGuard lock(making);
+  guard_over_forks();
+  const Turn turn(making);
   if (manager_of(context) != nullptr) return 0;
   Owned<ltmmanager> manager = make_owned<ltmmanager>();
   ltmpool* pool = manager ? add_pool(*manager, block_size) : nullptr;
@@ -251,6 +300,7 @@ ub4 ltmini(ltmctx* context, ub4 block_size, ub4 flags) {
   SlosPayload report;
   const ub4 status = (flags & LTM_POLLED) != 0 ? 0 : sltmini(&report, context, &pool->binding);
   if (status == 0) {
+    managers.push_back(*manager);
     manager_of(context) = manager.release();
   } else {
     sltmdei(&report, context, pool->binding);
@@ -266,6 +316,10 @@ ub4 ltmdei(ltmctx* context) {
   with_lists(first, [&] { first.is_ending = true; });
   SlosPayload report;
   sltmdei(&report, context, first.binding);
+  {
+    const Turn turn(making);
+    managers.remove(*context->manager);
+  }
   for (ltmpool& pool : context->manager->pools) destroy(&pool);
   destroy(std::exchange(context->manager, nullptr));
   return 0;
@@ -274,7 +328,7 @@ ub4 ltmdei(ltmctx* context) {
 ub4 ltmnpl(ltmctx* context, sb4 block_size, ltmpool** pool) {
   if (pool == nullptr || block_size <= 0) return LTM_ERROR_BAD_ARGUMENT;
   if (const ub4 status = ensure_manager(context)) return status;
-  const platform::LockGuard lock(making);
+  const Turn turn(making);
   *pool = add_pool(*context->manager, block_size);
   return *pool == nullptr ? LTM_ERROR_OUT_OF_MEMORY : 0;
 }

@@ -91,4 +91,5 @@ struct ltmpool {
 struct ltmmanager {
   tessel::IntrusiveList<ltmpool, &ltmpool::links> pools;  // never empty
   std::atomic<uint32_t> last_group = 0;
+  tessel::ListLinks<ltmmanager> links;
 };

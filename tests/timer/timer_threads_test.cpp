@@ -1,6 +1,7 @@
 // The alarm runs timers in one thread while another works on them.
 #include <gtest/gtest.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <tesselcore/signals.h>
 #include <tesselcore/timers.h>
 #include <unistd.h>
@@ -58,6 +59,42 @@ TEST_IN_FRESH_PROCESS(TimersAndThreads, ManyMayWorkOnOnePolledPool) {
   EXPECT_EQ(armed, nullptr);
   ltmdei(&context);
   for (ltmctx& made : contexts) ltmdei(&made);
+}
+
+TEST(TimersAndThreads, AreWholeInTheChildOfAForkWhileAnotherThreadWorksOnThem) {
+  for (const int flags : {0, int{LTM_POLLED}}) {
+    ltmctx context = {};
+    ltmini(&context, 10, flags);
+    std::atomic<bool> ends = false;
+    const auto work = [&] {
+      ltmtimer* timer;
+      ltmntm(
+          &context, [](ltmctx*, void*, ltmtimer*, ub4, ub4) {}, nullptr, 0, &timer);
+      do {
+        ltmstm(&context, timer, 1000);
+        ltmctm(&context, timer);
+      } while (!ends);
+    };
+    std::thread other(work);
+    for (int round = 0; round < 100 && !ends; ++round) {
+      const pid_t child = fork();
+      if (child == 0) {
+        ends = true;
+        work();
+        _exit(0);
+      }
+      int status = -1;
+      for (int naps = 0; waitpid(child, &status, WNOHANG) != child; ++naps) {
+        if (naps == 20'000) kill(child, SIGKILL);
+        std::this_thread::sleep_for(1ms);
+      }
+      EXPECT_EQ(status, 0);
+      ends = status != 0;
+    }
+    ends = true;
+    other.join();
+    ltmdei(&context);
+  }
 }
 
 TEST(TimersAndThreads, MayBeCancelledInOneWhileTheAlarmRunsThemInAnother) {
