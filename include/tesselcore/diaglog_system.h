@@ -4,7 +4,8 @@
  * A log directory (mode 0770) holds the current file, "log.xml" (mode 0600), and its predecessors,
  * "log" N ".xml". N is the time of the file's last change in seconds, or the first free number
  * after that. No other file of the directory is counted or touched. A "log.xml" that is a link, has
- * a second name or belongs to another user is not written (ZIR_OPEN_FAILED). */
+ * a second name or belongs to neither this user nor the directory's owner is not written
+ * (ZIR_OPEN_FAILED). */
 #ifndef TESSELCORE_DIAGLOG_SYSTEM_H
 #define TESSELCORE_DIAGLOG_SYSTEM_H
 

@@ -47,16 +47,19 @@ bool close_log(sldmrepository& repository) {
 
 // Between any two calls here another writer may create the file, or rotate it away.
 bool open_log(sldmrepository& repository) {
-  const auto open_by = [&](int (*open)(const char* path)) {
-    return wait_out({EMFILE, ENFILE}, [&] {
-      repository.descriptor = open(repository.log_file);
+  const char* path = repository.log_file;
+  const auto open_by = [&](auto open) {
+    return wait_out({EMFILE, ENFILE, EWOULDBLOCK}, [&] {
+      repository.descriptor = open();
       return repository.descriptor >= 0;
     });
   };
   for (int attempt = 0; attempt < kMostAttempts; ++attempt) {
-    if (open_by(platform::open_for_appending)) return true;
+    if (open_by([&] { return platform::open_for_appending(repository.directory, path); })) {
+      return true;
+    }
     if (errno != ENOENT) return false;
-    if (open_by(platform::create_for_appending)) return prune(repository);
+    if (open_by([&] { return platform::create_for_appending(path); })) return prune(repository);
     if (errno != EEXIST) return false;
   }
   return false;

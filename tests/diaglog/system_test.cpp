@@ -100,13 +100,13 @@ TEST_F(System, PrunesUntilThereIsRoom) {
   EXPECT_EQ(names[1], "log141.xml");
 }
 
-TEST_F(System, WaitsForDescriptorsAndForRoomOnTheDisk) {
+TEST_F(System, WaitsForDescriptorsAFileServerAndRoomOnTheDisk) {
   folder_.write("log.xml", "");
-  int refusals = 3;
+  int refusals = 4;
   refused_writes = 3;
   open_hook = [&](const char* path, int flags, ub4) {
     EXPECT_EQ(flags & (O_DSYNC | O_APPEND), O_DSYNC | O_APPEND);
-    errno = EMFILE;
+    errno = refusals % 2 == 0 ? EMFILE : EWOULDBLOCK;
     return refusals-- > 0 ? -1 : open(path, flags);
   };
   EXPECT_EQ(write("patience"), 0);
@@ -128,6 +128,15 @@ TEST_F(System, WritesThroughNothingThatWasPlanted) {
   }
   EXPECT_EQ(content("victim"), "precious");
   EXPECT_EQ(write("a"), 0);
+}
+
+TEST_F(System, AppendsToTheLogOfTheDirectorysOwner) {
+  const std::string path = folder_.write("log.xml", "theirs, ");
+  for (const std::string& own : {path, folder_.path()}) {
+    if (chown(own.c_str(), geteuid() + 1, -1) != 0) GTEST_SKIP() << "only root can give it away";
+  }
+  EXPECT_EQ(write("ours"), 0);
+  EXPECT_EQ(content("log.xml"), "theirs, ours");
 }
 
 TEST_F(System, GoesOnBesideAWriterThatIsStoppedInItsTurn) {

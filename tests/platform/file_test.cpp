@@ -357,6 +357,18 @@ TEST_F(Files, AFolderSwappedAfterTheCheckDoesNoHarm) {
   }
 }
 
+// As a file server has one while a client uses the file.
+TEST_F(Files, TheCheckedOpenWaitsForALeaseToEnd) {
+  const int leased = ::open(folder.write("f", "old").c_str(), O_RDONLY);
+  fcntl(leased, F_SETSIG, SIGURG);  // which does nothing
+  if (fcntl(leased, F_SETLEASE, F_RDLCK) != 0) GTEST_SKIP() << "no leases on this file system";
+  const std::jthread server([&] {
+    usleep(50'000);
+    close(leased);
+  });
+  EXPECT_EQ(try_checked_open("f", 0), "opened");
+}
+
 TEST_F(Files, DescriptorsCreateWithTheirPermissions) {
   const mode_t mask = umask(0);
   for (const auto& [kind, bits] : {std::pair{0, 0644}, {1, 0660}, {2, 0600}, {9, 0644}}) {

@@ -1,5 +1,7 @@
 #include "platform/files/guarded_open.h"
 
+#include <poll.h>
+
 #include <climits>
 #include <string_view>
 
@@ -10,6 +12,9 @@ namespace {
 
 constexpr int kHolding = O_PATH | O_DIRECTORY | O_CLOEXEC;
 constexpr int kMostAttempts = 100;  // while others create and remove the file
+// While a file server that has a lease on the file gives it back, for which it has 45 seconds.
+constexpr int kMostNaps = 6000;
+constexpr int kNap = 10;  // milliseconds
 
 void close_keeping_errno(int descriptor) {
   const int reason = errno;
@@ -61,9 +66,12 @@ class HeldFolder {
     return ::fstatat(descriptor_, name_, &status, AT_SYMLINK_NOFOLLOW) == 0;
   }
   int open(int flags, mode_t permissions) const {
-    for (;;) {
+    for (int naps = 0;;) {
       const int file = ::openat(descriptor_, name_, flags, permissions);
-      if (file >= 0 || errno != EINTR) return file;
+      if (file >= 0) return file;
+      if (errno == EINTR) continue;
+      if (errno != EWOULDBLOCK || ++naps > kMostNaps) return file;
+      ::poll(nullptr, 0, kNap);
     }
   }
 

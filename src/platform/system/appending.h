@@ -15,12 +15,17 @@ namespace tessel::platform {
 inline constexpr int kAppendingFlags = O_RDWR | O_APPEND | O_DSYNC | O_CLOEXEC;
 
 // Where others may write, what bears the name may have been planted. So it has to be a plain file
-// of this user that has no second name (else EPERM), and the call waits for no reader of a pipe.
-inline int open_for_appending(const char* path) {
+// that has no second name, and belongs to this user or to the owner of its directory (else EPERM).
+// The call waits for no reader of a pipe, nor for a file server's lease to end (EWOULDBLOCK).
+inline int open_for_appending(const char* directory, const char* path) {
   const int descriptor = ssOswOpen(path, kAppendingFlags | O_NOFOLLOW | O_NONBLOCK, 0);
   FileStatus status;
+  FileStatus folder;
+  const auto has_rightful_owner = [&] {
+    return is_own_file(status) || (get_status(directory, folder) && folder.st_uid == status.st_uid);
+  };
   if (descriptor < 0 || (get_status(descriptor, status) && S_ISREG(status.st_mode) &&
-                         is_own_file(status) && status.st_nlink <= 1)) {
+                         status.st_nlink <= 1 && has_rightful_owner())) {
     return descriptor;
   }
   ssOswClose(descriptor);
