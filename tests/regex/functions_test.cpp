@@ -282,5 +282,20 @@ TEST(Memory, EveryFailedAllocationIsReportedAndNothingLeaks) {
   });
 }
 
+// Many small ones would cost more time than the search.
+TEST(Memory, IsTakenInAFewBlocksHoweverDeepASearchGoes) {
+  const Locale locale;
+  Pattern pattern(locale, "(a|b)*$");
+  size_t blocks = 0;
+  pattern.get()->memory.allocate_context = &blocks;
+  pattern.get()->memory.allocate = [](void* count, size_t size) {
+    ++*static_cast<size_t*>(count);
+    return lxldalc(nullptr, size);
+  };
+  const std::string text(100'000, 'a');
+  EXPECT_TRUE(pattern.find(text).starts_with("<" + text + ">"));
+  EXPECT_LT(blocks, 50);
+}
+
 }  // namespace
 }  // namespace tessel::test

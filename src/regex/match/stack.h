@@ -34,7 +34,7 @@ class Stack {
 
   // False when memory runs out.
   [[nodiscard]] bool push_back(const T& value) {
-    if (top_ == chunk_->end() && !open_next_chunk()) [[unlikely]]
+    if (top_ == chunk_->end && !open_next_chunk()) [[unlikely]]
       return false;
     *top_++ = value;
     ++size_;
@@ -44,15 +44,15 @@ class Stack {
   void pop_back() {
     --size_;
     --top_;
-    if (top_ == chunk_->begin() && chunk_ != &first_) [[unlikely]] {
+    if (top_ == chunk_->begin && chunk_ != &first_) [[unlikely]] {
       chunk_ = chunk_->previous;
-      top_ = chunk_->end();
+      top_ = chunk_->end;
     }
   }
 
   void clear() {
     chunk_ = &first_;
-    top_ = first_.begin();
+    top_ = first_.begin;
     size_ = 0;
   }
 
@@ -61,46 +61,44 @@ class Stack {
   const T* find_last(Test has_end) const {
     const T* top = top_;
     for (const Chunk* chunk = chunk_; chunk != nullptr; chunk = chunk->previous) {
-      for (; top != chunk->begin(); --top) {
+      for (; top != chunk->begin; --top) {
         if (has_end(top[-1])) return top - 1;
       }
-      if (chunk->previous != nullptr) top = chunk->previous->end();
+      if (chunk->previous != nullptr) top = chunk->previous->end;
     }
     return nullptr;
   }
 
  private:
-  static constexpr size_t kValues = 256;
+  static constexpr size_t kValuesInPlace = 256;
 
   struct Chunk {
-    Chunk() {}
-    explicit Chunk(Chunk* below) : previous(below) {}
-
-    T* begin() { return reinterpret_cast<T*>(room); }
-    T* end() { return begin() + kValues; }
-    const T* begin() const { return reinterpret_cast<const T*>(room); }
-    const T* end() const { return begin() + kValues; }
-
+    T* begin;
+    T* end;
     Chunk* previous = nullptr;
     Chunk* next = nullptr;
-    alignas(T) unsigned char room[kValues * sizeof(T)];
   };
+  static_assert(alignof(T) <= alignof(Chunk));
 
+  // As large as all before it. For many small blocks, the C library's allocator would fetch each
+  // page from the system again in every search.
   [[gnu::noinline]] bool open_next_chunk() {
     if (chunk_->next == nullptr) {
-      void* block = memory_.allocate(memory_.allocate_context, sizeof(Chunk));
+      void* block = memory_.allocate(memory_.allocate_context, sizeof(Chunk) + size_ * sizeof(T));
       if (block == nullptr) return false;
-      chunk_->next = new (block) Chunk(chunk_);
+      T* begin = reinterpret_cast<T*>(static_cast<Chunk*>(block) + 1);
+      chunk_->next = new (block) Chunk{begin, begin + size_, chunk_};
     }
     chunk_ = chunk_->next;
-    top_ = chunk_->begin();
+    top_ = chunk_->begin;
     return true;
   }
 
   const lxregmem& memory_;
-  Chunk first_;
+  alignas(T) unsigned char room_[kValuesInPlace * sizeof(T)];
+  Chunk first_ = {reinterpret_cast<T*>(room_), reinterpret_cast<T*>(room_) + kValuesInPlace};
   Chunk* chunk_ = &first_;
-  T* top_ = first_.begin();
+  T* top_ = first_.begin;
   size_t size_ = 0;
 };
 
