@@ -67,6 +67,7 @@ TEST_P(EveryMode, BadInputGivesItsNumberAndAMessageThatNamesThePlace) {
       {"text='secret", 111, "after 'text=...'"},
       {"text=secret)", 110, "')' cannot follow 'text=...'"},
       {"-text secret )", 110, "')' cannot follow 'text=...'"},
+      {"text=secret==", 110, "'text=...' cannot follow '='"},
       {"text=(secret", 110, "VAV-00118: syntax error: a value or ')' is missing after '...'"},
       {"-bool x -bool", 110, "'-' cannot follow 'x'"},
       {"-nope", 101, "'nope'"},

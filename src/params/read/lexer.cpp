@@ -205,8 +205,9 @@ class Lexer {
   std::optional<sb2> finish(sb2 code) {
     const std::optional<ByteSpan> text = take_value();
     if (!text) return std::nullopt;
-    const bool is_value = code == LRM_TOKEN_WORD || code == LRM_TOKEN_QUOTED;
-    if (!is_value || !remember_hidden()) lrmpstv(&read_, value_, text->size());
+    // Also a supposed key: the "secret" of "password=secret=" is none.
+    const bool may_be_value = code != LRM_TOKEN_END && code != LRM_TOKEN_COMMENT;
+    if (!may_be_value || !remember_hidden()) lrmpstv(&read_, value_, text->size());
     return code;
   }
 
