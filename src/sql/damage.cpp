@@ -8,6 +8,8 @@
 namespace tessel::sql {
 namespace {
 
+using locale::ByteRange;
+
 // Whether the byte at `place` may belong to the character that a text begins with.
 bool may_continue(const Charset& charset, ByteSpan text, size_t place) {
   const uint8_t byte = text[place];
@@ -33,28 +35,42 @@ size_t ascii_length(ByteSpan text) {
   return end;
 }
 
+// The single bytes and pairs that a text begins with. A digit may go on with a longer code.
+size_t length_of_pairs(const uint16_t* classes, ByteRange last_bytes, ByteSpan text) {
+  size_t end = 0;
+  while (end < text.size()) {
+    // Steps of a known size let the processor run ahead.
+    const size_t width = locale::lead_length(classes, text[end]);
+    if (width == 1) {
+      ++end;
+      continue;
+    }
+    if (width != 2 || text.size() - end < 2 || text[end + 1] <= '9') break;
+    if (!last_bytes.contains(text[end + 1])) break;
+    end += 2;
+  }
+  return end;
+}
+
 size_t sound_length(const Charset& charset, ByteSpan text) {
   const uint16_t* const classes = charset.tables().class_table();
+  const ByteRange last_bytes = charset.object().last_bytes();
   const bool is_gb18030 = charset.kind() == EncodingKind::kGb18030;
   const bool is_utf8 = charset.kind() == EncodingKind::kUtf8;
-  const bool is_unicode = charset.is_unicode_in_bytes();
   const bool has_ascii = charset.object().has(locale::kCharsetAsciiBased);
   size_t end = 0;
   while (end < text.size()) {
     if (is_utf8) {
       end += text::well_shaped_run(charset, text.subspan(end)).bytes;
-    } else if (has_ascii) {
-      end += ascii_length(text.subspan(end));
+    } else if (!charset.is_unicode_in_bytes()) {
+      if (has_ascii) end += ascii_length(text.subspan(end));
+      end += length_of_pairs(classes, last_bytes, text.subspan(end));
     }
     for (const size_t retry = end + text::kUtf8RunStride; end < std::min(retry, text.size());) {
       const ByteSpan rest = text.subspan(end);
       const size_t announced = is_gb18030 ? locale::gb18030_length(classes, rest)
                                           : locale::lead_length(classes, rest[0]);
-      const bool is_plain_pair = announced == 2 && rest.size() > 1 && !is_unicode &&
-                                 charset.object().last_bytes().contains(rest[1]);
-      if (announced > 1 && !is_plain_pair && fitting_width(charset, rest, announced) < announced) {
-        return end;
-      }
+      if (announced > 1 && fitting_width(charset, rest, announced) < announced) return end;
       end += announced;
     }
   }
@@ -77,7 +93,13 @@ bool has_damage_only_at_end(const Charset& charset) {
 
 ByteSpan take_sound(const Charset& charset, ByteSpan& text) {
   if (charset.is_single_byte()) return take(text, text.size());
-  size_t length = has_damage_only_at_end(charset) ? text.size() : sound_length(charset, text);
+  const bool is_utf8 = charset.kind() == EncodingKind::kUtf8;
+  if (is_utf8 && text::well_shaped_run(charset, text).bytes == text.size()) {
+    return take(text, text.size());
+  }
+  const bool walks = !has_damage_only_at_end(charset);
+  size_t length = walks ? sound_length(charset, text) : text.size();
+  if (walks && !is_utf8) return take(text, length);
   // The string functions also take a last byte such as FF in UTF-8 for a cut character.
   const auto whole = [&] { return text::whole_characters(charset, text.first(length)).bytes; };
   while (whole() < length) length = whole();
