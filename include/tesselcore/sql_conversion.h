@@ -28,10 +28,11 @@ size_t lxkUnistr(void* out, size_t capacity, const void* text, size_t length, ub
                  lxkstatus* status, const lxhnd* handle, const lxhnd* national_handle, lxglo* glo);
 
 /* ASCIISTR, its inverse: writes ASCII, in which the backslash and every character beyond ASCII are
- * one escape for each UTF-16 unit. `charset_id` is the set of the text: one of the same two, or 0
- * for the handle's. Returns the bytes written; an empty result is a zero byte, if there is room. A
- * cut result may end between the escapes of a surrogate pair. It also ends, with the area's status
- * LXK_AREA_UNSUPPORTED_CHARSET, before what an escape sequence switches. */
+ * one escape for each UTF-16 unit, and "\FFFD" stands for what is not valid. `charset_id` is the
+ * set of the text: one of the same two, or 0 for the handle's. Returns the bytes written; an empty
+ * result is a zero byte, if there is room. A cut result may end between the escapes of a surrogate
+ * pair. It also ends before a cut last character, with the area's status LX_STATUS_CUT_CHARACTER,
+ * and before what an escape sequence switches, with LXK_AREA_UNSUPPORTED_CHARSET. */
 sb8 lxkAsciistr(void* out, size_t capacity, const void* text, size_t length, ub4 charset_id,
                 lxkstatus* status, const lxhnd* handle, lxglo* glo);
 

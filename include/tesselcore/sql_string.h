@@ -51,9 +51,9 @@ size_t lxkConcat(void* out, size_t capacity, const void* text1, size_t length1, 
                  size_t length2, lxkstatus* status, const lxhnd* handle, lxglo* glo);
 
 /* INITCAP: the first letter of each run of letters and digits in upper case, the others in lower
- * case. A combining mark ends a run, so compose such texts first. LXK_STATUS_CUT tells that there
- * is no output at all. Here and in lxkToUL, LX_COLL_USING_NLS_COMP is the handle's sort whatever
- * its comparison. */
+ * case. A combining mark is part of a run, and a malformed character ends it. LXK_STATUS_CUT tells
+ * that there is no output at all. Here and in lxkToUL, LX_COLL_USING_NLS_COMP is the handle's sort
+ * whatever its comparison. */
 size_t lxkInitcap(void* out, size_t capacity, const void* text, size_t length, lxkstatus* status,
                   const lxhnd* handle, lxglo* glo);
 size_t lxkInitcap2(void* out, size_t capacity, const void* text, size_t length, lxkstatus* status,

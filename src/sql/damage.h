@@ -4,6 +4,7 @@
 
 #include "sql/conventions.h"
 #include "sql/units.h"
+#include "text/damage.h"
 
 namespace tessel::sql {
 
@@ -11,6 +12,17 @@ namespace tessel::sql {
 ByteSpan take_sound(const Charset& charset, ByteSpan& text);
 // Takes the damaged bytes that come next; none at the end of the text.
 ByteSpan take_damaged(const Charset& charset, ByteSpan& text);
+
+// What a reader stands on, where that has no value, as far as a conversion takes it for one
+// character. Empty at the end, and if it is cut.
+template <typename Reader>
+ByteSpan malformed_character(const Charset& charset, const Reader& reader) {
+  const ByteSpan rest = reader.rest();
+  if (rest.empty() || charset.in_units()) return reader.peek();
+  const size_t announced = charset.encoding(reader.shifted()).announced_width(rest);
+  const size_t width = text::damaged_width(charset.object(), announced, rest);
+  return rest.first(width <= rest.size() ? width : 0);
+}
 
 // Rewrites the sound parts of a text by `rewrite(out, part)`, which returns the bytes written and
 // leaves its status in the area. Any but LX_STATUS_OK ends the work.

@@ -5,7 +5,7 @@
 #include <tesselcore/text_validation.h>
 
 #include "locale/format/escape_charset.h"
-#include "sql/conventions.h"
+#include "sql/damage.h"
 #include "text/charset.h"
 #include "text/codec.h"
 #include "text/reader.h"
@@ -14,6 +14,7 @@
 
 using namespace tessel;
 using namespace tessel::text;
+using sql::malformed_character;
 
 namespace {
 
@@ -49,7 +50,10 @@ class Tester {
     Extent blanks;
     size_t walked = 0;
     for (ByteSpan character; !(character = next_character(reader)).empty();) {
-      const Extent added = add(fate_of(character));
+      const uint32_t value = source_.to_unicode(character);
+      if (value == kReplacementCharacter && !same_set_)
+        character = malformed_character(source_, reader);
+      const Extent added = add(fate_of(character, value));
       if (!same_bytes(character, blank)) {
         blanks = {};
       } else {
@@ -79,6 +83,7 @@ class Tester {
   // The halves of a surrogate pair go together. Empty at the end, and for a cut character.
   ByteSpan next_character(const AnyReader& reader) const {
     const ByteSpan character = reader.peek();
+    if (character.empty()) return malformed_character(source_, reader);
     const bool has_halves = source_.id() == LX_CHARSET_UTF8 || source_.id() == LX_CHARSET_UTFE;
     if (!has_halves || character.size() < 3 || !is_high_surrogate(source_.to_unicode(character))) {
       return character;
@@ -95,9 +100,8 @@ class Tester {
     return check(character, width).width != 0;
   }
 
-  Fate fate_of(ByteSpan character) const {
+  Fate fate_of(ByteSpan character, uint32_t value) const {
     static constexpr uint8_t kUtf8Replacement[] = {0xEF, 0xBF, 0xBD};
-    const uint32_t value = source_.to_unicode(character);
     if (value == kReplacementCharacter && is_utf8(source_) &&
         same_bytes(character, kUtf8Replacement)) {
       locale::note_replacement(glo_);

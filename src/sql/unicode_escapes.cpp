@@ -6,7 +6,7 @@
 
 #include "base/byte_writer.h"
 #include "locale/handle/texts.h"
-#include "sql/conventions.h"
+#include "sql/damage.h"
 #include "sql/units.h"
 #include "text/codec.h"
 #include "text/numeral/digits.h"
@@ -175,10 +175,15 @@ ub4 escape_text(ByteWriter& writer, const Charset& source, ByteSpan text) {
   const auto meets_run = [&] {
     return runs.occur() && !runs.at({source.encoding(), reader.rest()}).empty();
   };
-  for (ByteSpan character; !meets_run() && !(character = reader.next()).empty();) {
+  while (!reader.at_end() && !meets_run()) {
+    ByteSpan character = reader.peek();
     const bool is_ascii = holds_ascii && character.size() == 1 && character[0] < 0x80;
     if (!is_ascii && !has_values) return LXK_AREA_UNSUPPORTED_CHARSET;
-    const uint32_t value = is_ascii ? character[0] : source.to_unicode(character);
+    uint32_t value = kReplacementCharacter;
+    if (!character.empty()) value = is_ascii ? character[0] : source.to_unicode(character);
+    if (value == kReplacementCharacter) character = malformed_character(source, reader);
+    if (character.empty()) return LX_STATUS_CUT_CHARACTER;
+    reader.advance(character);
     if (is_packed_pair(value)) put_escape(writer, value >> 16);
     const bool plain = value < 0x80 && value != kBackslash;
     if (!(plain ? writer.put(value) : put_escape(writer, value & 0xFFFF))) {

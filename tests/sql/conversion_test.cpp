@@ -154,6 +154,17 @@ TEST(Asciistr, EscapesWhatIsNotAscii) {
   EXPECT_EQ(sql.word, LXK_STATUS_BAD_CHARSET);
 }
 
+TEST(Asciistr, TakesNothingAlongWithADamagedCharacter) {
+  for (const char* set : {"AL32UTF8", "UTF8", "SHIFT-JIS", "EUC-JP", "GB18030", "BIG5-HKSCS"}) {
+    Sql sql(set);
+    sql.raw = true;
+    EXPECT_EQ(asciistr(sql, "caf\xE9,42"), "caf\\FFFD,42") << set;
+    EXPECT_EQ(sql.status(), LX_STATUS_OK) << set;
+    EXPECT_EQ(asciistr(sql, "caf\xE9"), "caf") << set;
+    EXPECT_EQ(sql.status(), LX_STATUS_CUT_CHARACTER) << set;
+  }
+}
+
 TEST(ConversionTest, PredictsTheRealConversionBetweenAllSets) {
   in_every_set([](Sql& from) {
     for (const SetKind& kind : kSetKinds) {
@@ -205,6 +216,9 @@ TEST(ConversionTest, CountsAndJudgesUnusualTexts) {
       {"AL16UTF16", "UTF8", "\xFF\xFD", 0, -3, 1, 0},
       {"UTF8", "AL16UTF16", "a \xE6\xBC", 1, 4, 2, LX_STATUS_CUT_CHARACTER},
       {"UTF8", "AL16UTF16", "\xE6", 1, 0, 0, LX_STATUS_CUT_CHARACTER},
+      {"AL32UTF8", "AL16UTF16", "caf\xE9,42", 0, -14, 7, 0},
+      {"SHIFT-JIS", "AL32UTF8", "caf\xE9,42", 0, -9, 7, 0},
+      {"GB18030", "US7ASCII", "caf\xE9,", 0, -5, 5, 0},
       {"IBM930", "AL32UTF8", "\x0E\x0F", 1, 0, 0, 0},
       {"ISO-8859-1", "AL32UTF8", "\x85", 0, -2, 1, 0},
       {"ISO-8859-1", "ISO-2022-JP", "abc", 0, 0, 3, 0},
