@@ -12,9 +12,10 @@
  * "home:base" or "home:base:name:flag", where the flag Y marks a read-only home. The last line for
  * a home counts. What is found for VELMAR_HOME is kept for the life of the process.
  *
- * In a process with more rights than whoever started it, such as a set-user-ID program, what comes
- * with the environment chooses no folder, file or library: VELMAR_HOME and its like, what slztln()
- * expands and what LFI_PATH_VARIABLE names count only once the process has set them itself.
+ * In a process with more rights than whoever started it, such as a set-user-ID program or a server
+ * whose file has capabilities, what comes with the environment chooses no folder, file or library:
+ * VELMAR_HOME and its like, what slztln() expands and what LFI_PATH_VARIABLE names count only once
+ * the process has set them itself, as by setenv() from its own configuration.
  *
  * All lengths and sizes are in bytes. */
 #ifndef TESSELCORE_ENVIRONMENT_H
