@@ -21,7 +21,9 @@ template <typename Work>
 Error with_alphabet(ldxctx& context, Work work) {
   lxhnd storage;
   const lxhnd* handle = context.handle;
-  if (has_utf16_handle(context)) handle = text::copy_as_utf8(*handle, storage, *context.global);
+  if (has_utf16_handle(context)) {
+    handle = text::copy_as_utf8(*handle, storage, *context.global, text::TwinUse::kTexts);
+  }
   if (handle == nullptr || !serves_models(*handle)) return LDX_ERROR_CONVERSION;
   return work(Alphabet(*handle, *context.global),
               handle == context.handle ? OutputForm::kBytes : OutputForm::kUtf16);

@@ -17,7 +17,9 @@ constexpr size_t kLongestShortText = 255;  // bytes of UTF-8
 // Gives `copy` a twin of its handle, in `storage`. The twin's own date format is never used: in
 // UTF-8 the handle's may be too long for it.
 Error switch_to_twin(ldxctx& copy, lxhnd& storage) {
-  if (!text::copy_as_utf8(*copy.handle, storage, *copy.global)) return LDX_ERROR_CONVERSION;
+  if (!text::copy_as_utf8(*copy.handle, storage, *copy.global, text::TwinUse::kTexts)) {
+    return LDX_ERROR_CONVERSION;
+  }
   locale::forget_changed_formats(storage);
   copy.handle = &storage;
   return kOk;

@@ -8,6 +8,7 @@
 #include "locale/handle/item_table.h"
 #include "locale/handle/setters.h"
 #include "locale/handle/texts.h"
+#include "locale/names/boot_lookup.h"
 #include "text/item_text.h"
 #include "text/reader.h"
 
@@ -33,10 +34,11 @@ size_t room_of(const locale::TextSetting& setting, const lxhnd& handle) {
   return locale::read_field(setting.field, handle).size() - locale::unit_width(handle);
 }
 
-void drop_cut_settings(const lxhnd& handle, lxhnd& twin, lxglo& glo) {
+void drop_cut_settings(const lxhnd& handle, std::span<const locale::TextSetting> settings,
+                       lxhnd& twin, lxglo& glo) {
   // A text is cut at a character, so one that leaves room for a surrogate pair is whole.
   constexpr size_t kLongestCharacter = 6;
-  for (const locale::TextSetting& setting : locale::kTextSettings) {
+  for (const locale::TextSetting& setting : settings) {
     const size_t length = twin.*setting.length;
     const bool may_be_cut = length + kLongestCharacter > room_of(setting, twin);
     SettingText buffer;
@@ -49,12 +51,22 @@ void drop_cut_settings(const lxhnd& handle, lxhnd& twin, lxglo& glo) {
   }
 }
 
+constexpr std::span kCharacters(locale::kCharacterSettings);
+constexpr std::span kTexts(locale::kTextSettings);
+static_assert(kCharacters[0].item == LX_ITEM_NUMERIC_CHARACTERS);
+static_assert(kTexts[0].item == LX_ITEM_CURRENCY && kTexts[1].item == LX_ITEM_DUAL_CURRENCY);
+
+// By TwinUse.
+constexpr locale::HeldSettings kSettingsFor[] = {
+    {}, {kCharacters.first(1), kTexts.first(0)}, {kCharacters.first(1), kTexts.first(2)}};
+
 }  // namespace
 
-lxhnd* copy_as_utf8(const lxhnd& handle, lxhnd& storage, lxglo& glo) {
-  storage = handle;
-  if (!lxhnmod(&storage, LX_CHARSET_UTF8, LX_ITEM_CHARSET, 0, &glo)) return nullptr;
-  drop_cut_settings(handle, storage, glo);
+lxhnd* copy_as_utf8(const lxhnd& handle, lxhnd& storage, lxglo& glo, TwinUse use) {
+  const locale::HeldSettings& settings = kSettingsFor[static_cast<size_t>(use)];
+  const ub2 slot = locale::find_charset(LX_CHARSET_UTF8, glo);
+  if (slot == 0 || !locale::copy_in_charset(handle, slot, settings, storage, glo)) return nullptr;
+  drop_cut_settings(handle, settings.texts, storage, glo);
   return &storage;
 }
 

@@ -3,7 +3,7 @@
 // do it with these pieces.
 //
 //   lxhnd storage;
-//   const lxhnd* twin = copy_as_utf8(handle, storage, glo);
+//   const lxhnd* twin = copy_as_utf8(handle, storage, glo, TwinUse::kTexts);
 //   Utf8Text<255> input;
 //   if (twin == nullptr || !input.assign({units, count})) return kConversionFailed;
 //   length = work(input.chars(), input.size(), output, twin);
@@ -23,9 +23,16 @@ namespace tessel::text {
 
 // Twins. Each is built in the caller's storage, owns nothing, and is null when it cannot be built.
 
-// A copy of the handle, with all its settings, in the set UTF8. A symbol or format that outgrows
-// its field there is left empty, which its users refuse; it is never cut.
-lxhnd* copy_as_utf8(const lxhnd& handle, lxhnd& storage, lxglo& glo);
+// What a twin is made for. Every call makes one, so it gets no setting that the call does not read.
+enum class TwinUse {
+  kAny,      // all settings
+  kTexts,    // names, and the decimal character and group separator
+  kAmounts,  // the same with currency symbols
+};
+
+// A copy of the handle in the set UTF8. A symbol or format that outgrows its field there is left
+// empty, which its users refuse; it is never cut.
+lxhnd* copy_as_utf8(const lxhnd& handle, lxhnd& storage, lxglo& glo, TwinUse use = TwinUse::kAny);
 
 // A new handle in the set named `charset` ("utf8", "al16utf16"), with the territory and calendar of
 // `handle` and the language that its item `language` (LX_ITEM_LANGUAGE, LX_ITEM_DATE_LANGUAGE)

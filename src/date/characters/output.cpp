@@ -13,7 +13,24 @@ bool TextOutput::put(ByteSpan character) {
   return writer_.append(byte_span(&unit, sizeof unit));
 }
 
+// Writes the ASCII that begins `text`, as far as it fits, as units. Returns its length.
+size_t TextOutput::append_ascii_units(ByteSpan text) {
+  uint8_t* const place = writer_.position();
+  const size_t most = std::min(text.size(), writer_.room() / sizeof(lxuchar));
+  const size_t ascii_byte = form_ == OutputForm::kUtf16 ? 1 : 0;
+  size_t length = 0;
+  for (; length < most && text[length] < 0x80; ++length) {
+    place[2 * length + ascii_byte] = text[length];
+    place[2 * length + 1 - ascii_byte] = 0;
+  }
+  writer_.advance(length * sizeof(lxuchar));
+  return length;
+}
+
 bool TextOutput::append_characters(ByteSpan text) {
+  if (form_ != OutputForm::kBytes && writer_.written().data() != nullptr) {
+    text = text.subspan(append_ascii_units(text));
+  }
   text::Reader reader(alphabet_.charset().encoding(), text);
   for (ByteSpan character; !(character = reader.next()).empty();) {
     if (put(character)) continue;

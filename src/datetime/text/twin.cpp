@@ -25,7 +25,7 @@ Status narrow_text(const lxhnd& handle, lxglo& glo, ByteSpan& text, TextArea& ar
 }
 
 lxhnd* make_twin(const lxhnd& handle, lxglo& glo, lxhnd& storage) {
-  lxhnd* twin = text::copy_as_utf8(handle, storage, glo);
+  lxhnd* twin = text::copy_as_utf8(handle, storage, glo, text::TwinUse::kTexts);
   if (twin == nullptr) return nullptr;
   locale::forget_changed_formats(*twin);
   if (locale::has_changed_formats(handle, locale::FormatReader::kDateTime)) {

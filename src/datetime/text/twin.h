@@ -68,7 +68,7 @@ template <typename Work>
 Status with_units(const lxhnd* handle, Work work) {
   if (handle == nullptr) return LDX_ERROR_CONVERSION;
   lxhnd storage;
-  lxhnd* twin = text::copy_as_utf8(*handle, storage, *handle->glo);
+  lxhnd* twin = text::copy_as_utf8(*handle, storage, *handle->glo, text::TwinUse::kTexts);
   return twin != nullptr ? work(*twin) : Status{LDI_ERROR_INCONSISTENT};
 }
 

@@ -46,33 +46,37 @@ const lxdcs* ascii_charset(lxglo& glo) {
   return loaded != nullptr ? static_cast<const lxdcs*>(loaded) : lxdlchr.object();
 }
 
+ub2 find_charset(ub2 id, lxglo& glo) {
+  lxloc& cache = results(glo);
+  const BootView boot = boot_of(glo);
+  for (size_t entry = 0; id != 0 && entry < std::size(cache.lxlocid); ++entry) {
+    const ub2 slot = cache.lxlocidx[entry];
+    // The area may have another list since, where the slot is another set's.
+    if (id == cache.lxlocid[entry] && is_slot_of_type(boot, slot, LX_OBJECT_CHARSET) &&
+        boot.entry(slot).id() == id) {
+      return slot;
+    }
+  }
+  const std::optional<ub2> slot = find_by_id(boot, LX_OBJECT_CHARSET, id);
+  if (!slot) return 0;
+  const size_t entry = cache.lxloctop % 2;
+  cache.lxlocid[entry] = id;
+  cache.lxlocidx[entry] = *slot;
+  cache.lxloctop = entry == 0 ? 1 : 0;
+  return *slot;
+}
+
 }  // namespace tessel::locale
 
 using namespace tessel;
 using namespace tessel::locale;
 
 const lxdcs* lxhci2h(ub2 id, lxglo* glo) {
-  lxloc& cache = results(*glo);
-  const BootView boot = boot_of(*glo);
-  for (size_t entry = 0; id != 0 && entry < std::size(cache.lxlocid); ++entry) {
-    const ub2 slot = cache.lxlocidx[entry];
-    // The area may have another list since, where the slot is another set's.
-    if (id == cache.lxlocid[entry] && is_slot_of_type(boot, slot, LX_OBJECT_CHARSET) &&
-        boot.entry(slot).id() == id) {
-      return charset_in_slot(slot, *glo);
-    }
-  }
   if (id == LX_CHARSET_UTF16) return lxdlucs.object();
   if (id == LX_CHARSET_AL16UTF16LE) return lxdlutf16le.object();
   if (id == LX_CHARSET_COMMON_CODES) return lxdlwkb.object();
-
-  const std::optional<ub2> slot = find_by_id(boot, LX_OBJECT_CHARSET, id);
-  if (!slot) return nullptr;
-  const size_t entry = cache.lxloctop % 2;
-  cache.lxlocid[entry] = id;
-  cache.lxlocidx[entry] = *slot;
-  cache.lxloctop = entry == 0 ? 1 : 0;
-  return charset_in_slot(*slot, *glo);
+  const ub2 slot = find_charset(id, *glo);
+  return slot != 0 ? charset_in_slot(slot, *glo) : nullptr;
 }
 
 const lxdcs* lxhchtoid(const void* name, size_t length, lxglo* glo) {

@@ -68,18 +68,46 @@ void import_character(const CharacterSetting& setting, size_t index, MutableByte
   }
 }
 
-// Fills the texts of `handle`, whose set is `to`, from those of the handle as it was before. False
-// if the set that they were in cannot be had.
-bool convert_settings(lxhnd& handle, const lxdcs* to, const lxhnd& before, lxglo& glo) {
+constexpr bool is_common_mark(uint8_t ascii) {
+  return ascii == '.' || ascii == ',' || ascii == ';' || ascii == '\'' || ascii == ' ';
+}
+
+// The marks of nearly every territory are one byte, and the same, in all sets with ASCII's, so they
+// need no conversion into such a set from another. Returns false for any others.
+bool import_common_marks(lxhnd& handle, const CharacterSetting& setting, ByteSpan characters,
+                         CharsetView from) {
+  const bool from_units = from.id() == LX_CHARSET_AL16UTF16;
+  if (is_utf16(handle) || !has_flag(handle, LX_HANDLE_ASCII_BASED) ||
+      !(from_units || from.has(kCharsetAsciiBased))) {
+    return false;
+  }
+  uint8_t marks[2] = {};
+  for (size_t i = 0; i < setting.count; ++i) {
+    if (from_units && characters[2 * i] != 0) return false;
+    marks[i] = characters[from_units ? 2 * i + 1 : i];
+    if (!is_common_mark(marks[i])) return false;
+  }
+  if (marks[0] == marks[1]) return false;
+  const MutableByteSpan field = setting.field(handle);
+  std::ranges::fill(field, 0);
+  copy_bytes(field.data(), {marks, setting.count});
+  return true;
+}
+
+// Fills those settings of `handle`, whose set is `to`, from the handle as it was before. False if
+// the set that they were in cannot be had.
+bool convert_settings(lxhnd& handle, const lxdcs* to, const lxhnd& before,
+                      const HeldSettings& settings, lxglo& glo) {
   const lxdcs* from = charset_of(before, glo);
   if (from == nullptr) return false;
-  for (const TextSetting& setting : kTextSettings) {
+  for (const TextSetting& setting : settings.texts) {
     const ByteSpan text = read_field(setting.field, before).first(before.*setting.length);
     finish_text(handle, setting, convert_bytes(clear_text(handle, setting), to, text, from, glo));
   }
-  for (const CharacterSetting& setting : kCharacterSettings) {
+  for (const CharacterSetting& setting : settings.characters) {
     import_characters(handle, setting, read_field(setting.field, before), from, glo);
   }
+  handle.flags |= LX_HANDLE_FORMATS_CHANGED;
   set_status(glo, LX_STATUS_OK);
   return true;
 }
@@ -205,6 +233,10 @@ bool takes_character(const CharacterSetting& setting, size_t index, ByteSpan uni
 
 void import_characters(lxhnd& handle, const CharacterSetting& setting, ByteSpan characters,
                        const lxdcs* from, lxglo& glo) {
+  if (from != charset_of(handle, glo) &&
+      import_common_marks(handle, setting, characters, CharsetView(from))) {
+    return;
+  }
   const ub4 status_before = status(glo);
   const size_t width = terminator_width(handle);
   const size_t from_width = from == charset_of(handle, glo)        ? width
@@ -250,6 +282,21 @@ void describe_charset(lxhnd& handle, const lxdcs* object) {
     describe_tables(handle);
   }
   set_bits(handle.flags, LX_HANDLE_ASCII_BASED, charset.has(kCharsetAsciiBased));
+}
+
+bool copy_in_charset(const lxhnd& handle, ub2 slot, const HeldSettings& settings, lxhnd& copy,
+                     lxglo& glo) {
+  // Its texts are still in the set that it had before, and nothing tells which that was.
+  if (has_built_in_charset(handle)) return fail(glo, LX_STATUS_NOT_FOUND);
+  const lxdcs* charset = slot == kRefusedCharsetSlot ? nullptr : charset_in_slot(slot, glo);
+  if (charset == nullptr) return false;
+  const ShortfallWatch watch(glo);
+  // An assignment becomes a string instruction, which takes twice as long for this many bytes.
+  copy_bytes(&copy, byte_span(&handle, sizeof handle));
+  copy.charset_slot = slot;
+  describe_charset(copy, charset);
+  const bool has_texts = handle.charset_slot != 0 && handle.charset_slot != slot;
+  return (!has_texts || convert_settings(copy, charset, handle, settings, glo)) && !watch.report();
 }
 
 void describe_display_charset(lxhnd& handle, const lxdcs* charset) {
@@ -329,16 +376,10 @@ boolean lxpsset(ub2 slot, ub4 options, lxhnd* handle, lxglo* glo) {
 }
 
 boolean lxpcset(ub2 slot, lxhnd* handle, lxglo* glo) {
-  // Its texts are still in the set that it had before, and nothing tells which that was.
-  if (has_built_in_charset(*handle)) return fail(*glo, LX_STATUS_NOT_FOUND);
-  const lxdcs* charset = slot == kRefusedCharsetSlot ? nullptr : charset_in_slot(slot, *glo);
-  if (charset == nullptr) return false;
-  return change_whole(*handle, *glo, [&](const lxhnd& before) {
-    handle->charset_slot = slot;
-    describe_charset(*handle, charset);
-    const bool has_texts = before.charset_slot != 0 && before.charset_slot != slot;
-    return !has_texts || convert_settings(*handle, charset, before, *glo);
-  });
+  lxhnd copy;
+  if (!copy_in_charset(*handle, slot, {}, copy, *glo)) return false;
+  *handle = copy;
+  return true;
 }
 
 boolean lxpdcset(ub2 slot, lxhnd* handle, lxglo* glo) {

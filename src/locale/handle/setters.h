@@ -18,6 +18,17 @@ bool change_whole(lxhnd& handle, lxglo& glo, Change change) {
   return false;
 }
 
+// Of the settings that a handle holds itself, those that an operation needs.
+struct HeldSettings {
+  std::span<const CharacterSetting> characters = kCharacterSettings;
+  std::span<const TextSetting> texts = kTextSettings;
+};
+
+// Copies the handle into another set. The settings that are left out keep their bytes of the old
+// set, so the copy is only for those who do not read them.
+bool copy_in_charset(const lxhnd& handle, ub2 slot, const HeldSettings& settings, lxhnd& copy,
+                     lxglo& glo);
+
 bool set_date_language(lxhnd& handle, ub2 slot, lxglo& glo);
 bool set_iso_currency(lxhnd& handle, ub2 slot, lxglo& glo);
 // The date format stays as it is.

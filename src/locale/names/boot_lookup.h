@@ -23,6 +23,9 @@ std::optional<ub2> find_by_name(BootView boot, ub4 type, std::string_view name);
 // A slot of `type` whose entry has the id: for a territory, any of its variants.
 std::optional<ub2> find_by_id(BootView boot, ub4 type, ub2 id);
 
+// The slot of a character set, which the area remembers for the next call; 0 if there is none.
+ub2 find_charset(ub2 id, lxglo& glo);
+
 // The name and the id of the entry in `slot`, or of the built-in set that the slot stands for.
 // Empty and 0 for slot 0 and beyond the entries. A NUL follows the name.
 std::string_view name_in_slot(BootView boot, ub2 slot);

@@ -4,6 +4,7 @@
 #include <tesselcore/number_text.h>
 
 #include "base/bytes.h"
+#include "text/utf16_adapter.h"
 
 namespace tessel::number {
 
@@ -14,6 +15,10 @@ inline constexpr uint32_t kAnyCurrency =
     LNX_FORMAT_LEADING_CURRENCY | LNX_FORMAT_TRAILING_CURRENCY | LNX_FORMAT_DECIMAL_CURRENCY;
 
 constexpr bool has(const lnxfmt& format, uint32_t any_of) { return (format.flags & any_of) != 0; }
+
+inline text::TwinUse twin_use(const lnxfmt& format) {
+  return has(format, kAnyCurrency) ? text::TwinUse::kAmounts : text::TwinUse::kTexts;
+}
 
 // The digit positions to the left of separator `index`; 0 after the last separator.
 constexpr int group_position(const lnxfmt& format, size_t index) {

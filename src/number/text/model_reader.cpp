@@ -294,7 +294,7 @@ bool read_by_model(ByteSpan text, size_t longest, const lnxfmt& format, ValueTyp
   if (!is_utf16(handle)) return Reader(text, format, type, *handle, *glo).read(plain);
 
   lxhnd storage;
-  const lxhnd* const twin = text::copy_as_utf8(*handle, storage, *glo);
+  const lxhnd* const twin = text::copy_as_utf8(*handle, storage, *glo, twin_use(format));
   text::Utf8Text<kLongestModelText> utf8;
   return twin != nullptr && text.size() % 2 == 0 && utf8.assign(*handle, text, *twin, *glo) &&
          utf8.size() <= longest && Reader(utf8.bytes(), format, type, *twin, *glo).read(plain);

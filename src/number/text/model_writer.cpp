@@ -209,7 +209,8 @@ ModelWriter::ModelWriter(const lnxfmt& format, void* out, const lxhnd* handle, l
   if (handle == nullptr) {
     work_ = lxhLaToId("", 0, &storage_, LX_LOCALE_LENIENT, glo);
   } else {
-    work_ = is_utf16(handle) ? text::copy_as_utf8(*handle, storage_, *glo) : handle;
+    work_ =
+        is_utf16(handle) ? text::copy_as_utf8(*handle, storage_, *glo, twin_use(format)) : handle;
   }
 }
 

@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "number/text/characters.h"
+#include "number/text/model.h"
 #include "number/writer.h"
 #include "text/utf16_adapter.h"
 
@@ -18,8 +19,8 @@ constexpr size_t kLongestOutput = 128;
 
 class Twin {
  public:
-  explicit Twin(const lxuctx* context) : glo(area_of(context)) {
-    if (glo != nullptr) handle = text::copy_as_utf8(*context, storage_, *glo);
+  Twin(const lxuctx* context, text::TwinUse use) : glo(area_of(context)) {
+    if (glo != nullptr) handle = text::copy_as_utf8(*context, storage_, *glo, use);
   }
   Twin(const Twin&) = delete;
   Twin& operator=(const Twin&) = delete;
@@ -48,8 +49,9 @@ std::optional<int> write_units(lxuchar* out, Write write) {
 }
 
 // A plain text is ASCII, so it is written into the front half of the field and spread from there.
-int write_plain(const lnxnum* num, size_t length, lxuchar* out, int32_t size, const Twin& twin,
+int write_plain(const lnxnum* num, size_t length, lxuchar* out, int32_t size, const lxhnd* context,
                 uint32_t& units) {
+  const Twin twin(context, text::TwinUse::kTexts);
   units = 0;
   if (!twin || decimal_character(twin.handle) >= 0x80) return LNX_CONVERSION_FAILED;
   const int status = lnxn2coptg(num, length, out, size, twin.handle, &units, 1, twin.glo);
@@ -86,7 +88,7 @@ int LnxqBufConv(const lxhnd* handle, const void* text, size_t length, const lxcs
 void lnxcpnu(const lxuchar* text, size_t units, lnxnum* out, size_t* out_length,
              uint8_t has_precision, int32_t precision, uint8_t has_scale, int32_t scale,
              size_t* consumed, const lxhnd* context) {
-  const Twin twin(context);
+  const Twin twin(context, text::TwinUse::kTexts);
   text::Utf8Text<kLongestInput> input;
   if (consumed != nullptr) *consumed = 0;
   if (!twin || !input.assign(units_of(text, units))) return;
@@ -95,7 +97,7 @@ void lnxcpnu(const lxuchar* text, size_t units, lnxnum* out, size_t* out_length,
 }
 
 size_t lnxscnu(const lxuchar* text, size_t units, const lxhnd* context) {
-  const Twin twin(context);
+  const Twin twin(context, text::TwinUse::kTexts);
   text::Utf8Text<kLongestInput> input;
   if (!twin || !input.assign(units_of(text, units))) return 0;
   return lnxscng(input.chars(), input.size(), twin.handle, twin.glo);
@@ -103,8 +105,7 @@ size_t lnxscnu(const lxuchar* text, size_t units, const lxhnd* context) {
 
 size_t lnxnucu(const lnxnum* num, size_t length, lxuchar* out, int32_t size, const lxhnd* context) {
   uint32_t units = 0;
-  if (write_plain(num, length, out, size, Twin(context), units) != LNX_CONVERSION_FAILED)
-    return units;
+  if (write_plain(num, length, out, size, context, units) != LNX_CONVERSION_FAILED) return units;
   const auto field = static_cast<size_t>(std::abs(int64_t{size}));
   std::fill_n(out, field, u'#');
   return field;
@@ -113,7 +114,7 @@ size_t lnxnucu(const lnxnum* num, size_t length, lxuchar* out, int32_t size, con
 int lnxn2cu(const lnxnum* num, size_t length, lxuchar* out, int32_t size, const lxhnd* context) {
   if (context == nullptr) return LNX_NO_CONTEXT;
   uint32_t units = 0;
-  return write_plain(num, length, out, size, Twin(context), units);
+  return write_plain(num, length, out, size, context, units);
 }
 
 int lnxpflu(const lxuchar* model, size_t units, lnxfmt* format, const lxhnd* context) {
@@ -130,7 +131,7 @@ size_t lnxgfsu(const lxuchar* model, const lxhnd* context) {
 
 int lnxnftu(const lnxnum* num, size_t length, const lnxfmt* format, lxuchar* out,
             const lxhnd* context) {
-  const Twin twin(context);
+  const Twin twin(context, twin_use(*format));
   if (!twin) return 0;
   const auto write = [&](void* bytes) {
     return lnxnftg(num, length, format, bytes, twin.handle, twin.glo);
@@ -141,7 +142,7 @@ int lnxnftu(const lnxnum* num, size_t length, const lnxfmt* format, lxuchar* out
 int lnxnfnu(const lnxnum* num, size_t length, const lxuchar* model, lxuchar* out,
             const lxhnd* context) {
   constexpr int kConversionFailed = 1;
-  const Twin twin(context);
+  const Twin twin(context, text::TwinUse::kAmounts);
   if (!twin) return 0;
   text::Utf8Text<kLongestModel> input;
   if (!input.assign(units_of(model, 0))) return kConversionFailed;
@@ -153,7 +154,7 @@ int lnxnfnu(const lnxnum* num, size_t length, const lxuchar* model, lxuchar* out
 
 size_t lnxfcnu(const lxuchar* text, size_t units, const lnxfmt* format, lnxnum* out,
                size_t* out_length, const lxhnd* context) {
-  const Twin twin(context);
+  const Twin twin(context, twin_use(*format));
   text::Utf8Text<kLongestInput> input;
   if (!twin || !input.assign(units_of(text, units))) {
     Output(out, out_length).set_length(0);
