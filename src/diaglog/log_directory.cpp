@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
-#include <tuple>
+#include <optional>
 
 #include "base/byte_writer.h"
 #include "base/decimal.h"
@@ -27,24 +27,26 @@ constexpr unsigned kDirectoryPermissions = 0770;
 // Null counts as an empty name.
 constexpr auto join = platform::join_path<sizeof(Path)>;
 
-// "log", any number of digits, ".xml".
-bool is_log_name(std::string_view name) {
-  if (!name.starts_with(kPrefix)) return false;
+constexpr uint64_t kCurrentFile = UINT64_MAX;
+constexpr uint64_t kLargestNumber = 9'999'999'999;  // that the paths are sure to have room for
+
+// The number in "log", any number of digits, ".xml". The current file, which has none, counts as
+// the last.
+std::optional<uint64_t> number_in(std::string_view name) {
+  if (!name.starts_with(kPrefix)) return std::nullopt;
   name.remove_prefix(kPrefix.size());
-  return name.substr(leading_digits(name).count) == kSuffix;
+  const DigitRun digits = leading_digits(name);
+  if (name.substr(digits.count) != kSuffix) return std::nullopt;
+  return digits.count != 0 ? digits.value : kCurrentFile;
 }
 
 struct LogFile {
-  timespec changed;
+  uint64_t number;
   uint64_t kib;
-  bool is_current;
   char name[NAME_MAX + 1];
 
-  // Files can share a time, whose steps are coarser than they look: then the names decide.
-  auto order() const {
-    return std::tuple(changed.tv_sec, changed.tv_nsec, is_current, std::string_view(name));
-  }
-  bool operator<(const LogFile& other) const { return order() < other.order(); }
+  bool is_current() const { return number == kCurrentFile; }
+  bool operator<(const LogFile& other) const { return number < other.number; }
 };
 
 // The size of a directory's log files, and the oldest few, so that one reading of it serves for
@@ -55,12 +57,13 @@ class Census {
     platform::DirectoryNames names(directory);
     if (!names.is_open()) return false;
     for (std::string_view name; !(name = names.next()).empty();) {
-      if (!is_log_name(name)) continue;
+      const std::optional<uint64_t> number = number_in(name);
+      if (!number) continue;
       Path path;
       FileStatus status;
       if (!join(path, directory, name.data())) return false;
       if (platform::get_link_status(path, status)) {
-        count(name, status);
+        count(*number, name, status);
       } else if (errno != ENOENT) {
         return false;
       }
@@ -74,9 +77,9 @@ class Census {
  private:
   static constexpr size_t kMostKnown = 16;
 
-  void count(std::string_view name, const FileStatus& status) {
-    LogFile file{status.st_mtim, static_cast<uint64_t>(status.st_size) >> 10, name == kCurrentName};
-    if (!file.is_current && !S_ISREG(status.st_mode)) return;
+  void count(uint64_t number, std::string_view name, const FileStatus& status) {
+    LogFile file{number, static_cast<uint64_t>(status.st_size) >> 10};
+    if (!file.is_current() && !S_ISREG(status.st_mode)) return;
     copy_terminated(file.name, name);
     total_kib_ += file.kib;
     LogFile* last = oldest_ + known_;
@@ -97,6 +100,17 @@ bool find_default_directory(Path& path) {
   return home.is_set() && join(path, home.c_str(), "logs");
 }
 
+uint64_t next_number(const sldmrepository& repository, int64_t time) {
+  uint64_t next = std::max<int64_t>(time, 0);
+  platform::DirectoryNames names(repository.directory);
+  if (!names.is_open()) return next;
+  for (std::string_view name; !(name = names.next()).empty();) {
+    const uint64_t number = number_in(name).value_or(0);
+    if (number < kLargestNumber) next = std::max(next, number + 1);
+  }
+  return next;
+}
+
 bool name_rotated_file(sldmrepository& repository, uint64_t number) {
   char name[32];
   ByteWriter writer(name, sizeof name);
@@ -113,7 +127,7 @@ bool prune(const sldmrepository& repository) {
     if (!census.take(repository.directory)) return false;
     uint64_t needed_kib = census.total_kib() + repository.segment_kib;
     for (const LogFile& file : census.oldest()) {
-      if (needed_kib <= repository.bus_stop_kib || file.is_current) return true;
+      if (needed_kib <= repository.bus_stop_kib || file.is_current()) return true;
       Path path;
       if (!join(path, repository.directory, file.name)) return false;
       if (!platform::remove_file(path) && errno != ENOENT) return false;

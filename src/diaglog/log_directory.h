@@ -9,6 +9,10 @@ using Path = char[SLDM_PATH_SIZE];
 
 bool find_default_directory(Path& path);
 
+// The first number for a file that was last changed at `time`. Numbers only grow, also where the
+// clock has been set back, so they tell the order of the files.
+uint64_t next_number(const sldmrepository& repository, int64_t time);
+
 // Stores the path of the rotated file with this number in the repository. False when too long.
 bool name_rotated_file(sldmrepository& repository, uint64_t number);
 

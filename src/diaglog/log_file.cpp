@@ -75,7 +75,7 @@ bool move_aside(sldmrepository& repository, const FileStatus& file) {
   const auto rename = [&] {
     return platform::rename_to_new_path(repository.log_file, repository.rotated_file);
   };
-  for (uint64_t number = std::max<int64_t>(file.st_mtime, 0);; ++number) {
+  for (uint64_t number = next_number(repository, file.st_mtime);; ++number) {
     if (!name_rotated_file(repository, number)) return false;
     if (wait_out({EACCES, EMFILE, ENFILE, ENOSPC}, rename)) return true;
     if (errno != EEXIST) return errno == ENOENT;
