@@ -20,10 +20,12 @@
  * leaves nothing in the file; a file that a killed writer left inside a message is rotated away.
  *
  * A context, with its repositories and messages, belongs to one thread at a time; contexts of
- * several threads (call lpminit() first) or processes may share a directory. A program that uses
- * the default context must serialise all its calls. In run mode SLTS_RUN_PER_THREAD a context ends
- * in the thread that made it, and each thread has a default context of its own. Call zirFlush()
- * before a fork: what is buffered then is written by each process that goes on with the context. */
+ * several threads (call lpminit() first) or processes may share a directory. Threads take turns at
+ * the default context where it steps in for them, as after a zirOpen() that failed; a program that
+ * asks for it by zirCreateDefCtx() must serialise all its calls. In run mode SLTS_RUN_PER_THREAD a
+ * context ends in the thread that made it, and each thread has a default context of its own. Call
+ * zirFlush() before a fork: what is buffered then is written by each process that goes on with the
+ * context. */
 #ifndef TESSELCORE_DIAGLOG_H
 #define TESSELCORE_DIAGLOG_H
 
@@ -157,8 +159,14 @@ ub4 zirGetMaxBusStopSize(const sldmrepository* repository);
  * the disk after each message if `flush` is set, and otherwise once it holds more than one message
  * for each 512 bytes of buffer or segment, whichever is smaller.
  *
- * Returns the context's last error, which stays until zirGetLastError(). Bytes that could not be
- * written are kept for the next attempt, unless another repository of the context is used first. */
+ * Returns the context's last error, which stays until zirGetLastError(). Messages that could not be
+ * written are kept for the next attempt, unless another repository of the context is used first:
+ * at most half a MiB, or `buffer_size` if that is more. The oldest are dropped, and the log then
+ * says how many are missing.
+ *
+ * A full disk, a lack of descriptors and a denied rename are waited out, for about a minute. If
+ * that is in vain, this and every other call that writes fails at once, until a write of the
+ * context succeeds. */
 ub4 zirWrite(sldmrepository* repository, ldmmsg* const* messages, boolean flush);
 
 /* Writes out what is buffered. Does nothing for NULL. */

@@ -2,10 +2,10 @@
  * Programs that log through <tesselcore/diaglog.h> need none of this. Results are ZIR_ values.
  *
  * A log directory (mode 0770) holds the current file, "log.xml" (mode 0600), and its predecessors,
- * "log" N ".xml". N is the time of the file's last change in seconds, or the first free number
- * after that. No other file of the directory is counted or touched. A "log.xml" that is a link, has
- * a second name or belongs to neither this user nor the directory's owner is not written
- * (ZIR_OPEN_FAILED). */
+ * "log" N ".xml". N is the time of the file's last change in seconds, but above the numbers of the
+ * files that are there, so that the oldest always has the lowest. No other file of the directory is
+ * counted or touched. A "log.xml" that is a link, has a second name or belongs to neither this user
+ * nor the directory's owner is not written (ZIR_OPEN_FAILED). */
 #ifndef TESSELCORE_DIAGLOG_SYSTEM_H
 #define TESSELCORE_DIAGLOG_SYSTEM_H
 
@@ -38,6 +38,7 @@ struct sldmrepository {
   char log_file[SLDM_PATH_SIZE];
   char rotated_file[SLDM_PATH_SIZE]; /* the last name that rotation chose */
   sb4 descriptor;                    /* -1 except during a write */
+  ub4 missing_messages;              /* which the log does not mention yet */
 };
 TESSEL_STATIC_ASSERT(sizeof(sldmrepository) == 3112);
 

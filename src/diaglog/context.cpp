@@ -4,6 +4,7 @@
 #include <tesselcore/locale.h>
 #include <tesselcore/timezone_file.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "base/byte_writer.h"
@@ -11,6 +12,7 @@
 #include "diaglog/write_buffer.h"
 #include "locale/format/escape_charset.h"
 #include "locale/list/lock.h"
+#include "platform/threads/ownership.h"
 
 namespace tessel::diaglog {
 namespace {
@@ -18,10 +20,26 @@ namespace {
 struct DefaultLog {
   ldmctx* context;
   sldmrepository* repository;  // null when it could not be opened
+  bool has_given_up;           // as the last one had, for an outage outlives contexts
 };
+
+constexpr ub4 kLeastBacklogLimit = 512 * 1024;
 
 // A context can end only in a thread that has its language data.
 DefaultLog& default_log() { return locale::state_of_run_mode<DefaultLog>(); }
+
+constinit pthread_mutex_t default_log_mutex = PTHREAD_MUTEX_INITIALIZER;
+constinit platform::ThreadNumber default_log_owner = platform::kNoThread;
+
+// Another thread's call may have been half done. Then the child makes a default context of its own.
+void free_lock_in_child() {
+  if (default_log_owner != platform::kNoThread) {
+    if (default_log_owner == platform::known_thread()) return;
+    default_log() = {};
+    default_log_owner = platform::kNoThread;
+  }
+  default_log_mutex = PTHREAD_MUTEX_INITIALIZER;
+}
 
 // The arguments of zirInit().
 struct Settings {
@@ -111,6 +129,7 @@ ub4 set_up(ldmctx& context, const Settings& settings) {
       settings.buffer_size != 0 ? settings.buffer_size : ub4{ZIR_DEFAULT_BUFFER_SIZE};
   context.buffer.bytes = static_cast<uint8_t*>(context.pool->allocate(context.buffer.size));
   if (context.buffer.bytes == nullptr) return ZIR_OUT_OF_MEMORY;
+  context.backlog_limit = std::max(context.buffer.size, kLeastBacklogLimit);
 
   if (const ub4 error = choose_output_set(context, settings)) return error;
   if (!encode_vocabulary(context) || !prepare_escaper(context)) return ZIR_OUT_OF_MEMORY;
@@ -133,15 +152,20 @@ ub4 release(ldmctx& context) {
   return result;
 }
 
-// Ends `context`, which may be null, and the default context if that has a repository. While there
-// is no default context its record is only read, so threads may end contexts of their own.
+// Returns the default context, for the caller to end, if it is `context` or has a repository.
+ldmctx* withdraw_default(const ldmctx* context) {
+  const DefaultLogLock lock;
+  DefaultLog& log = default_log();
+  if (log.context == nullptr || (log.repository == nullptr && log.context != context))
+    return nullptr;
+  return std::exchange(log, {.has_given_up = log.context->turn_memory.has_given_up}).context;
+}
+
+// Ends `context`, which may be null, and the default context if that has a repository.
 ub4 terminate(ldmctx* context) {
-  const bool is_default = context != nullptr && context == default_log().context;
-  ub4 result = ZIR_OK;
-  if (is_default || default_log().repository != nullptr) {
-    result = release(*std::exchange(default_log(), {}).context);
-  }
-  if (context == nullptr || is_default) return result;
+  ldmctx* default_context = withdraw_default(context);
+  const ub4 result = default_context != nullptr ? release(*default_context) : ub4{ZIR_OK};
+  if (context == nullptr || context == default_context) return result;
   const ub4 own_result = release(*context);
   return own_result != ZIR_OK ? own_result : result;
 }
@@ -166,6 +190,14 @@ ub4 create(const Settings& settings, ldmctx*& context) {
 
 sldmrepository* default_repository() { return default_log().repository; }
 
+DefaultLogLock::DefaultLogLock()
+    : taken_(slts_runmode != SLTS_RUN_PER_THREAD &&
+             platform::acquire_unless_owner(default_log_mutex, default_log_owner)) {}
+
+DefaultLogLock::~DefaultLogLock() {
+  if (taken_) platform::release_as_owner(default_log_mutex, default_log_owner);
+}
+
 }  // namespace tessel::diaglog
 
 using namespace tessel::diaglog;
@@ -189,11 +221,17 @@ ub4 zirTerm(ldmctx* context) {
 }
 
 ldmctx* zirCreateDefCtx() {
-  auto& [context, repository] = default_log();
+  const DefaultLogLock lock;
+  auto& [context, repository, has_given_up] = default_log();
   if (context != nullptr) return context;
+  static constinit bool is_guarded_over_forks = false;
+  if (!std::exchange(is_guarded_over_forks, true)) {
+    pthread_atfork(nullptr, nullptr, free_lock_in_child);
+  }
   ub4 error = ZIR_OK;
   context = zirInit(&error, nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr);
   if (context == nullptr) return nullptr;
+  context->turn_memory.has_given_up = has_given_up;
   error = zirOpen(context, &repository, nullptr, nullptr, 0, 0);
   return error == ZIR_OK ? context : nullptr;
 }

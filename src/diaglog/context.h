@@ -4,10 +4,12 @@
 #include <tesselcore/diaglog_system.h>
 #include <tesselcore/unicode.h>
 
+#include "diaglog/backlog.h"
 #include "diaglog/escaper.h"
 #include "diaglog/log_file.h"
 #include "diaglog/pool.h"
 #include "diaglog/timestamp.h"
+#include "platform/threads/guards.h"
 
 struct ldmctx {
   // Returns `result`, which becomes the last error unless it is ZIR_OK.
@@ -20,7 +22,9 @@ struct ldmctx {
   tessel::diaglog::Pool* pool;
   sldmrepository* repository;  // where writes go: open, or null
   tessel::diaglog::Buffer buffer;
-  tessel::diaglog::FileEnd last_end;
+  tessel::diaglog::Backlog backlog;  // what is in the buffer
+  ub4 backlog_limit;                 // bytes that an outage may leave there
+  tessel::diaglog::TurnMemory turn_memory;
   ub4 last_error;
 
   // The output set.
@@ -45,5 +49,19 @@ namespace tessel::diaglog {
 
 // The repository of the default context, which must have been asked for; it may have none.
 sldmrepository* default_repository();
+
+// For the use of the default context. Threads come to share it unawares: a log that could not be
+// opened, or a mistake, is enough. A thread that holds the lock may take it again.
+class [[nodiscard]] DefaultLogLock {
+ public:
+  DefaultLogLock();
+  DefaultLogLock(const DefaultLogLock&) = delete;
+  DefaultLogLock& operator=(const DefaultLogLock&) = delete;
+  ~DefaultLogLock();
+
+ private:
+  platform::NoCancellation no_cancellation_;
+  bool taken_;
+};
 
 }  // namespace tessel::diaglog

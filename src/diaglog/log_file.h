@@ -16,12 +16,18 @@ struct FileEnd {
   bool operator==(const FileEnd&) const = default;
 };
 
+// What a writer keeps from one turn to the next.
+struct TurnMemory {
+  // Where the last one ended. The file needs no look while it ends there.
+  FileEnd last_end;
+  // What may pass has been waited out in vain, and nothing has been written since.
+  bool has_given_up;
+};
+
 // What a message begins and ends with. Both are empty for bytes of no known form.
 struct MessageMarks {
   ByteSpan opening;
   ByteSpan closing;
-  // Where the last turn of the same writer ended. The file needs no look while it ends there.
-  FileEnd* last_end = nullptr;
 };
 
 // One turn at the current file, whose bytes get there together, or not at all. No other writer has
@@ -29,7 +35,7 @@ struct MessageMarks {
 class Appender {
  public:
   // The file is one that has room for `length` bytes, and does not end inside a message.
-  Appender(sldmrepository& repository, size_t length, MessageMarks marks);
+  Appender(sldmrepository& repository, size_t length, MessageMarks marks, TurnMemory& memory);
 
   // Does nothing after a failure.
   void write(ByteSpan bytes);
@@ -41,7 +47,7 @@ class Appender {
   ub4 open(size_t length, MessageMarks marks);
 
   sldmrepository& repository_;
-  FileEnd* last_end_;
+  TurnMemory& memory_;
   FileEnd start_{};  // before this turn
   int64_t written_ = 0;
   ub4 result_;
@@ -51,6 +57,7 @@ class Appender {
 void end_abandoned_turn(sldmrepository& repository);
 
 // A turn of one piece.
-ub4 append_to_log(sldmrepository& repository, ByteSpan bytes, MessageMarks marks);
+ub4 append_to_log(sldmrepository& repository, ByteSpan bytes, MessageMarks marks,
+                  TurnMemory& memory);
 
 }  // namespace tessel::diaglog

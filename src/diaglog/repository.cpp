@@ -38,6 +38,29 @@ ub4 open(ldmctx& context, sldmrepository& repository, const char* directory, con
   return ZIR_OK;
 }
 
+ub4 write(sldmrepository& repository, ldmmsg* const* messages, bool flush) {
+  ldmctx* context = repository.context;
+  if (context == nullptr) return ZIR_NULL_POINTER;
+
+  context->repository = &repository;
+  for (; *messages != nullptr; ++messages) {
+    ldmmsg& message = **messages;
+    if (message.texts[kMessageText].data == nullptr && message.arguments == nullptr) {
+      log_internal_error(context, ZIR_MISSING_TEXT);
+    }
+    log_message(repository, message, flush);
+  }
+  return context->last_error;
+}
+
+ub4 write_to_default(ldmmsg* const* messages, bool flush) {
+  const DefaultLogLock lock;
+  if (zirCreateDefCtx() == nullptr) return ZIR_WRITE_FAILED;
+  sldmrepository* repository = default_repository();
+  return repository != nullptr ? write(*repository, messages, flush)
+                               : log_internal_error(nullptr, ZIR_NOT_OPEN);
+}
+
 // Leaves out the pieces that do not fit.
 class FixedOutput final : public Output {
  public:
@@ -77,6 +100,7 @@ ub4 zirClose(sldmrepository* repository) {
   ldmctx& context = *repository->context;
   const ub4 result = write_out(*repository);
   context.buffer.fill = 0;
+  context.backlog = {};
   context.system.buffer_owner = nullptr;
   context.repository = nullptr;
   sldmClose(repository);
@@ -104,23 +128,8 @@ ub4 zirGetMaxBusStopSize(const sldmrepository* repository) {
 
 ub4 zirWrite(sldmrepository* repository, ldmmsg* const* messages, boolean flush) {
   if (messages == nullptr) return ZIR_NULL_POINTER;
-  if (!is_open(repository)) {
-    if (zirCreateDefCtx() == nullptr) return ZIR_WRITE_FAILED;
-    repository = default_repository();
-    if (repository == nullptr) return log_internal_error(nullptr, ZIR_NOT_OPEN);
-  }
-  ldmctx* context = repository->context;
-  if (context == nullptr) return ZIR_NULL_POINTER;
-
-  context->repository = repository;
-  for (; *messages != nullptr; ++messages) {
-    ldmmsg& message = **messages;
-    if (message.texts[kMessageText].data == nullptr && message.arguments == nullptr) {
-      log_internal_error(context, ZIR_MISSING_TEXT);
-    }
-    log_message(*repository, message, flush != 0);
-  }
-  return context->last_error;
+  return is_open(repository) ? write(*repository, messages, flush != 0)
+                             : write_to_default(messages, flush != 0);
 }
 
 ub4 zirFlush(sldmrepository* repository) {

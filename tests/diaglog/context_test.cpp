@@ -1,3 +1,5 @@
+#include <sys/wait.h>
+#include <tesselcore/runtime.h>
 #include <tesselcore/threads.h>
 #include <tesselcore/timezone_file.h>
 
@@ -189,6 +191,53 @@ TEST_IN_FRESH_PROCESS(DefaultContext, BelongsToItsThreadInRunMode2) {
   }).join();
   EXPECT_EQ(Context().log(nullptr, "two"), 0);
   EXPECT_THAT(logged_texts(home.path("logs")), ElementsAre("one", "two"));
+}
+
+TEST_IN_FRESH_PROCESS(DefaultContext, IsSharedByThreadsWhoseLogsDidNotOpen) {
+  constexpr int kThreads = 4;
+  constexpr int kMessages = 300;
+  const TemporaryFolder home;
+  use_home(home);
+  ASSERT_NE(lpminit(), nullptr);
+  {
+    std::vector<std::jthread> threads;
+    for (int number = 0; number < kThreads; ++number) {
+      threads.emplace_back([] {
+        for (int index = 0; index < kMessages;) {
+          const Context context;  // whose end ends the default context, too
+          for (int count = 0; count < 100; ++count, ++index) {
+            EXPECT_EQ(context.log(nullptr, "a"), 0);
+            if (count % 10 == 0) zirSetMessageType(zirCreateMsg(context), 6);
+          }
+        }
+      });
+    }
+  }
+  zirTerm(zirCreateDefCtx());
+  EXPECT_EQ(std::ranges::count(logged_texts(home.path("logs")), "a"), kThreads * kMessages);
+}
+
+TEST_IN_FRESH_PROCESS(DefaultContext, CanBeUsedInAChildWhoeverHadItAtTheFork) {
+  const TemporaryFolder home;
+  use_home(home);
+  ASSERT_NE(lpminit(), nullptr);
+  std::atomic<bool> is_done = false;
+  std::jthread other([&] {
+    const Context context;
+    while (!is_done) context.log(nullptr, "a", true);
+  });
+  const Context context;
+  for (int round = 0; round < 4; ++round) {
+    const pid_t child = fork();
+    if (child == 0) {
+      alarm(20);
+      _exit(context.log(nullptr, "b", true));
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+  }
+  is_done = true;
 }
 
 TEST_IN_FRESH_PROCESS(DefaultContext, MayLackARepository) {

@@ -118,7 +118,7 @@ TEST_F(Repository, SharesTheBufferWithOthersOfItsContext) {
 
 TEST_F(Repository, KeepsWhatCouldNotBeWritten) {
   const Context context;
-  sldmrepository* repository = context.open(folder_, 1);
+  sldmrepository* repository = context.open(folder_, 4);
   block();
   EXPECT_EQ(context.log(repository, "a", true), ZIR_OPEN_FAILED);
   unblock();
@@ -132,6 +132,46 @@ TEST_F(Repository, KeepsWhatCouldNotBeWritten) {
   EXPECT_EQ(other.log(other.open(folder_), "c", true), 0);
   EXPECT_EQ(context.log(repository, "d", true), 0);
   EXPECT_THAT(logged_texts(folder_), ElementsAre("c", "a", text, "d"));
+}
+
+TEST_F(Repository, KeepsTheNewestInALongOutageAndSaysHowManyAreMissing) {
+  constexpr size_t kMessages = 5000;
+  constexpr ub4 kSegmentKib = 16;
+  const Context context;
+  sldmrepository* repository = context.open(folder_, kSegmentKib, 1 << 20);
+  block();
+  for (size_t number = 0; number < kMessages; ++number) {
+    context.log(repository, std::to_string(number), number % 2 == 0);
+  }
+  unblock();
+  EXPECT_EQ(zirFlush(repository), 0);
+
+  const Texts texts = logged_texts(folder_);
+  const size_t kept = texts.size() - 1;
+  EXPECT_GT(kept, 500);
+  EXPECT_LT(kept, 2000);
+  EXPECT_THAT(texts[0], testing::EndsWith(" " + std::to_string(kMessages - kept)));
+  EXPECT_EQ(texts[1], std::to_string(kMessages - kept));
+  EXPECT_EQ(texts.back(), std::to_string(kMessages - 1));
+  for (const std::string& name : file_names(folder_.path())) {
+    EXPECT_LE(std::filesystem::file_size(folder_.path(name)) >> 10, kSegmentKib);
+  }
+  EXPECT_EQ(messages_until_written(context, repository), 17);  // as before
+}
+
+TEST_F(Repository, CountsWhatItDropsForAnother) {
+  const TemporaryFolder other_folder;
+  const Context context;
+  sldmrepository* repository = context.open(folder_);
+  sldmrepository* other = context.open(other_folder);
+  block();
+  context.log(repository, "a");
+  context.log(repository, "b");
+  context.log(other, "c");
+  unblock();
+  EXPECT_EQ(context.log(repository, "d", true), 0);
+  EXPECT_THAT(logged_texts(folder_), ElementsAre(testing::EndsWith(" 2"), "d"));
+  EXPECT_THAT(logged_texts(other_folder), ElementsAre("c"));
 }
 
 TEST_F(Repository, RotatesAwayWhatAKilledWriterLeft) {

@@ -16,7 +16,17 @@ std::function<int(const char* path, int flags, ub4 permissions)> open_hook;
 // How many writes find the disk full.
 int refused_writes = 0;
 
+// While set, pauses are only counted.
+bool is_impatient = false;
+int pauses = 0;
+
 }  // namespace
+
+int nanosleep(const timespec* time, timespec* left) {
+  if (!is_impatient) return syscall(SYS_nanosleep, time, left);
+  ++pauses;
+  return 0;
+}
 
 ssize_t write(int descriptor, const void* bytes, size_t size) {
   if (refused_writes == 0) return syscall(SYS_write, descriptor, bytes, size);
@@ -36,8 +46,14 @@ using testing::ElementsAre;
 
 class System : public testing::Test {
  protected:
-  void SetUp() override { ASSERT_EQ(sldmOpen(&repository_, nullptr, folder_.path().c_str()), 0); }
-  void TearDown() override { open_hook = nullptr; }
+  void SetUp() override {
+    ASSERT_EQ(sldmOpen(&repository_, nullptr, folder_.path().c_str()), 0);
+    is_impatient = true;
+  }
+  void TearDown() override {
+    is_impatient = false;
+    open_hook = nullptr;
+  }
 
   ub4 write(const std::string& bytes) {
     return sldmWrite(&repository_, bytes.data(), bytes.size());
@@ -75,7 +91,7 @@ TEST_F(System, PrunesOnlyTheOldestOfItsOwnFiles) {
     add_file(name, 700 * 1024, 1);
   }
   std::filesystem::create_symlink("notes.txt", folder_.path("log3.xml"));
-  add_file("log7.xml", 576 * 1024, 20);
+  add_file("log10.xml", 576 * 1024, 5);  // the clock was set back
   add_file("log8.xml", 1023, 10);
   add_file("log9.xml", 1023, 10);
   EXPECT_EQ(write("a"), 0);
@@ -98,6 +114,35 @@ TEST_F(System, PrunesUntilThereIsRoom) {
   const Texts names = file_names(folder_.path());
   ASSERT_EQ(names.size(), 10);
   EXPECT_EQ(names[1], "log141.xml");
+}
+
+TEST_F(System, NumbersFilesInTheirOrderThoughTheClockIsSetBack) {
+  add_file("log2000.xml", 576 * 1024, 2000);
+  add_file("log99999999999999999999.xml", 1, 1);  // not of this log's making
+  add_file("log.xml", 65 * 1024, 1000);
+  EXPECT_EQ(write("a"), 0);
+  EXPECT_THAT(file_names(folder_.path()),
+              ElementsAre("log.xml", "log2001.xml", "log99999999999999999999.xml"));
+}
+
+TEST_F(System, WaitsOnceForAnOutageToEnd) {
+  const Context context;
+  sldmrepository* repository = context.open(folder_);
+  const auto pauses_of = [&](int refusals, ub4 expected) {
+    refused_writes = refusals;
+    pauses = 0;
+    EXPECT_EQ(context.log(repository, "a", true), expected);
+    refused_writes = 0;
+    return pauses;
+  };
+  for (int outage = 0; outage < 2; ++outage) {
+    EXPECT_EQ(pauses_of(3, 0), 3);
+    EXPECT_EQ(pauses_of(INT_MAX, ZIR_WRITE_FAILED), 9999);
+    EXPECT_EQ(pauses_of(INT_MAX, ZIR_WRITE_FAILED), 0);
+    repository = context.open(folder_);
+    EXPECT_EQ(pauses_of(INT_MAX, ZIR_WRITE_FAILED), 0);
+    EXPECT_EQ(pauses_of(0, 0), 0);
+  }
 }
 
 TEST_F(System, WaitsForDescriptorsAFileServerAndRoomOnTheDisk) {
