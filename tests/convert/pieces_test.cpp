@@ -84,6 +84,12 @@ TEST(Pieces, ClosesTheShiftStateAtTheEndOfTheText) {
                {"", 1, kLast, {"0F"}},
                {"", 1, kLast, {""}}});
   check_calls(kUtf8, kIbm930, {{"E3 81 82 E3 81 82 41", 5, kFixed, {"0E 44 81 0F", 6, 6, 1}}});
+  // Before a cut character too, however little room there is.
+  check_calls(kUtf8, kHz,
+              {{"E4 B8 AD E4", 4, kLast, {"7E 7B 56 50", 6, 3, 1}},
+               {"E4", 1, kLast, {"7E", 6}},
+               {"E4", 1, kLast, {"7D", 6, 0, 1}},
+               {"E4", 1, kLast, {"", 34, 1}}});
 }
 
 TEST(Pieces, UnitsAndCommonCodes) {

@@ -146,15 +146,11 @@ class PieceConverter {
       if (stop == Stop::kNoFit) return stop;
     }
     const ByteSpan bytes = transcoder_.rest();
-    if (is_last() && !bytes.empty() && !can_close()) return Stop::kFull;
+    // A call that closes the output later could not tell any more that the text was cut.
+    if (is_last() && !bytes.empty() && !close()) return Stop::kFull;
     transcoder_.skip(bytes.size());
     if (keeps && !bytes.empty()) keep_cut_source(state_, bytes);
     return is_last() && !bytes.empty() ? Stop::kCut : Stop::kEnd;
-  }
-
-  // A call that closes the output later could not tell any more that the text was cut.
-  bool can_close() const {
-    return closing(request_.to, transcoder_.destination_state).size() <= transcoder_.room();
   }
 
   // Returns whether all of the closing sequence was written. It is split like a character.
