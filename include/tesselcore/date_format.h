@@ -225,8 +225,8 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  * error raised is that of the first try. 5 to 14 October 1582 become the 15th, and a day beyond a
  * month of the Persian or Hijrah calendar runs on into the next.
  *
- * An offset from UTC is refused in place of minutes or seconds ("10:00-07"), but a minus is one of
- * their separators if the text has it between hour and minutes, too: "10-05-07".
+ * An offset from UTC is refused in place of a part of the time ("10:00-07"), but a minus before the
+ * hour is a separator, and so it is in a time that has one between hour and minutes: "10-05-07".
  *
  * DDD counts from 1 January in every calendar; where a calendar's year has such a day twice, it is
  * the first unless the text has the month or the day. After blanks a minus is the sign of a signed

@@ -91,10 +91,11 @@ sb4 ldiisy(const LdiDate* value);
  * read as the end of the day, and "24:30" gives 1879.
  *
  * A sign before digits is the offset's where the model has TZH or TZR, and may come before any part
- * of the time but the hour: "10:00-07" and "10 -07:00" by "HH24:MI:SS TZH:TZM". But in a time that
- * has a minus between hour and minutes it is a separator: "10-05-07". What else stands before an
- * offset without a sign must be blanks or as in the model: "10:00:00.5" and "10:00 - 07:00" give
- * 1861 by "HH24:MI:SS TZR". Where the model has no offset, one after the hour gives 1861, too.
+ * of the time: "10:00-07" and "10 -07:00" by "HH24:MI:SS TZH:TZM". But a minus before the hour is a
+ * separator, and so it is in a time that has one between hour and minutes: "10-05-07". What else
+ * stands before an offset without a sign must be blanks or as in the model: "10:00:00.5" and "10:00
+ * - 07:00" give 1861 by "HH24:MI:SS TZR", and so do digits that run on, as "100005" by "HH24:MI
+ * TZH". Where the model has no offset, one in place of a part of the time gives 1861, too.
  * U+2212 is not read as a sign. An offset has one sign, before its hours: "+05:-30" gives 1875. TZH
  * alone takes the minutes of `session`. TZR reads up to the next blank, and drops what follows an
  * offset there. Before a signed year a minus is taken for a separator that is longer than the

@@ -116,6 +116,8 @@ const Row kRows[] = {
     {"YYYY-MM-DD HH24:MI",
      "240115 1230",  // DATE takes no two digits for YYYY here
      {"error", nullptr, nullptr, "2024-01-15 12:30:00"}},
+    {"YYYYMMDDHH24MISS", "200305 10", {"error", nullptr, nullptr, "2020-03-05 10:00:00"}},
+    {"YYYYMMDD\"T\"HH24MISS", "200305T10", {"error", nullptr, nullptr, "2020-03-05 10:00:00"}},
     {"MM-DD-YYYY", "12-31-99", {"99-12-31"}},
     // Separators.
     {"DD, MM-YYYY", "04 / 02.2007", {"2007-02-04"}},
@@ -129,7 +131,9 @@ const Row kRows[] = {
      "2024-01-15 12:30-05",  // a single item does not tell the time's other separators
      {"error", nullptr, "2024-01-15 12:30:05", "error", nullptr, "2024-01-15 12:30:05"}},
     {"YYYY-MM-DD HH24:MI:SS", "2024-01-15 12 +02:00", {"error"}},
-    {"YYYY-MM-DD HH24:MI", "2024-01-15 12-0500", {"error"}}};
+    {"YYYY-MM-DD HH24:MI", "2024-01-15 12-0500", {"error"}},
+    {"YYYY-MM-DD HH24:MI", "2024-01-15+02:00", {"error"}},  // as XML has dates
+    {"YYYY-MM-DD HH24:MI", "2024-01-15-02:00", {"2024-01-15 02:00:00"}}};
 
 TEST(TypedText, ReadsAlikeByEveryReader) {
   Readers readers;
@@ -147,6 +151,17 @@ TEST(TypedText, ReadsAlikeByEveryReader) {
 
 // ---- Zones --------------------------------------------------------------------------------------
 
+TEST(TypedText, TakesNoOffsetForAFraction) {
+  DateTimeTexts texts;
+  const auto read = [&](std::string_view text) {
+    return texts.parse(text, "YYYY-MM-DD HH24:MI:SS,FF3", LDI_TIMESTAMP);
+  };
+  EXPECT_EQ(read("2024-01-15 12:30:05.123"), "2024-01-15 12:30:05.123");
+  EXPECT_EQ(read("2024-01-15 12-30-05-123"), "2024-01-15 12:30:05.123");
+  EXPECT_EQ(read("2024-01-15 12:30:05-05"), "error 1830");
+  EXPECT_EQ(read("2024-01-15 12:30:05+02"), "error 1830");
+}
+
 TEST(TypedText, KeepsTheSignOfAnOffset) {
   constexpr const char* kModel = "DD.MM.YYYY HH24:MI:SSXFF TZR";
   const std::tuple<const char*, const char*, const char*> cases[] = {
@@ -155,6 +170,7 @@ TEST(TypedText, KeepsTheSignOfAnOffset) {
       {"05.03.2024 16:45 +02:00", kModel, "2024-03-05 14:45:00 +02:00"},
       {"05.03.2024 16:45-05", kModel, "2024-03-05 21:45:00 -05:00"},
       {"05.03.2024 16-45-30-05:00", kModel, "2024-03-05 21:45:30 -05:00"},
+      {"05.03.2024+02:00", kModel, "2024-03-04 22:00:00 +02:00"},
       {"05.03.2024 16-05:00", kModel, "2024-03-05 21:00:00 -05:00"},
       {"05.03.2024 16-05-10", kModel, "error 1840"},
       {"05.03.2024 16:45:30 - 05:00", kModel, "error 1861"},
@@ -162,6 +178,7 @@ TEST(TypedText, KeepsTheSignOfAnOffset) {
       {"05.03.2024 16:45:30 −05:00", "DD.MM.YYYY HH24:MI:SS TZH:TZM", "error 1858"},
       {"05.03.2024 16:45:30,5", kModel, "error 1861"},  // the decimal character is a full stop
       {"05.03.2024 16:45:30.5", "DD.MM.YYYY HH24:MI:SS TZH", "error 1861"},
+      {"05.03.2024 164505", "DD.MM.YYYY HH24:MI TZH:TZM", "error 1861"},
       {"16:45--05:00 05.03.2024", "HH24:MI-TZR DD.MM.YYYY", "2024-03-05 21:45:00 -05:00"},
       {"05.03.2024 16:45-05:00", "DD.MM.YYYY HH24:MI-TZR", "2024-03-05 21:45:00 -05:00"}};
   DateTimeTexts texts("AMERICAN_AMERICA.AL32UTF8");

@@ -71,7 +71,7 @@ class ItemReader {
 
   // Whether the text goes on with an offset, which DATE does not have, in place of the element.
   bool at_offset(int element) {
-    return !input_.at_alphanumeric() && is_minute_or_second(element) && find_offset(element);
+    return !input_.at_alphanumeric() && is_part_of_time(element) && find_offset(element);
   }
   bool find_offset(int element);
   Error read_any_literal(Item item);

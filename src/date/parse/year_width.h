@@ -65,7 +65,10 @@ YearWidth year_width(Item year, size_t run) {
     if (!item.has(LDX_MODIFIER_FILL)) return by_width;
     printed += width(item);
   }
-  if (run == printed || !ends_digits(item)) return by_width;
+  if (run == printed) return by_width;
+  // Fewer digits than the model has for the date are no more than that, whatever comes after it.
+  const bool may_be_shorter = own == 4;
+  if (!may_be_shorter && !ends_digits(item)) return by_width;
   if (run <= 4 && printed == own) return {run > own ? 4 : own};
 
   // Do the digits end with the date?
@@ -77,8 +80,8 @@ YearWidth year_width(Item year, size_t run) {
     is_separated = !is_number;
     if (is_number) others += width(item);
   }
-  if (!is_separated && !item.is_end()) return by_width;
-  for (const size_t digits : {own, size_t{4}, own == 4 ? size_t{2} : own}) {
+  if (!may_be_shorter && !is_separated && !item.is_end()) return by_width;
+  for (const size_t digits : {own, size_t{4}, may_be_shorter ? size_t{2} : own}) {
     if (run == digits + others) return {digits};
   }
   return by_width;

@@ -50,10 +50,11 @@ bool may_be_left_out(Token token) {
 
 // The zone after the token and what else of a time a text may lack before an offset, or the end.
 Token find_zone_after_time(Token token) {
-  constexpr ElementSet kAfterHour =
-      kRadixOrFraction | kMeridians | ElementSet{LDI_ELEMENT_MI, LDI_ELEMENT_SS};
+  constexpr ElementSet kTime =
+      kRadixOrFraction | kMeridians |
+      ElementSet{LDI_ELEMENT_HH12, LDI_ELEMENT_HH24, LDI_ELEMENT_MI, LDI_ELEMENT_SS};
   const auto may_be_absent = [&](Token part) {
-    return part.is_literal() ? part.kind() != LDI_LITERAL_QUOTED : kAfterHour.contains(part.code());
+    return part.is_literal() ? part.kind() != LDI_LITERAL_QUOTED : kTime.contains(part.code());
   };
   while (!token.is_end() && may_be_absent(token)) token = token.next();
   return token;

@@ -74,7 +74,8 @@ bool TokenReader::pass_separator(Token token, SignAfter rule) {
     date::pass_literal_of_whole_run(input_, token);
   }
   if (next.is_literal() || next.code() == LDI_ELEMENT_X) return true;
-  if (length == 1 && separator.basic() == '.' && first != '.' && kFractions.contains(next.code())) {
+  if (length == 1 && kFractions.contains(next.code()) && !at_literal(token) &&
+      (separator.basic() == '.' || offsets_.at_offset(input_, blanks_, next.code()))) {
     state_ |= LDI_PARSE_NO_FRACTION;
     give_back_blanks();
     return true;
@@ -99,7 +100,9 @@ bool TokenReader::pass_separator_before_zone(ByteSpan separator, size_t length) 
   const ByteSpan passed = start.first(start.size() - input_.rest().size());
   date::TextInput ahead = input_;
   ahead.skip_blanks();
-  return passed.empty() || same_bytes(passed, separator) || !ahead.has_class(LX_CLASS_DIGIT);
+  // Nor are digits that run on.
+  const bool is_apart = passed.empty() ? blanks_ != 0 : same_bytes(passed, separator);
+  return is_apart || !ahead.has_class(LX_CLASS_DIGIT);
 }
 
 // ---- Numbers ------------------------------------------------------------------------------------

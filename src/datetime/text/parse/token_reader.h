@@ -46,11 +46,11 @@ class TokenReader {
     input_.skip(blanks_ - spare_blanks_);
   }
 
-  // Whether the text goes on with an offset in place of minutes or seconds: those of the token, or
-  // those after that separator.
+  // Whether the text goes on with an offset in place of a part of the time: that of the token, or
+  // that after that separator.
   bool at_offset(Token token) {
     const int element = token.is_literal() ? token.next().code() : token.code();
-    return is_lenient() && date::is_minute_or_second(element) && !at_literal(token) &&
+    return is_lenient() && date::is_part_of_time(element) && !at_literal(token) &&
            offsets_.at_offset(input_, blanks_, element);
   }
   // Whether the input begins as the literal does.
