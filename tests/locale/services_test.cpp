@@ -12,6 +12,9 @@
 #include "support/locale.h"
 #include "support/temporary_folder.h"
 
+// The C library forgets to free the folders that LOCPATH names.
+extern "C" const char* __lsan_default_suppressions() { return "leak:argz_add_sep"; }
+
 namespace tessel::test {
 namespace {
 
