@@ -290,10 +290,11 @@ sb4 ldxpv(ldxctx* context, struct lxmcur* cursor, const char* end, const ldxfmt*
 /* ---- UTF-16 -----------------------------------------------------------------------------------
  *
  * Each ...u form is its namesake for text in 16-bit units of the machine's byte order, measured in
- * units, on a context with any handle. It works on a copy of the context, which is what the callback
- * receives. Literals are compiled to UTF-8. It raises LDX_ERROR_CONVERSION when an input is over 255
- * bytes as UTF-8 (ldxstdu(): 510) or a result does not fit. Only ldxifsu() writes a terminator. The openers need a handle, and leave the same
- * default format as their namesakes, for the byte forms: the others compile the handle's anew. */
+ * units, on a context with any handle. It works on a copy of the context, which is what the
+ * callback receives. Literals are compiled to UTF-8. It raises LDX_ERROR_CONVERSION when an input
+ * is over 255 bytes as UTF-8 (ldxstdu(): 510) or a result does not fit. Only ldxifsu() writes a
+ * terminator. The openers need a handle, and leave the same default format as their namesakes, for
+ * the byte forms: the others compile the handle's anew. */
 
 ub4 ldxbeginu(ldxctx* context, lxhnd* handle, ldxerrcb on_error, void* callback_data);
 void ldxnbegu(ldxctx* context, lxhnd* handle, ldxerrcb on_error, void* callback_data,

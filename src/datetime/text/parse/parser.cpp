@@ -48,13 +48,15 @@ bool may_be_left_out(Token token) {
   return true;
 }
 
-// The zone after the token and what else of a time a text may lack before an offset, or the end.
-Token find_zone_after_time(Token token) {
-  constexpr ElementSet kTime =
-      kRadixOrFraction | kMeridians |
-      ElementSet{LDI_ELEMENT_HH12, LDI_ELEMENT_HH24, LDI_ELEMENT_MI, LDI_ELEMENT_SS};
+// What a text may lack of a time before an offset: the end, or all.
+constexpr ElementSet kAfterHour =
+    kRadixOrFraction | kMeridians | ElementSet{LDI_ELEMENT_MI, LDI_ELEMENT_SS};
+constexpr ElementSet kWholeTime = kAfterHour | ElementSet{LDI_ELEMENT_HH12, LDI_ELEMENT_HH24};
+
+// The zone after the token and what else is absent, if there is one.
+Token find_zone_after(Token token, ElementSet absent) {
   const auto may_be_absent = [&](Token part) {
-    return part.is_literal() ? part.kind() != LDI_LITERAL_QUOTED : kTime.contains(part.code());
+    return part.is_literal() ? part.kind() != LDI_LITERAL_QUOTED : absent.contains(part.code());
   };
   while (!token.is_end() && may_be_absent(token)) token = token.next();
   return token;
@@ -170,7 +172,7 @@ Status Pass::skip_to_offset(Token& token) {
   const bool lacks_rest = (kRadixOrFraction | kMeridians).contains(element) &&
                           reader_.is_lenient() && input_.sign_before_digit() != 0;
   if (!lacks_number && !lacks_rest) return 0;
-  const Token zone = find_zone_after_time(token);
+  const Token zone = find_zone_after(token, lacks_number ? kWholeTime : kAfterHour);
   if (begins_zone(zone)) token = zone;
   return lacks_number && !begins_zone(zone) ? LDX_ERROR_LITERAL_MISMATCH : 0;
 }
