@@ -34,7 +34,8 @@
  * if it leaves by a jump, the call's working memory is lost, though no lock is held.
  *
  * Lengths and offsets are in bytes. The ...2 forms take a collation id; the others use the handle's
- * collation. A compiled expression is only read, so threads may share it. */
+ * collation. Threads may share a compiled expression. Once it has been searched with a few times, it
+ * keeps what the next search under the same settings would have to find out again. */
 #ifndef TESSELCORE_REGEX_H
 #define TESSELCORE_REGEX_H
 
@@ -108,7 +109,7 @@ typedef struct lxregmem {
 typedef struct lxregex {
   ub1* program; /* see <tesselcore/regex_program.h>; NULL unless compiling succeeded */
   lxregmem memory;
-  void* reserved;
+  void* reserved; /* private: what is kept behind the program; not used if that is moved */
   ub8 program_length;
   ub2* state_table; /* the offset of each state's first arc */
   ub2 state_count;

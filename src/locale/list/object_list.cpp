@@ -158,6 +158,11 @@ lxlobl* make_built_in_list(lxlfn& table) {
   return list != nullptr && list[1] != nullptr ? list : nullptr;
 }
 
+std::atomic<ub4>& changes_at(const lxlobl* list) {
+  static constinit std::atomic<ub4> changes[64] = {};
+  return changes[reinterpret_cast<uintptr_t>(list) / 64 % std::size(changes)];
+}
+
 const void* load_object_in_slot(ub2 slot, ub4 type, lxglo& glo) {
   const BootView boot = boot_of(glo);
   const bool beyond_entries = slot >= boot.entry_count();
@@ -211,6 +216,7 @@ boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo) {
 
 ub4 lxdunld(lxlfn* table, lxlobl* list) {
   if (list == nullptr || is_static_list(list)) return LX_STATUS_OK;
+  changes_at(list).fetch_add(1, std::memory_order_relaxed);
   void* boot = list[0];
   // Copies of built-in objects were allocated, not loaded, so they are freed, not unloaded.
   const bool built_in = BootView(boot).is_builtin();

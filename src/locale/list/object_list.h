@@ -1,6 +1,8 @@
 // Making and filling object lists. Reading one is in locale/objects.h.
 #pragma once
 
+#include <atomic>
+
 #include "locale/objects.h"
 
 namespace tessel::locale {
@@ -22,6 +24,10 @@ lxlobl* make_built_in_list(lxlfn& table);
 // The table that loads and frees the objects of the area's list. Areas with different tables may
 // use the shared list, so that has one of its own.
 lxlfn& loader_of(const lxglo& glo);
+
+// A count that changes when the list at this address is freed, for those who keep what they have
+// learnt from its objects. Some addresses share one.
+std::atomic<ub4>& changes_at(const lxlobl* list);
 
 // Whether it is the one that slxdfgetobl() gives.
 bool is_default_list(const lxlobl* list);

@@ -4,6 +4,7 @@
 #include <tesselcore/collation.h>
 #include <tesselcore/text_case.h>
 
+#include "collation/identity.h"
 #include "locale/collation_id.h"
 #include "locale/format/sort.h"
 #include "text/reader.h"
@@ -73,8 +74,8 @@ sb4 Comparer::order(ByteSpan text, bool text_shifted, ByteSpan subject, bool shi
                     rule.collation, &glo_);
 }
 
-Advance Comparer::match_literal(ByteSpan literal, ByteSpan subject, bool shifted) {
-  return folder_ ? match_folded(literal, subject, *folder_)
+Advance Comparer::match_literal(ByteSpan literal, bool exact, ByteSpan subject, bool shifted) {
+  return folder_ ? match_folded(literal, exact, subject, *folder_)
                  : match_text(literal, false, subject, shifted);
 }
 
@@ -97,11 +98,12 @@ Advance Comparer::match_text(ByteSpan text, bool text_shifted, ByteSpan subject,
 }
 
 // The bytes at the start of `folded` that equal what one character has folded to.
-inline std::optional<size_t> Comparer::match_letters(ByteSpan folded, ByteSpan letters) const {
+std::optional<size_t> Comparer::match_letters(ByteSpan folded, bool exact, ByteSpan letters) const {
   const bool same = letters.size() == 1 ? letters[0] == folded[0]
                                         : same_bytes(letters, text::prefix(folded, letters.size()));
   if (same) return letters.size();
   if (!is_linguistic()) return std::nullopt;
+  if (exact && encoding_.width(letters) == letters.size()) return std::nullopt;
 
   // As many whole characters, whatever their bytes.
   const size_t count = text::measure(encoding_, letters).characters;
@@ -111,7 +113,8 @@ inline std::optional<size_t> Comparer::match_letters(ByteSpan folded, ByteSpan l
   return equal ? std::optional(wanted.bytes) : std::nullopt;
 }
 
-Advance Comparer::match_folded(ByteSpan folded, ByteSpan subject, const Folder& folder) {
+Advance Comparer::match_folded(ByteSpan folded, bool exact, ByteSpan subject,
+                               const Folder& folder) {
   size_t matched = 0;
   while (!folded.empty()) {
     const ByteSpan rest = subject.subspan(matched);
@@ -122,7 +125,7 @@ Advance Comparer::match_folded(ByteSpan folded, ByteSpan subject, const Folder& 
     }
     Folder::Buffer buffer;
     const ByteSpan letters = folder.fold(rest.first(width), buffer);
-    const std::optional<size_t> taken = match_letters(folded, letters);
+    const std::optional<size_t> taken = match_letters(folded, exact, letters);
     if (!taken) return {};
     folded = folded.subspan(*taken);
     matched += width;
@@ -135,7 +138,12 @@ Advance Comparer::match_folded(ByteSpan folded, ByteSpan subject, const Folder& 
 Advance Comparer::fold_and_match(ByteSpan text, ByteSpan subject, const Folder& folder) {
   FoldedText folded;
   if (!folder.append_folded(text, folded) || folded.empty()) return {};
-  return match_folded(folded, subject, folder);
+  return match_folded(folded, /*exact=*/false, subject, folder);
+}
+
+bool Comparer::equals_only_itself(ByteSpan literal) const {
+  return can_tabulate() && !literal.empty() &&
+         collation::equals_only_itself(charset_, sort_, literal);
 }
 
 Advance Comparer::match_any(ByteSpan subject, bool shifted, bool even_line_feed) const {

@@ -60,6 +60,7 @@ class Comparer {
 
   const Charset& charset() const { return charset_; }
   const text::AnyEncoding& encoding() const { return encoding_; }
+  lxcollid collation() const { return collation_; }
 
   // Only equal bytes are equal.
   bool is_exact() const { return exact_; }
@@ -91,23 +92,28 @@ class Comparer {
   }
   uint8_t line_feed() const { return line_feed_; }
 
-  // A literal, which folder() has folded if there is one.
-  Advance match_literal(ByteSpan literal, ByteSpan subject, bool shifted);
+  // A literal, which folder() has folded if there is one. Then `exact` says that it
+  // equals_only_itself().
+  Advance match_literal(ByteSpan literal, bool exact, ByteSpan subject, bool shifted);
   // A text that is never folded, such as a capture, and that begins in the mode `text_shifted`.
   Advance match_text(ByteSpan text, bool text_shifted, ByteSpan subject, bool shifted);
   Advance match_any(ByteSpan subject, bool shifted, bool even_line_feed) const;
   Advance match_list(ByteSpan entries, bool negated, ByteSpan subject, bool shifted);
 
-  // These need can_tabulate(); the second also judges_characters(), and may leave places as not yet
-  // known.
+  // These need can_tabulate(). The second may leave places as not yet known.
   void tabulate_any(bool even_line_feed, Verdicts& verdicts) const;
   void tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const;
+  // These take longer. The first fills such places, but for those that lead longer characters; the
+  // second tells which characters a literal, folded if there is a folder(), may begin with.
+  void judge_places(ByteSpan entries, bool negated, Verdicts& verdicts);
+  void judge_literal(ByteSpan literal, Verdicts& verdicts) const;
 
-  // What a list says of a character whatever comes before and after it, where that can be told.
-  bool judges_characters() const {
-    return !may_contract_ && !charset_.is_shift_sensitive() && !has_switched_runs();
-  }
+  // What a list says of a character, whatever comes before and after it, where that can be told.
   Verdict judge_list(ByteSpan entries, bool negated, ByteSpan character);
+  // Whether a list is tested against just this character, with which the subject begins.
+  bool is_unit(ByteSpan character, ByteSpan subject) const;
+  // Whether a literal, folded if there is a folder(), is equal to no other text.
+  bool equals_only_itself(ByteSpan literal) const;
 
  private:
   // The options of one comparison.
@@ -125,8 +131,8 @@ class Comparer {
   };
 
   sb4 order(ByteSpan text, bool text_shifted, ByteSpan subject, bool shifted, Rule rule) const;
-  std::optional<size_t> match_letters(ByteSpan folded, ByteSpan letters) const;
-  Advance match_folded(ByteSpan folded, ByteSpan subject, const Folder& folder);
+  std::optional<size_t> match_letters(ByteSpan folded, bool exact, ByteSpan letters) const;
+  Advance match_folded(ByteSpan folded, bool exact, ByteSpan subject, const Folder& folder);
   Advance fold_and_match(ByteSpan text, ByteSpan subject, const Folder& folder);
 
   ByteSpan switched_run_at(ByteSpan subject) const {
@@ -138,6 +144,8 @@ class Comparer {
   bool is_in_range(const ListEntry& range, const Unit& unit);
   bool is_between(const ListEntry& range, ByteSpan text, bool shifted, Rule rule) const;
   const Folder& base_letters();
+  template <typename Visit>
+  void for_each_place(Visit visit) const;
 
   const Charset charset_;
   const text::AnyEncoding encoding_;

@@ -2,6 +2,7 @@
 #include <tesselcore/text_case.h>
 
 #include "collation/element_length.h"
+#include "collation/identity.h"
 #include "regex/folded_order.h"
 #include "regex/match/comparer.h"
 #include "text/reader.h"
@@ -164,6 +165,48 @@ void Comparer::tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts)
     members.add_range({charset_, entry.first(), entry.last()});
   }
   members.store(negated, verdicts);
+}
+
+// Calls `visit` with each place that one character has to itself, and the character.
+template <typename Visit>
+void Comparer::for_each_place(Visit visit) const {
+  const size_t width = charset_.nul_width();
+  const bool is_big = charset_.kind() == text::EncodingKind::kBigUtf16;
+  for (unsigned place = 0; place < (width == 1 ? 0x100 : 0x80); ++place) {
+    uint8_t bytes[2] = {};
+    bytes[is_big ? 1 : 0] = place;
+    const ByteSpan character(bytes, width);
+    if (encoding_.width(character) == width) visit(place, character);
+  }
+}
+
+void Comparer::judge_places(ByteSpan entries, bool negated, Verdicts& verdicts) {
+  for_each_place([&](uint8_t place, ByteSpan character) {
+    if (verdicts[place] != Verdict::kNotYetKnown) return;
+    const bool may_go_on = may_contract_ && collation::may_go_on(charset_, sort_, character);
+    verdicts[place] = may_go_on ? Verdict::kDepends : judge_list(entries, negated, character);
+  });
+}
+
+void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) const {
+  verdicts.fill(Verdict::kDepends);
+  const ByteSpan first = literal.first(encoding_.width(literal));
+  if (first.empty()) return;
+  for_each_place([&](uint8_t place, ByteSpan character) {
+    bool may_match = false;
+    if (folder_) {
+      Folder::Buffer buffer;
+      may_match = match_letters(literal, false, folder_->fold(character, buffer)).has_value();
+    } else {
+      may_match = collation::may_begin_equals(charset_, sort_, first, character);
+    }
+    if (!may_match) verdicts[place] = Verdict::kMiss;
+  });
+}
+
+bool Comparer::is_unit(ByteSpan character, ByteSpan subject) const {
+  return !may_contract_ || !collation::may_go_on(charset_, sort_, character) ||
+         unit_at(subject, false).text.size() == character.size();
 }
 
 Verdict Comparer::judge_list(ByteSpan entries, bool negated, ByteSpan character) {

@@ -12,14 +12,33 @@ namespace {
 // A character, with room for the shift bytes around it.
 constexpr size_t kCharacterLookahead = 16;
 
-// The first byte that `verdicts` does not rule out; or the last one.
-size_t first_hopeful_byte(const Verdicts& verdicts, ByteSpan text) {
-  const auto hope = [&](size_t at) { return static_cast<unsigned>(verdicts[text[at]]); };
-  const size_t last = text.size() - 1;
+// The offset of the first unit that `verdicts` does not rule out; or of the last one.
+template <typename Places>
+size_t first_hopeful_unit(Places places, const Verdicts& verdicts, ByteSpan text) {
+  constexpr size_t kUnit = Places::kUnit;
+  const auto hope = [&](size_t at) {
+    return static_cast<unsigned>(verdicts[places.of(text.subspan(at))]);
+  };
+  const size_t last = (text.size() / kUnit - 1) * kUnit;
   size_t at = 0;
-  while (last - at >= 4 && (hope(at) | hope(at + 1) | hope(at + 2) | hope(at + 3)) == 0) at += 4;
-  while (at < last && hope(at) == 0) ++at;
+  while (last - at >= 4 * kUnit &&
+         (hope(at) | hope(at + kUnit) | hope(at + 2 * kUnit) | hope(at + 3 * kUnit)) == 0) {
+    at += 4 * kUnit;
+  }
+  while (at < last && hope(at) == 0) at += kUnit;
   return at;
+}
+
+// Does work that may need more than its caller will. If that falls short, it leaves no trace in the
+// area, and the result is false.
+template <typename Work>
+bool has_all_data_for(lxglo& glo, Work work) {
+  lxloc& local = locale::results(glo);
+  const ub4 status = local.lxlocerr;
+  const ub4 shortfalls = local.lxlocsfc;
+  work();
+  local.lxlocerr = status;
+  return std::exchange(local.lxlocsfc, shortfalls) == shortfalls;
 }
 
 }  // namespace
@@ -32,14 +51,41 @@ Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lx
       glo_(glo),
       shortfalls_(glo),
       comparer_(regex.flags, handle, collation, glo),
-      plan_(regex, comparer_),
       path_(regex) {
   if (comparer_.has_switched_runs()) subject_.keep_runs_whole(charset());
+  make_plan();
+}
+
+// A thorough plan takes longer to make than most values of a column take to search.
+void Matcher::make_plan() {
+  constexpr size_t kShortText = 2000;
+  KeptPlan* const kept = KeptPlan::of(regex_);
+  const Circumstances circumstances(regex_, handle_, comparer_.collation(), glo_);
+  if (const Plan* plan = kept != nullptr ? kept->find(circumstances) : nullptr) {
+    plan_ = *plan;
+    return;
+  }
+  const bool is_due = kept != nullptr && kept->is_due();
+  if ((is_due || subject_.length() > kShortText) && make_thorough_plan()) {
+    if (is_due) kept->keep(*planner_, circumstances);
+  } else {
+    planner_.emplace(regex_, comparer_, Care::kQuick);
+  }
+  plan_ = planner_->plan();
+}
+
+// False if language data is lacking, which the search may never need.
+bool Matcher::make_thorough_plan() {
+  const bool is_complete = has_all_data_for(glo_, [&] {
+    Comparer comparer(regex_.flags, handle_, comparer_.collation(), glo_);
+    planner_.emplace(regex_, comparer, Care::kThorough);
+  });
+  return is_complete && planner_->ready();
 }
 
 sb4 Matcher::find(size_t start, std::optional<bool> line_start) {
   if (regex_.program == nullptr) return LXREG_ERROR_UNUSABLE;
-  if (!plan_.ready() || path_.failed()) return LXREG_FAILED;
+  if ((planner_ && !planner_->ready()) || path_.failed()) return LXREG_FAILED;
   if (start > subject_.length()) return LXREG_NO_MATCH;
   if ((regex_.flags & LXREG_ANCHORED) && start != 0) return LXREG_NO_MATCH;
 
@@ -70,10 +116,10 @@ sb4 Matcher::find_occurrence(size_t start, ub8 occurrence) {
 }
 
 sb4 Matcher::scan(Place place) {
-  const bool only_once = plan_.only_start_offset();
+  const bool only_once = plan_.only_start_offset;
   // The table of starts does not hold at the start offset; a prefix does.
   std::optional<size_t> hopeful = place.offset;
-  if (!only_once && !plan_.prefix().empty()) hopeful = skip_hopeless(place.offset);
+  if (!only_once && !plan_.prefix.empty()) hopeful = skip_hopeless(place.offset);
   while (hopeful) {
     place.offset = *hopeful;
     const sb4 result = walk(place);
@@ -129,20 +175,27 @@ inline std::optional<Place> Matcher::next_start(Place place) {
   return start;
 }
 
+template <typename Places>
+size_t Matcher::skip_by_table(Places places, const Verdicts& starts, size_t offset) {
+  const ByteSpan text = subject_.at(offset, Places::kUnit);
+  if (text.size() < Places::kUnit || starts[places.of(text)] != Verdict::kMiss) return offset;
+  const size_t hopeful = first_hopeful_unit(places, starts, text);
+  if (charset().is_single_byte()) return offset + hopeful;
+  const size_t boundary = text::boundary_from(comparer_.encoding(), text, 0, hopeful);
+  if (boundary <= text.size()) return offset + boundary;
+  return offset + text::measure(comparer_.encoding(), text).bytes;
+}
+
 // A character at or after `offset` before which no match starts; nothing if none starts at all.
 // There are no tables and no prefix in a shift-sensitive set, so the shift state stays the same.
 std::optional<size_t> Matcher::skip_hopeless(size_t offset) {
-  if (const Verdicts* starts = plan_.starts()) {
-    const ByteSpan text = subject_.at(offset, 1);
-    if (text.empty() || (*starts)[text[0]] != Verdict::kMiss) return offset;
-    const size_t hopeful = first_hopeful_byte(*starts, text);
-    if (charset().is_single_byte()) return offset + hopeful;
-    const size_t boundary = text::boundary_from(comparer_.encoding(), text, 0, hopeful);
-    if (boundary <= text.size()) return offset + boundary;
-    return offset + text::measure(comparer_.encoding(), text).bytes;
+  if (plan_.starts != kNoTable) {
+    const Verdicts& starts = plan_.tables[plan_.starts];
+    return comparer_.with_places(
+        [&](auto places) { return skip_by_table(places, starts, offset); });
   }
 
-  const ByteSpan prefix = plan_.prefix();
+  const ByteSpan prefix = plan_.prefix;
   if (prefix.empty()) return offset;
   const ByteSpan text = subject_.at(offset, prefix.size());
   const auto found = text::Pattern(charset(), prefix, false, false).find(text, false);

@@ -11,8 +11,8 @@
 #include <optional>
 
 #include "locale/shortfall.h"
+#include "regex/match/kept_plan.h"
 #include "regex/match/path.h"
-#include "regex/match/plan.h"
 #include "regex/match/subject.h"
 
 namespace tessel::regex {
@@ -67,12 +67,18 @@ class Matcher {
     kBadProgram
   };
 
+  // Before the first search: matcher.cpp.
+  void make_plan();
+  bool make_thorough_plan();
+
   // The start positions: matcher.cpp.
   sb4 scan(Place place);
   Place place_at(size_t offset);
   bool starts_line(Place place);
   std::optional<Place> next_start(Place place);
   std::optional<size_t> skip_hopeless(size_t offset);
+  template <typename Places>
+  size_t skip_by_table(Places places, const Verdicts& starts, size_t offset);
 
   // The paths from one of them: walk.cpp.
   sb4 walk(Place start);
@@ -82,6 +88,8 @@ class Matcher {
   void leave_alternative(const Step& step, Point point);
   template <typename Places>
   Advance match_unit(Places places, const Step& step, ByteSpan text, bool shifted);
+  Verdict remembered_verdict(const Step& step, ByteSpan character, ByteSpan text);
+  bool rules_out(const Step& literal, ByteSpan text) const;
   Advance ask_about_unit(const Step& step, ByteSpan text, bool shifted);
   template <typename Places>
   Turn run(Places places, const Step& loop, const Step& unit, size_t least, size_t most,
@@ -108,7 +116,9 @@ class Matcher {
   lxglo& glo_;
   locale::ShortfallWatch shortfalls_;  // before the comparer loads anything
   Comparer comparer_;
+  std::optional<Planner> planner_;  // unless the expression keeps a plan
   Plan plan_;
+  RecentVerdicts recent_;  // cleared when the plan has none and first needs them
   Path path_;
   std::optional<Subject> captured_;  // a second window, for the back-references of a large object
 

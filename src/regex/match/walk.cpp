@@ -78,27 +78,48 @@ inline void Matcher::leave_alternative(const Step& step, Point point) {
   return Turn::kOnward;
 }
 
+// What the list `step` says of the character that `text` begins with.
+Verdict Matcher::remembered_verdict(const Step& step, ByteSpan character, ByteSpan text) {
+  const bool can_be_looked_up = character.size() <= sizeof(uint32_t);
+  if (!can_be_looked_up || !comparer_.is_unit(character, text)) return Verdict::kDepends;
+  if (plan_.recent == nullptr) {
+    recent_.clear();
+    plan_.recent = &recent_;
+  }
+  Verdict verdict = plan_.recent->on(step, character);
+  if (verdict == Verdict::kNotYetKnown) {
+    verdict = comparer_.judge_list(step.text, step.flags == LXREG_LIST_NEGATED, character);
+    plan_.recent->note(step, character, verdict);
+  }
+  return verdict;
+}
+
 Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
   if (step.action == Action::kAny) {
     return comparer_.match_any(text, shifted, regex_.flags & LXREG_PERIOD_MATCHES_LINE_FEED);
   }
   const bool negated = step.flags == LXREG_LIST_NEGATED;
-  if (comparer_.judges_characters()) {
+  if (step.members != kNoTable) {
     const ByteSpan character = text.first(comparer_.encoding().width(text));
     if (character.empty()) return {};
-    Verdict& verdict = plan_.verdict_on(step, character);
-    if (verdict == Verdict::kNotYetKnown)
-      verdict = comparer_.judge_list(step.text, negated, character);
+    const Verdict verdict = remembered_verdict(step, character, text);
     if (verdict == Verdict::kMiss) return {};
     if (verdict != Verdict::kDepends) return {character.size()};
   }
   return comparer_.match_list(step.text, negated, text, shifted);
 }
 
+// Whether no match of the literal can begin as `text` does.
+inline bool Matcher::rules_out(const Step& literal, ByteSpan text) const {
+  return !text.empty() && comparer_.with_places([&](auto places) {
+    return plan_.tables[literal.members][places.of(text)] == Verdict::kMiss;
+  });
+}
+
 template <typename Places>
 inline Advance Matcher::match_unit(Places places, const Step& step, ByteSpan text, bool shifted) {
   if (text.empty()) return {};
-  const Verdict verdict = plan_.table(step.members)[places.of(text)];
+  const Verdict verdict = plan_.tables[step.members][places.of(text)];
   if (verdict == Verdict::kOneUnit) return {places.kUnit};
   if (verdict == Verdict::kMiss) return {};
   if (verdict != Verdict::kOneCharacter) return ask_about_unit(step, text, shifted);
@@ -111,8 +132,8 @@ inline Advance Matcher::match_unit(Places places, const Step& step, ByteSpan tex
 template <typename Places>
 Matcher::Turn Matcher::run(Places places, const Step& loop, const Step& unit, size_t least,
                            size_t most, Point& point) {
-  const Verdicts& members = plan_.table(unit.members);
-  const Verdicts& exits = plan_.table(loop.exits);
+  const Verdicts& members = plan_.tables[unit.members];
+  const Verdicts& exits = plan_.tables[loop.exits];
   size_t taken = 0;
   while (taken < most) {
     const ByteSpan text = subject_.at(point.position, kUnitLookahead);
@@ -258,7 +279,7 @@ inline Matcher::Turn Matcher::close_group(const Step& step, Point& point) {
 
 // Such an interval needs no counter and, since it always consumes, no guard.
 inline Matcher::Turn Matcher::enter_run(const Step& reset, Point& point) {
-  const Step* const steps = plan_.steps();
+  const Step* const steps = plan_.steps.data();
   const Step& unit = steps[steps[reset.target].target];
   leave_alternative(reset, point);
   point.step = unit.target;
@@ -290,7 +311,7 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
   // Nothing after the way out reads this counter, so a run need not keep it.
   if (step.is_run) {
     const size_t least = step.lower - std::min<size_t>(step.lower, passes);
-    return run(step, plan_.steps()[step.target], least, step.upper - passes, point);
+    return run(step, plan_.steps[step.target], least, step.upper - passes, point);
   }
 
   path_.set(passed_at, point.position);
@@ -324,7 +345,10 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
     case Action::kLiteral: {
       const size_t need = kLookaheadPerByte * step.text.size() + kUnitLookahead;
       const ByteSpan text = subject_.at(point.position, need);
-      return follow(step, point, comparer_.match_literal(step.text, text, point.shifted));
+      if (rules_out(step, text)) return Turn::kBlocked;
+      return follow(
+          step, point,
+          comparer_.match_literal(step.text, step.flags == kEqualsOnlyItself, text, point.shifted));
     }
     case Action::kAny:
     case Action::kList:
@@ -354,7 +378,7 @@ bool Matcher::must_stop() {
 
 sb4 Matcher::walk(Place start) {
   walk_start_ = start;
-  const Step* const steps = plan_.steps();
+  const Step* const steps = plan_.steps.data();
   Point point{start.offset, 0, start.shifted};
   while (--steps_left_ > 0 || !must_stop()) {
     const Step& step = steps[point.step];

@@ -1,4 +1,4 @@
-#include "regex/match/plan.h"
+#include "regex/match/planner.h"
 
 namespace tessel::regex {
 namespace {
@@ -14,37 +14,38 @@ void merge(const Verdicts& source, Verdicts& target) {
 
 }  // namespace
 
-Plan::Plan(const lxregex& regex, Comparer& comparer) : regex_(regex), comparer_(comparer) {
+Planner::Planner(const lxregex& regex, Comparer& comparer, Care care)
+    : regex_(regex), comparer_(comparer), care_(care) {
   if (regex.program == nullptr || !decode() || !fold_literals()) return;
+  if (care == Care::kThorough) recognise_literals();
   add_table(Verdict::kDepends);
   study_beginning();
+  if (comparer.can_tabulate()) tabulate();
   ready_ = true;
-  if (!comparer.can_tabulate()) return;
+}
 
-  for (size_t index = 0; index < steps_.size(); ++index) {
-    if (steps_[index].takes_one_unit()) tabulate_members(index);
-  }
+void Planner::tabulate() {
+  for (size_t index = 0; index < steps_.size(); ++index) tabulate_members(index);
   for (size_t index = 0; index < steps_.size(); ++index) {
     if (!steps_[index].is_run) continue;
     // If leaving the run ends the match, it is left at its end and nowhere else.
     steps_[index].exits =
         leads_to_accept(index + 1) ? add_table(Verdict::kMiss) : tabulate_openers(index + 1);
   }
-  const bool has_bytes_to_skip = prefix_.empty() && !only_start_offset_;
-  if (has_bytes_to_skip && !comparer.charset().in_units()) starts_ = tabulate_openers(0);
+  if (prefix_.empty() && !only_start_offset_) starts_ = tabulate_openers(0);
 }
 
-void Plan::study_beginning() {
-  const Step* step = steps();
+void Planner::study_beginning() {
+  const Step* step = steps_.data();
   while (step->action == Action::kOpenGroup && !step->has_alternative)
-    step = steps() + step->target;
+    step = steps_.data() + step->target;
   const Action certain = step->has_alternative ? Action::kNever : step->action;
   only_start_offset_ = (regex_.flags & (LXREG_ANCHORED | LXREG_LEADING_LOOP)) ||
                        (certain == Action::kStartAnchor && !(regex_.flags & LXREG_MULTI_LINE));
   if (certain == Action::kBytes && !comparer_.has_switched_runs()) prefix_ = step->text;
 }
 
-bool Plan::decode() {
+bool Planner::decode() {
   uint16_t first_step[LXREG_MAX_STATES];
   for (size_t state = 0; state < regex_.state_count; ++state) {
     first_step[state] = steps_.size();
@@ -57,7 +58,7 @@ bool Plan::decode() {
   return true;
 }
 
-void Plan::decode_interval(const Arc& arc, Step& step) const {
+void Planner::decode_interval(const Arc& arc, Step& step) const {
   const bool resets = !arc.is_counter_check();
   const Arc& check = resets ? *first_arc(regex_, arc.target) : arc;
   const auto& interval = record_in<IntervalArgument>(check.argument().data());
@@ -77,7 +78,7 @@ void Plan::decode_interval(const Arc& arc, Step& step) const {
 
 // Whether the choices that `arc` leads to are its state's next ones anyway, or were among those
 // before it. Without text to match, as in ([0-9]\\1?)*, each such arc would double the paths.
-bool Plan::can_be_left_out(const Arc& arc, size_t state) const {
+bool Planner::can_be_left_out(const Arc& arc, size_t state) const {
   const auto lists_target_from = [&](const Arc* own) {
     const Arc* next = first_arc(regex_, arc.target);
     while (next != nullptr && own != nullptr && next->leads_like(*own)) {
@@ -91,7 +92,7 @@ bool Plan::can_be_left_out(const Arc& arc, size_t state) const {
   return own != &arc || arc.target == state || lists_target_from(arc.alternative());
 }
 
-inline void Plan::decode_arc(const Arc& arc, size_t state, Step& step) const {
+inline void Planner::decode_arc(const Arc& arc, size_t state, Step& step) const {
   step = {.action = Action::kNever,
           .flags = arc.flags,
           .has_alternative = arc.marker == LXREG_ARC_MORE,
@@ -130,7 +131,7 @@ inline void Plan::decode_arc(const Arc& arc, size_t state, Step& step) const {
   }
 }
 
-bool Plan::fold_literals() {
+bool Planner::fold_literals() {
   const Folder* folder = comparer_.folder();
   if (folder == nullptr) return true;
   // The texts may move while they grow, so the steps hold offsets in their bounds until the end.
@@ -147,10 +148,23 @@ bool Plan::fold_literals() {
   return true;
 }
 
-void Plan::tabulate_members(size_t index) {
+// Under a sort most literals are equal to nothing else, and can then be sought as bytes.
+void Planner::recognise_literals() {
+  for (Step& step : steps_) {
+    if (step.action != Action::kLiteral || !comparer_.equals_only_itself(step.text)) continue;
+    if (comparer_.folder() != nullptr) {
+      step.flags = kEqualsOnlyItself;
+    } else {
+      step.action = Action::kBytes;
+    }
+  }
+}
+
+void Planner::tabulate_members(size_t index) {
   Step& step = steps_[index];
-  if (step.action == Action::kList && !comparer_.judges_characters()) return;
-  for (const Step& earlier : std::span(steps(), index)) {
+  const bool is_literal = step.action == Action::kLiteral && care_ == Care::kThorough;
+  if (!step.takes_one_unit() && !is_literal) return;
+  for (const Step& earlier : std::span(steps_.data(), index)) {
     if (earlier.action == step.action && earlier.flags == step.flags &&
         same_bytes(earlier.text, step.text)) {
       step.members = earlier.members;
@@ -159,14 +173,19 @@ void Plan::tabulate_members(size_t index) {
   }
   step.members = add_table(Verdict::kDepends);
   if (step.members == kNoTable) return;
+  Verdicts& members = tables_[step.members];
   if (step.action == Action::kAny) {
-    comparer_.tabulate_any(regex_.flags & LXREG_PERIOD_MATCHES_LINE_FEED, tables_[step.members]);
+    comparer_.tabulate_any(regex_.flags & LXREG_PERIOD_MATCHES_LINE_FEED, members);
+  } else if (is_literal) {
+    comparer_.judge_literal(step.text, members);
   } else {
-    comparer_.tabulate_list(step.text, step.flags == LXREG_LIST_NEGATED, tables_[step.members]);
+    const bool negated = step.flags == LXREG_LIST_NEGATED;
+    comparer_.tabulate_list(step.text, negated, members);
+    if (care_ == Care::kThorough) comparer_.judge_places(step.text, negated, members);
   }
 }
 
-TableIndex Plan::tabulate_openers(size_t first) {
+TableIndex Planner::tabulate_openers(size_t first) {
   const TableIndex index = add_table(Verdict::kMiss);
   StepSet visited;
   if (index == kNoTable || add_openers(first, visited, tables_[index])) return index;
@@ -176,7 +195,7 @@ TableIndex Plan::tabulate_openers(size_t first) {
 
 // Marks the bytes at which a path from this step or its alternatives may get on, anywhere but at
 // the start offset. Returns false if that is every byte. It recurses at most once for each state.
-bool Plan::add_openers(size_t first, StepSet& visited, Verdicts& openers) const {
+bool Planner::add_openers(size_t first, StepSet& visited, Verdicts& openers) const {
   for (size_t index = first; !visited[index]; ++index) {
     visited[index] = true;
     const Step& step = steps_[index];
@@ -202,7 +221,11 @@ bool Plan::add_openers(size_t first, StepSet& visited, Verdicts& openers) const 
   return true;
 }
 
-bool Plan::add_literal_openers(const Step& step, Verdicts& openers) const {
+bool Planner::add_literal_openers(const Step& step, Verdicts& openers) const {
+  if (step.members != kNoTable) {
+    merge(tables_[step.members], openers);
+    return true;
+  }
   const Folder* folder = comparer_.folder();
   if (folder == nullptr || !folder->lowers_ascii() || comparer_.is_linguistic() ||
       step.text.empty()) {
@@ -214,16 +237,20 @@ bool Plan::add_literal_openers(const Step& step, Verdicts& openers) const {
   return true;
 }
 
-bool Plan::leads_to_accept(size_t index) const {
+bool Planner::leads_to_accept(size_t index) const {
   while (steps_[index].action == Action::kCloseGroup) index = steps_[index].target;
   return steps_[index].action == Action::kAccept;
 }
 
 // The tables only save time, so without memory the matcher does without one.
-TableIndex Plan::add_table(Verdict verdict) {
+TableIndex Planner::add_table(Verdict verdict) {
   if (!tables_.resize(tables_.size() + 1)) return kNoTable;
   tables_.back().fill(verdict);
   return tables_.size() - 1;
+}
+
+uint8_t Planner::place_of(ByteSpan text) const {
+  return comparer_.with_places([&](auto places) { return places.of(text); });
 }
 
 }  // namespace tessel::regex

@@ -1,0 +1,20 @@
+// What a sort lets be known of a text beforehand, for those who compare it with many others.
+#pragma once
+
+#include "text/charset.h"
+
+namespace tessel::collation {
+
+// Whether a collation element may begin with this character and go on after it. It need not be so
+// where only a search of the sort's tables could tell.
+bool may_go_on(const text::Charset& charset, const lxsortobj* sort, ByteSpan character);
+
+// Whether two texts that begin with these characters may be equal under the sort at full strength.
+bool may_begin_equals(const text::Charset& charset, const lxsortobj* sort, ByteSpan character1,
+                      ByteSpan character2);
+
+// Whether every text of this set that is no longer, and that compares equal under the sort at full
+// strength, is the same text. False also where that cannot be told.
+bool equals_only_itself(const text::Charset& charset, const lxsortobj* sort, ByteSpan text);
+
+}  // namespace tessel::collation

@@ -1,0 +1,69 @@
+// The plan that a compiled expression keeps once it has been searched with a few times.
+//
+// It lies behind the program, in the same block of memory. So a search allocates nothing for it, it
+// goes when the program does, and copies of the expression's record share it. Threads may share it
+// too: it is written once, and only what is complete is ever read.
+#pragma once
+
+#include <optional>
+
+#include "regex/match/planner.h"
+
+namespace tessel::regex {
+
+// What a plan depends on, besides the program.
+struct Circumstances {
+  Circumstances(const lxregex& regex, const lxhnd& handle, lxcollid its_collation,
+                const lxglo& glo);
+  bool operator==(const Circumstances&) const = default;
+
+  const lxlobl* data;
+  ub4 data_changes;
+  ub4 options;
+  ub4 handle_flags;
+  ub4 handle_options;
+  lxcollid collation;
+  ub2 charset_slot;
+  ub2 language_slot;
+  ub2 sort_slot;
+  ub1 max_width;
+  ub1 shift_in;
+  ub1 shift_out;
+};
+
+class KeptPlan {
+ public:
+  // The bytes to allocate for a program with room for a plan.
+  static size_t size_with_program(size_t program_length);
+  // Makes use of that room.
+  static void prepare(lxregex& regex);
+  // What prepare() has made; null if the program lies elsewhere by now.
+  static KeptPlan* of(const lxregex& regex);
+
+  // The plan, if there is one for these circumstances.
+  const Plan* find(const Circumstances& circumstances) const {
+    const bool usable = searches_.load(std::memory_order_acquire) == kKept;
+    return usable && *circumstances_ == circumstances ? &plan_ : nullptr;
+  }
+  // Counts a search that did without. True once, when it is time to keep a plan.
+  bool is_due() {
+    return searches_.load(std::memory_order_relaxed) < kSearchesBefore &&
+           searches_.fetch_add(1, std::memory_order_relaxed) == kSearchesBefore - 1;
+  }
+  // Copies a thorough plan, if it fits. To be called once, after is_due().
+  void keep(const Planner& planner, const Circumstances& circumstances);
+
+ private:
+  explicit KeptPlan(size_t room) : room_(room) {}
+
+  static constexpr ub4 kSearchesBefore = 12;
+  static constexpr ub4 kKept = UINT32_MAX;
+
+  std::atomic<ub4> searches_ = 0;
+  const size_t room_;  // bytes behind this object
+  std::optional<Circumstances> circumstances_;
+  Plan plan_;
+  RecentVerdicts recent_;
+};
+
+}  // namespace tessel::regex

@@ -1,0 +1,63 @@
+// Makes the Plan for one call, and holds what that points at.
+#pragma once
+
+#include <bitset>
+
+#include "regex/match/plan.h"
+
+namespace tessel::regex {
+
+// How much it finds out beforehand. A thorough plan knows the verdict on every character that has a
+// place of its own, and the literals that a sort takes for no other text.
+enum class Care : bool { kQuick, kThorough };
+
+class Planner {
+ public:
+  // The comparer is used only here.
+  Planner(const lxregex& regex, Comparer& comparer, Care care);
+
+  // False when memory ran out.
+  bool ready() const { return ready_; }
+  // Without a place for recent verdicts.
+  Plan plan() const {
+    return {.steps = {steps_.data(), steps_.size()},
+            .tables = {tables_.data(), tables_.size()},
+            .starts = starts_,
+            .only_start_offset = only_start_offset_,
+            .prefix = prefix_};
+  }
+  // What the steps of folded literals point into.
+  ByteSpan folded_literals() const { return {folded_literals_.data(), folded_literals_.size()}; }
+
+ private:
+  using StepSet = std::bitset<LXREG_MAX_PROGRAM_BYTES / sizeof(Arc)>;
+
+  bool decode();
+  void decode_arc(const Arc& arc, size_t state, Step& step) const;
+  void decode_interval(const Arc& arc, Step& step) const;
+  bool can_be_left_out(const Arc& arc, size_t state) const;
+  bool fold_literals();
+  void recognise_literals();
+  void study_beginning();
+  void tabulate();
+  void tabulate_members(size_t index);
+  TableIndex tabulate_openers(size_t first);
+  bool add_openers(size_t first, StepSet& visited, Verdicts& openers) const;
+  bool add_literal_openers(const Step& step, Verdicts& openers) const;
+  bool leads_to_accept(size_t index) const;
+  TableIndex add_table(Verdict verdict);
+  uint8_t place_of(ByteSpan text) const;
+
+  const lxregex& regex_;
+  Comparer& comparer_;
+  const Care care_;
+  SmallVector<Step, 48> steps_;
+  SmallVector<Verdicts, 16> tables_;
+  FoldedText folded_literals_;
+  TableIndex starts_ = kNoTable;
+  ByteSpan prefix_;
+  bool only_start_offset_ = false;
+  bool ready_ = false;
+};
+
+}  // namespace tessel::regex

@@ -1,0 +1,178 @@
+// After a few searches an expression keeps what it has found out. That must change no result, and
+// be of use only under the same settings and the same language data.
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <random>
+#include <tuple>
+#include <vector>
+
+#include "locale/format/sort.h"
+#include "support/exact_buffer.h"
+#include "support/patterns.h"
+#include "support/private_data.h"
+#include "support/threads.h"
+
+namespace tessel::test {
+namespace {
+
+// More than it takes until an expression keeps anything.
+constexpr int kManySearches = 20;
+
+// The result, and where the match is.
+using Finding = std::tuple<sb4, ub8, ub8>;
+
+Finding search(const lxregex& regex, const std::string& value, const Locale& locale) {
+  const ExactBuffer exact(value);
+  ub8 start = 0;
+  ub8 end = 0;
+  const sb4 result = lxregexec(&regex, exact.data(), exact.size(), nullptr, 0, 1, &start, &end,
+                               LXREG_OFFSETS, nullptr, 0, locale.handle(), locale.glo());
+  return {result, start, end};
+}
+
+void search_often(const lxregex& regex, const Locale& locale) {
+  for (int count = 0; count < kManySearches; ++count) search(regex, "", locale);
+}
+
+TEST(RepeatedSearch, FindsWhatTheFirstSearchDoes) {
+  constexpr const char* kSorts[] = {
+      "BINARY",       "GERMAN",        "FRENCH",    "CZECH",      "DANISH",
+      "RUSSIAN",      "TURKISH",       "GERMAN_CI", "FRENCH_AI",  "BINARY_CI",
+      "MULTILINGUAL", "UCA1500_DUCET", "HUNGARIAN", "CODED_THAI", "GENERIC_BASELETTER"};
+  constexpr const char* kSets[] = {".AL32UTF8", ".ISO-8859-15", ".AL16UTF16",
+                                   ".KOI8-R",   ".SHIFT-JIS",   ".IBM930"};
+  constexpr const char* kTokens[] = {
+      "a",     "on",  "s",   "ß",   "ss",    "é",     "Я",     "ch",
+      "n ",    "-",   "@",   "a-b", "[0-9]", "[a-z]", "[^ch]", "[[=e=]]",
+      "[а-я]", "\\w", "\\D", ".",   "^",     "$",     "(",     ")",
+      "|",     "*",   "+",   "?",   "{2}",   "{1,3}", "\\1",   "[[:alpha:]]"};
+  constexpr const char* kCharacters[] = {"a", "o", "n",      "s",      "c", "h",      "C",  "3",
+                                         "-", " ", "@",      "b",      "ß", "é",      "É",  "я",
+                                         "Я", "ﬁ", "\u0100", "\u0300", "ŉ", "\u2000", "漢", "\n"};
+  std::mt19937 random(42);
+  for (const char* set : kSets) {
+    for (const char* sort : kSorts) {
+      Locale locale(set);
+      locale.set(LX_ITEM_SORT, sort);
+      for (int round = 0; round < 60; ++round) {
+        std::string text;
+        for (size_t left = 1 + random() % 5; left > 0; --left) {
+          text += kTokens[random() % std::size(kTokens)];
+        }
+        const char* letters = random() % 3 == 0 ? "i" : "";
+        Pattern used(locale, text, letters);
+        if (used.code() != 0) continue;
+        search_often(*used.get(), locale);
+        for (size_t variety = 3; variety <= std::size(kCharacters); variety += 3) {
+          std::string value;
+          for (size_t left = random() % 9; left > 0; --left) {
+            value += kCharacters[random() % variety];
+          }
+          const std::string encoded = locale.encode(value);
+          Pattern fresh(locale, text, letters);
+          ASSERT_EQ(search(*used.get(), encoded, locale), search(*fresh.get(), encoded, locale))
+              << text << " (" << letters << ") on " << value << " under " << sort << set;
+        }
+      }
+    }
+  }
+}
+
+TEST(RepeatedSearch, HeedsSettingsThatChange) {
+  Locale locale("GERMAN_GERMANY.ISO-8859-15");
+  Pattern pattern(locale, "^[a-z]$");
+  search_often(*pattern.get(), locale);
+  const auto expect_letter = [&](bool expected) {
+    EXPECT_EQ(pattern.find("ä") != "none", expected) << locale.item(LX_ITEM_SORT);
+  };
+  expect_letter(true);
+  for (const auto& [sort, has_letter] :
+       {std::pair("SWEDISH", false), {"GERMAN", true}, {"BINARY", false}, {"FRENCH", true}}) {
+    locale.set(LX_ITEM_SORT, sort);
+    expect_letter(has_letter);
+    search_often(*pattern.get(), locale);
+    expect_letter(has_letter);
+  }
+}
+
+// Gives out the same addresses again after clear().
+struct Arena {
+  Arena() {
+    table.lxlfnalc = [](void* context, size_t bytes) -> void* {
+      auto& self = *static_cast<Arena*>(context);
+      const size_t start = self.used;
+      self.used += (bytes + 15) / 16 * 16;
+      return self.used <= self.room.size() ? &self.room[start] : nullptr;
+    };
+    table.lxlfnfre = [](void*, void*) -> sword { return 1; };
+    table.lxlfnacx = this;
+    lxldini(&table);
+  }
+  void clear() { used = 0; }
+
+  std::vector<uint8_t> room = std::vector<uint8_t>(size_t{1} << 24);
+  size_t used = 0;
+  lxlfn table{};
+};
+
+TEST(RepeatedSearch, HeedsDataThatIsLoadedAgain) {
+  const DataFolder folder;
+  Arena arena;
+  const std::string text = "^[a-z]$";
+  const std::string value = "\xE9";  // é
+  auto area = std::make_unique<PrivateArea>(&arena.table);
+  const auto matches = [&](const lxregex& regex) {
+    const lxhnd* handle = area->build("FRENCH_FRANCE.ISO-8859-15");
+    boolean found = 0;
+    for (int count = 0; count < kManySearches; ++count) {
+      found = lxkRegexpLike(&regex, value.data(), value.size(), handle, area->glo());
+    }
+    return found != 0;
+  };
+  lxregex regex{};
+  ASSERT_EQ(lxregcomp(&regex, text.data(), text.size(), 0, 0, nullptr,
+                      area->build("FRENCH_FRANCE.ISO-8859-15"), area->glo()),
+            0);
+  EXPECT_TRUE(matches(regex));
+
+  folder.edit<lxsortobj>("lx30003", [](lxsortobj& sort) {
+    auto* weights =
+        reinterpret_cast<uint8_t*>(&sort + 1) + sort.offsets[locale::kSortMajorPagesItem];
+    const auto& latin = *reinterpret_cast<locale::SortPage*>(weights);
+    weights[latin.offset + 0xE9] = weights[latin.offset + 'z'] + 1;
+  });
+  const lxlobl* old_list = area->list();
+  area.reset();
+  arena.clear();
+  area = std::make_unique<PrivateArea>(&arena.table);
+  ASSERT_EQ(area->list(), old_list);
+  EXPECT_FALSE(matches(regex));
+  lxregfree(&regex);
+}
+
+TEST(RepeatedSearch, IsSharedByThreads) {
+  const Locale locale("GERMAN_GERMANY.AL32UTF8");
+  Pattern pattern(locale, "[а-я]+ [[:alpha:]]+ö");
+  in_threads(4, [&] {
+    const Locale own("GERMAN_GERMANY.AL32UTF8");
+    for (int count = 0; count < 1000; ++count) {
+      ASSERT_EQ(search(*pattern.get(), "12 где schön", own), Finding(LXREG_MATCH, 3, 15));
+    }
+  });
+}
+
+// The program means the same wherever its bytes lie.
+TEST(RepeatedSearch, WorksWithACopyOfTheProgram) {
+  const Locale locale("GERMAN_GERMANY.AL32UTF8");
+  Pattern pattern(locale, "[0-9]+");
+  search_often(*pattern.get(), locale);
+  lxregex copy = *pattern.get();
+  const ExactBuffer program(
+      std::string(reinterpret_cast<char*>(copy.program), copy.program_length));
+  copy.program = const_cast<ub1*>(reinterpret_cast<const ub1*>(program.data()));
+  EXPECT_TRUE(lxkRegexpLike(&copy, "No 12", 5, locale.handle(), locale.glo()));
+}
+
+}  // namespace
+}  // namespace tessel::test
