@@ -61,10 +61,13 @@ class Comparer {
   const Charset& charset() const { return charset_; }
   const text::AnyEncoding& encoding() const { return encoding_; }
   lxcollid collation() const { return collation_; }
+  lxglo& glo() const { return glo_; }
 
   // Only equal bytes are equal.
   bool is_exact() const { return exact_; }
   bool is_linguistic() const { return sort_ != nullptr; }
+  // Whether each character is a collation element.
+  bool weighs_singly() const { return !may_contract_; }
   // Whether there can be Verdicts.
   bool can_tabulate() const { return !charset_.is_shift_sensitive() && !has_switched_runs(); }
   // Calls `use` with the right one of the types above.
@@ -103,9 +106,10 @@ class Comparer {
   // These need can_tabulate(). The second may leave places as not yet known.
   void tabulate_any(bool even_line_feed, Verdicts& verdicts) const;
   void tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const;
-  // These take longer. The first fills such places, but for those that lead longer characters; the
-  // second tells which characters a literal, folded if there is a folder(), may begin with.
-  void judge_places(ByteSpan entries, bool negated, Verdicts& verdicts);
+  // These take longer. The first fills such places, but of the lead bytes of longer characters only
+  // those from C0 on that have a bit in `leads`; the second tells which characters a literal,
+  // folded if there is a folder(), may begin with.
+  void judge_places(ByteSpan entries, bool negated, uint32_t leads, Verdicts& verdicts);
   void judge_literal(ByteSpan literal, Verdicts& verdicts) const;
 
   // What a list says of a character, whatever comes before and after it, where that can be told.
@@ -146,6 +150,7 @@ class Comparer {
   const Folder& base_letters();
   template <typename Visit>
   void for_each_place(Visit visit) const;
+  Verdict judge_lead(ByteSpan entries, bool negated, uint8_t lead);
 
   const Charset charset_;
   const text::AnyEncoding encoding_;

@@ -180,12 +180,29 @@ void Comparer::for_each_place(Visit visit) const {
   }
 }
 
-void Comparer::judge_places(ByteSpan entries, bool negated, Verdicts& verdicts) {
+void Comparer::judge_places(ByteSpan entries, bool negated, uint32_t leads, Verdicts& verdicts) {
   for_each_place([&](uint8_t place, ByteSpan character) {
     if (verdicts[place] != Verdict::kNotYetKnown) return;
     const bool may_go_on = may_contract_ && collation::may_go_on(charset_, sort_, character);
     verdicts[place] = may_go_on ? Verdict::kDepends : judge_list(entries, negated, character);
   });
+  if (charset_.kind() != text::EncodingKind::kUtf8) return;
+  for (; leads != 0; leads &= leads - 1) {
+    const uint8_t lead = 0xC0 + std::countr_zero(leads);
+    if (verdicts[lead] >= Verdict::kDepends) verdicts[lead] = judge_lead(entries, negated, lead);
+  }
+}
+
+// What all two-byte characters with this lead byte have in common.
+Verdict Comparer::judge_lead(ByteSpan entries, bool negated, uint8_t lead) {
+  uint8_t character[] = {lead, 0};  // malformed, as are those with any other byte below 80
+  if (encoding_.width(character) != sizeof character) return Verdict::kDepends;
+  const Verdict common = judge_list(entries, negated, character);
+  for (character[1] = 0x80; character[1] < 0xC0; ++character[1]) {
+    const bool may_go_on = may_contract_ && collation::may_go_on(charset_, sort_, character);
+    if (may_go_on || judge_list(entries, negated, character) != common) return Verdict::kDepends;
+  }
+  return common;
 }
 
 void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) const {

@@ -65,8 +65,11 @@ void Matcher::make_plan() {
     plan_ = *plan;
     return;
   }
-  const bool is_due = kept != nullptr && kept->is_due();
-  if ((is_due || subject_.length() > kShortText) && make_thorough_plan()) {
+  const ByteSpan sample =
+      subject_.lob() == nullptr ? text::prefix(subject_.at(0, 0), kShortText) : ByteSpan();
+  const bool is_due = kept != nullptr && kept->is_due(sample);
+  const Leads leads = is_due ? kept->leads() : leads_in(sample);
+  if ((is_due || subject_.length() > kShortText) && make_thorough_plan(leads)) {
     if (is_due) kept->keep(*planner_, circumstances);
   } else {
     planner_.emplace(regex_, comparer_, Care::kQuick);
@@ -75,10 +78,10 @@ void Matcher::make_plan() {
 }
 
 // False if language data is lacking, which the search may never need.
-bool Matcher::make_thorough_plan() {
+bool Matcher::make_thorough_plan(Leads leads) {
   const bool is_complete = has_all_data_for(glo_, [&] {
     Comparer comparer(regex_.flags, handle_, comparer_.collation(), glo_);
-    planner_.emplace(regex_, comparer, Care::kThorough);
+    planner_.emplace(regex_, comparer, Care::kThorough, leads);
   });
   return is_complete && planner_->ready();
 }

@@ -69,7 +69,7 @@ class Matcher {
 
   // Before the first search: matcher.cpp.
   void make_plan();
-  bool make_thorough_plan();
+  bool make_thorough_plan(Leads leads);
 
   // The start positions: matcher.cpp.
   sb4 scan(Place place);
@@ -88,7 +88,6 @@ class Matcher {
   void leave_alternative(const Step& step, Point point);
   template <typename Places>
   Advance match_unit(Places places, const Step& step, ByteSpan text, bool shifted);
-  Verdict remembered_verdict(const Step& step, ByteSpan character, ByteSpan text);
   bool rules_out(const Step& literal, ByteSpan text) const;
   Advance ask_about_unit(const Step& step, ByteSpan text, bool shifted);
   template <typename Places>

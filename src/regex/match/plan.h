@@ -60,18 +60,24 @@ class RecentVerdicts {
  public:
   void clear() { std::memset(entries_, 0, sizeof entries_); }
 
+  // What a list with a table says of the character that `text` begins with. kDepends if that is up
+  // to what follows.
+  Verdict recall(Comparer& comparer, const Step& list, ByteSpan text);
+
+  // The same, or kNotYetKnown, where the plan weighs_singly.
   Verdict on(const Step& list, ByteSpan character) {
     const uint64_t key = key_of(list, character);
     const uint64_t entry = place_of(key).load(std::memory_order_relaxed);
     return entry >> 8 == key ? Verdict(entry & 0xFF) : Verdict::kNotYetKnown;
   }
+
+ private:
+  static constexpr size_t kCount = 256;
+
   void note(const Step& list, ByteSpan character, Verdict verdict) {
     const uint64_t key = key_of(list, character);
     place_of(key).store(key << 8 | static_cast<uint8_t>(verdict), std::memory_order_relaxed);
   }
-
- private:
-  static constexpr size_t kCount = 256;
 
   // Never 0, as a list that is looked up here has a table.
   static uint64_t key_of(const Step& list, ByteSpan character) {
@@ -87,10 +93,12 @@ class RecentVerdicts {
 struct Plan {
   std::span<const Step> steps;
   std::span<const Verdicts> tables;
-  TableIndex starts = kNoTable;    // kMiss for the bytes at which no match starts, except at the
-                                   // start offset
-  bool only_start_offset = false;  // a search that fails there need try no other
-  ByteSpan prefix;                 // the bytes that every match begins with, if any
+  TableIndex starts = kNoTable;     // kMiss for the bytes at which no match starts, except at the
+                                    // start offset
+  bool only_start_offset = false;   // a search that fails there need try no other
+  bool has_plain_literals = false;  // no literal is known to equal another text
+  bool weighs_singly = false;       // no list is tested against more than one character
+  ByteSpan prefix;                  // the bytes that every match begins with, if any
   RecentVerdicts* recent = nullptr;
 };
 

@@ -14,8 +14,12 @@ void merge(const Verdicts& source, Verdicts& target) {
 
 }  // namespace
 
-Planner::Planner(const lxregex& regex, Comparer& comparer, Care care)
-    : regex_(regex), comparer_(comparer), care_(care) {
+Planner::Planner(const lxregex& regex, Comparer& comparer, Care care, Leads leads)
+    : regex_(regex),
+      comparer_(comparer),
+      care_(care),
+      leads_(leads),
+      weighs_singly_(comparer.weighs_singly()) {
   if (regex.program == nullptr || !decode() || !fold_literals()) return;
   if (care == Care::kThorough) recognise_literals();
   add_table(Verdict::kDepends);
@@ -150,9 +154,15 @@ bool Planner::fold_literals() {
 
 // Under a sort most literals are equal to nothing else, and can then be sought as bytes.
 void Planner::recognise_literals() {
+  const bool folds = comparer_.folder() != nullptr;
+  has_plain_literals_ = true;
   for (Step& step : steps_) {
-    if (step.action != Action::kLiteral || !comparer_.equals_only_itself(step.text)) continue;
-    if (comparer_.folder() != nullptr) {
+    if (step.action != Action::kLiteral) continue;
+    const bool is_plain = comparer_.equals_only_itself(step.text);
+    const bool folds_by_sort = folds && !(regex_.flags & LXREG_IGNORE_CASE);
+    has_plain_literals_ &= is_plain && !folds_by_sort;
+    if (!is_plain) continue;
+    if (folds) {
       step.flags = kEqualsOnlyItself;
     } else {
       step.action = Action::kBytes;
@@ -181,7 +191,7 @@ void Planner::tabulate_members(size_t index) {
   } else {
     const bool negated = step.flags == LXREG_LIST_NEGATED;
     comparer_.tabulate_list(step.text, negated, members);
-    if (care_ == Care::kThorough) comparer_.judge_places(step.text, negated, members);
+    if (care_ == Care::kThorough) comparer_.judge_places(step.text, negated, leads_, members);
   }
 }
 

@@ -102,6 +102,14 @@ class ShortText {
     return (from | (((from & members) + rows) ^ rows)) & ~continuations_;
   }
 
+  static size_t first_of(Places places) {
+    const auto low = static_cast<uint64_t>(places);
+    if constexpr (kBits > 64) {
+      if (low == 0) return 64 + std::countr_zero(static_cast<uint64_t>(places >> 64));
+    }
+    return std::countr_zero(low);
+  }
+
  private:
   using Block = uint8_t __attribute__((vector_size(16)));
 
@@ -127,14 +135,6 @@ class ShortText {
       found = where([&](Block block) { return order(block, character[at]); }) & ~ties_lost;
     }
     return found;
-  }
-
-  static size_t first_of(Places places) {
-    const auto low = static_cast<uint64_t>(places);
-    if constexpr (kBits > 64) {
-      if (low == 0) return 64 + std::countr_zero(static_cast<uint64_t>(places >> 64));
-    }
-    return std::countr_zero(low);
   }
 
   Block blocks_[kBits / sizeof(Block)] = {};

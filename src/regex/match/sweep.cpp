@@ -6,13 +6,15 @@
 // The Matcher's guards refuse only paths that go round without consuming, and such a path reaches
 // nothing that it would not reach without the round. What a set cannot tell is left to the Matcher:
 // back-references, intervals over more than one arc, line feeds, and the rarer foldings of case.
+//
+// Under a sort it takes a plan that the expression keeps, which knows what its lists have, and
+// whose literals are equal to nothing else.
 #include "regex/match/sweep.h"
 
 #include <tesselcore/text_case.h>
 
-#include "regex/match/folder.h"
+#include "regex/match/kept_plan.h"
 #include "regex/match/short_text.h"
-#include "regex/program.h"
 
 namespace tessel::regex {
 namespace {
@@ -32,11 +34,14 @@ bool folds_plainly(uint8_t low, uint8_t high) {
 template <typename Places>
 class Sweep {
  public:
-  Sweep(const lxregex& regex, const Charset& charset, ByteSpan text, const lxhnd& handle,
-        lxglo& glo)
+  // The collation is binary unless there is a plan.
+  Sweep(const lxregex& regex, const Plan* plan, const Charset& charset, ByteSpan text,
+        const lxhnd& handle, lxcollid collation, lxglo& glo)
       : regex_(regex),
+        plan_(plan),
         charset_(charset),
         handle_(handle),
+        collation_(collation),
         glo_(glo),
         text_(charset, text),
         ignores_case_((regex.flags & LXREG_IGNORE_CASE) != 0) {}
@@ -194,9 +199,49 @@ class Sweep {
     }
     if (list_count_ == kMostLists) return give_up();
     Places members = 0;
-    for (const ListEntry& entry : ListEntries(arc.argument())) members |= listed_in(entry);
+    if (plan_ != nullptr) {
+      members = known_members_of(arc);
+      if (arc.flags == LXREG_LIST_NEGATED) members = text_.characters() & ~members;
+    } else {
+      for (const ListEntry& entry : ListEntries(arc.argument())) members |= listed_in(entry);
+    }
     lists_[list_count_++] = {&arc, members};
     return members;
+  }
+
+  // The characters that match the list, negated or not.
+  Places known_members_of(const Arc& arc) {
+    const auto is_step_of_arc = [&](const Step& step) {
+      return step.action == Action::kList && step.text.data() == arc.argument().data();
+    };
+    const Step& list = *std::ranges::find_if(plan_->steps, is_step_of_arc);
+    const Verdicts& verdicts = plan_->tables[list.members];
+    const ByteSpan text = text_.bytes();
+    Places members = 0;
+    Places doubtful = 0;
+    for (size_t at = text.size(); at-- > 0;) {
+      const Verdict verdict = verdicts[text[at]];
+      members = 2 * members + (verdict == Verdict::kOneUnit || verdict == Verdict::kOneCharacter);
+      doubtful = 2 * doubtful + (verdict >= Verdict::kDepends);
+    }
+    for (doubtful &= text_.characters(); doubtful != 0; doubtful &= doubtful - 1) {
+      const size_t at = text_.first_of(doubtful);
+      const Verdict verdict = ask_about(list, text.subspan(at));
+      if (verdict == Verdict::kDepends) return give_up();
+      if (verdict != Verdict::kMiss) members |= Places{1} << at;
+    }
+    return members & text_.characters();
+  }
+
+  // What the list says of the character that `text` begins with.
+  Verdict ask_about(const Step& list, ByteSpan text) {
+    const ByteSpan character = text.first(charset_.encoding().width(text));
+    if (plan_->weighs_singly) {
+      const Verdict known = plan_->recent->on(list, character);
+      if (known != Verdict::kNotYetKnown) return known;
+    }
+    if (!comparer_) comparer_.emplace(regex_.flags, handle_, collation_, glo_);
+    return plan_->recent->recall(*comparer_, list, text);
   }
 
   Places listed_in(const ListEntry& entry) {
@@ -212,12 +257,15 @@ class Sweep {
   }
 
   const lxregex& regex_;
+  const Plan* const plan_;
   const Charset& charset_;
   const lxhnd& handle_;
+  const lxcollid collation_;
   lxglo& glo_;
   const ShortText<Places> text_;
   const bool ignores_case_;
-  std::optional<Folder> folder_;  // these three are not needed for ASCII
+  std::optional<Comparer> comparer_;  // for what the plan does not tell
+  std::optional<Folder> folder_;      // these three are not needed for ASCII
   std::optional<ShortText<Places>> folded_text_;
   uint8_t folded_bytes_[ShortText<Places>::kBits];
   bool gave_up_ = false;
@@ -227,16 +275,26 @@ class Sweep {
 
 }  // namespace
 
-std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& handle, lxglo& glo) {
+std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& handle,
+                          lxcollid collation, lxglo& glo) {
   if (text.size() >= 128) return std::nullopt;
   if (regex.program == nullptr || regex.state_count > kMostStates) return std::nullopt;
+  const Plan* plan = nullptr;
+  if (collation != 0) {
+    const KeptPlan* kept = KeptPlan::of(regex);
+    if (kept != nullptr) plan = kept->find(Circumstances(regex, handle, collation, glo));
+    if (plan == nullptr || !plan->has_plain_literals) return std::nullopt;
+  }
   const Charset charset(handle, glo);
   const bool readable = charset.kind() == text::EncodingKind::kUtf8 ||
                         (charset.is_single_byte() && !(regex.flags & LXREG_IGNORE_CASE));
   if (!readable) return std::nullopt;
-  if (text.size() < 32) return Sweep<uint32_t>(regex, charset, text, handle, glo).matches();
-  if (text.size() < 64) return Sweep<uint64_t>(regex, charset, text, handle, glo).matches();
-  return Sweep<unsigned __int128>(regex, charset, text, handle, glo).matches();
+  const auto matches = [&](auto places) {
+    return Sweep<decltype(places)>(regex, plan, charset, text, handle, collation, glo).matches();
+  };
+  if (text.size() < 32) return matches(uint32_t{0});
+  if (text.size() < 64) return matches(uint64_t{0});
+  return matches(static_cast<unsigned __int128>(0));
 }
 
 }  // namespace tessel::regex

@@ -9,8 +9,9 @@
 
 namespace tessel::regex {
 
-// What a search of the whole text under the binary collation would say. Nothing for the texts, sets
-// and expressions that are left to the Matcher. May change the area's status.
-std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& handle, lxglo& glo);
+// What a search of the whole text would say. Nothing for the texts, sets, collations and
+// expressions that are left to the Matcher. May change the area's status.
+std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& handle,
+                          lxcollid collation, lxglo& glo);
 
 }  // namespace tessel::regex

@@ -78,22 +78,6 @@ inline void Matcher::leave_alternative(const Step& step, Point point) {
   return Turn::kOnward;
 }
 
-// What the list `step` says of the character that `text` begins with.
-Verdict Matcher::remembered_verdict(const Step& step, ByteSpan character, ByteSpan text) {
-  const bool can_be_looked_up = character.size() <= sizeof(uint32_t);
-  if (!can_be_looked_up || !comparer_.is_unit(character, text)) return Verdict::kDepends;
-  if (plan_.recent == nullptr) {
-    recent_.clear();
-    plan_.recent = &recent_;
-  }
-  Verdict verdict = plan_.recent->on(step, character);
-  if (verdict == Verdict::kNotYetKnown) {
-    verdict = comparer_.judge_list(step.text, step.flags == LXREG_LIST_NEGATED, character);
-    plan_.recent->note(step, character, verdict);
-  }
-  return verdict;
-}
-
 Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
   if (step.action == Action::kAny) {
     return comparer_.match_any(text, shifted, regex_.flags & LXREG_PERIOD_MATCHES_LINE_FEED);
@@ -102,7 +86,11 @@ Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
   if (step.members != kNoTable) {
     const ByteSpan character = text.first(comparer_.encoding().width(text));
     if (character.empty()) return {};
-    const Verdict verdict = remembered_verdict(step, character, text);
+    if (plan_.recent == nullptr) {
+      recent_.clear();
+      plan_.recent = &recent_;
+    }
+    const Verdict verdict = plan_.recent->recall(comparer_, step, text);
     if (verdict == Verdict::kMiss) return {};
     if (verdict != Verdict::kDepends) return {character.size()};
   }

@@ -73,9 +73,10 @@ ub4 in_32_bits(ub8 value, lxglo& glo) {
 
 boolean lxkRegexpLike2(const lxregex* regex, const void* subject, size_t length,
                        const lxhnd* handle, lxcollid collation_id, lxglo* glo) {
-  if (subject != nullptr && locale::resolve_collation(*handle, collation_id, *glo) == 0) {
+  const lxcollid collation = locale::resolve_collation(*handle, collation_id, *glo);
+  if (subject != nullptr && collation != LX_COLL_UNUSABLE) {
     const std::optional<bool> matches =
-        regex::sweep(*regex, byte_span(subject, length), *handle, *glo);
+        regex::sweep(*regex, byte_span(subject, length), *handle, collation, *glo);
     locale::set_status(*glo, LX_STATUS_OK);
     if (matches) return *matches;
   }
