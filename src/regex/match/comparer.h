@@ -32,24 +32,45 @@ enum class Verdict : uint8_t {
   kNotYetKnown
 };
 
-// By a character's first byte; in UTF-16 by its code if that is ASCII, and all others share a
-// place.
+// By how a text begins, which one of the types below turns into a place.
 using Verdicts = std::array<Verdict, 256>;
 
+// Of 64 Unicode characters from a multiple of 64 on, as bits from U+0000 to U+07FF. Such a group
+// shares a place.
+using Groups = uint32_t;
+
+// The first byte. In UTF-8 it tells a character's group.
 struct BytePlaces {
   static constexpr size_t kUnit = 1;
+  static constexpr uint8_t kFirstGroup = 0xC0;
   static uint8_t of(ByteSpan text) { return text[0]; }
-  static bool has_own(ByteSpan character) { return character.size() == 1; }
 };
 
+// ASCII characters have a place each, and the groups up to U+1FFF; all others share one.
 template <typename Utf16>
 struct Utf16Places {
   static constexpr size_t kUnit = 2;
   static constexpr uint8_t kShared = 0x80;
+  static constexpr uint8_t kFirstGroup = kShared;
   static uint8_t of(ByteSpan text) {
-    return text.size() < kUnit ? kShared : std::min<unsigned>(Utf16::unit_at(text.data()), kShared);
+    if (text.size() < kUnit) return kShared;
+    const unsigned unit = Utf16::unit_at(text.data());
+    if (unit < 0x80) return unit;
+    return unit < 0x2000 ? kShared | unit >> 6 : kShared;
   }
-  static bool has_own(ByteSpan character) { return of(character) != kShared; }
+};
+
+// The byte of a character in single-byte mode, which must not be asked for in the other one. Those
+// that shift bytes follow, which are passed with them, share a place.
+struct ShiftPlaces {
+  static constexpr size_t kUnit = 1;
+  static constexpr uint8_t kFirstGroup = 0;
+  uint8_t of(ByteSpan text) const {
+    const bool is_alone = text.size() > 1 && !shifts.contains(text[0]) && !shifts.contains(text[1]);
+    return is_alone ? text[0] : shifts.out;
+  }
+
+  text::ShiftBytes shifts;
 };
 
 class Comparer {
@@ -69,13 +90,14 @@ class Comparer {
   // Whether each character is a collation element.
   bool weighs_singly() const { return !may_contract_; }
   // Whether there can be Verdicts.
-  bool can_tabulate() const { return !charset_.is_shift_sensitive() && !has_switched_runs(); }
+  bool can_tabulate() const { return !has_switched_runs(); }
   // Calls `use` with the right one of the types above.
   template <typename Use>
   [[gnu::always_inline]] auto with_places(Use use) const {
     switch (charset_.kind()) {
       case text::EncodingKind::kBigUtf16: return use(Utf16Places<text::BigUtf16Encoding>());
       case text::EncodingKind::kLittleUtf16: return use(Utf16Places<text::LittleUtf16Encoding>());
+      case text::EncodingKind::kShift: return use(ShiftPlaces{charset_.shift_bytes()});
       default: return use(BytePlaces());
     }
   }
@@ -106,11 +128,14 @@ class Comparer {
   // These need can_tabulate(). The second may leave places as not yet known.
   void tabulate_any(bool even_line_feed, Verdicts& verdicts) const;
   void tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const;
-  // These take longer. The first fills such places, but of the lead bytes of longer characters only
-  // those from C0 on that have a bit in `leads`; the second tells which characters a literal,
-  // folded if there is a folder(), may begin with.
-  void judge_places(ByteSpan entries, bool negated, uint32_t leads, Verdicts& verdicts);
+  // These take longer. The first fills them, but for those that longer characters share: of these
+  // only the `groups`. The second tells which characters a literal, folded if there is a folder(),
+  // may begin with.
+  void judge_places(ByteSpan entries, bool negated, Groups groups, Verdicts& verdicts);
   void judge_literal(ByteSpan literal, Verdicts& verdicts) const;
+
+  // Those that occur in a text, in the sets where they have a place.
+  Groups groups_in(ByteSpan text) const;
 
   // What a list says of a character, whatever comes before and after it, where that can be told.
   Verdict judge_list(ByteSpan entries, bool negated, ByteSpan character);
@@ -150,7 +175,8 @@ class Comparer {
   const Folder& base_letters();
   template <typename Visit>
   void for_each_place(Visit visit) const;
-  Verdict judge_lead(ByteSpan entries, bool negated, uint8_t lead);
+  Verdict judge_group(ByteSpan entries, bool negated, unsigned group);
+  bool has_single_characters(ByteSpan entries) const;
 
   const Charset charset_;
   const text::AnyEncoding encoding_;

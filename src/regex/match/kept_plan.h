@@ -45,15 +45,16 @@ class KeptPlan {
     const bool usable = searches_.load(std::memory_order_acquire) == kKept;
     return usable && *circumstances_ == circumstances ? &plan_ : nullptr;
   }
-  // Counts a search that did without, in a text that may begin so. True once, when it is time to
-  // keep a plan.
-  bool is_due(ByteSpan text) {
-    if (searches_.load(std::memory_order_relaxed) >= kSearchesBefore) return false;
-    leads_.fetch_or(leads_in(text), std::memory_order_relaxed);
+  // Whether searches that do without are still being counted.
+  bool is_counting() const { return searches_.load(std::memory_order_relaxed) < kSearchesBefore; }
+  // Counts one, in a text that has these groups of characters. True once, when it is time to keep a
+  // plan.
+  bool is_due(Groups groups) {
+    groups_.fetch_or(groups, std::memory_order_relaxed);
     return searches_.fetch_add(1, std::memory_order_relaxed) == kSearchesBefore - 1;
   }
-  // Of the texts that have been counted.
-  Leads leads() const { return leads_.load(std::memory_order_relaxed); }
+  // Of all texts that have been counted.
+  Groups groups() const { return groups_.load(std::memory_order_relaxed); }
   // Copies a thorough plan, if it fits. To be called once, after is_due().
   void keep(const Planner& planner, const Circumstances& circumstances);
 
@@ -64,7 +65,7 @@ class KeptPlan {
   static constexpr ub4 kKept = UINT32_MAX;
 
   std::atomic<ub4> searches_ = 0;
-  std::atomic<Leads> leads_ = 0;
+  std::atomic<Groups> groups_ = 0;
   const size_t room_;  // bytes behind this object
   std::optional<Circumstances> circumstances_;
   Plan plan_;

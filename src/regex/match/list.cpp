@@ -144,9 +144,9 @@ bool Comparer::is_between(const ListEntry& range, ByteSpan text, bool shifted, R
 }
 
 void Comparer::tabulate_any(bool even_line_feed, Verdicts& verdicts) const {
-  if (charset_.in_units()) {
+  if (charset_.in_units() || charset_.is_shift_sensitive()) {
     verdicts.fill(Verdict::kOneUnit);
-    verdicts[Utf16Places<text::BigUtf16Encoding>::kShared] = Verdict::kDepends;
+    verdicts[with_places([](auto places) { return places.of({}); })] = Verdict::kDepends;
   } else {
     MemberBytes(charset_).store(/*negated=*/true, verdicts);
   }
@@ -176,44 +176,83 @@ void Comparer::for_each_place(Visit visit) const {
     uint8_t bytes[2] = {};
     bytes[is_big ? 1 : 0] = place;
     const ByteSpan character(bytes, width);
-    if (encoding_.width(character) == width) visit(place, character);
+    const bool is_character =
+        encoding_.width(character) == width && !charset_.shift_bytes().contains(place);
+    if (is_character) visit(place, character);
   }
 }
 
-void Comparer::judge_places(ByteSpan entries, bool negated, uint32_t leads, Verdicts& verdicts) {
+void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdicts& verdicts) {
+  // There a longer entry is tested against more than one character.
+  if (charset_.is_shift_sensitive() && !has_single_characters(entries)) return;
+  const auto needs_more = [&](ByteSpan character) {
+    return may_contract_ && collation::may_go_on(charset_, sort_, character);
+  };
   for_each_place([&](uint8_t place, ByteSpan character) {
     if (verdicts[place] != Verdict::kNotYetKnown) return;
-    const bool may_go_on = may_contract_ && collation::may_go_on(charset_, sort_, character);
-    verdicts[place] = may_go_on ? Verdict::kDepends : judge_list(entries, negated, character);
+    verdicts[place] =
+        needs_more(character) ? Verdict::kDepends : judge_list(entries, negated, character);
   });
-  if (charset_.kind() != text::EncodingKind::kUtf8) return;
-  for (; leads != 0; leads &= leads - 1) {
-    const uint8_t lead = 0xC0 + std::countr_zero(leads);
-    if (verdicts[lead] >= Verdict::kDepends) verdicts[lead] = judge_lead(entries, negated, lead);
+  for (; groups != 0; groups &= groups - 1) {
+    const unsigned group = std::countr_zero(groups);
+    Verdict& verdict =
+        verdicts[group + with_places([](auto places) { return places.kFirstGroup; })];
+    if (verdict >= Verdict::kDepends) verdict = judge_group(entries, negated, group);
   }
 }
 
-// What all two-byte characters with this lead byte have in common.
-Verdict Comparer::judge_lead(ByteSpan entries, bool negated, uint8_t lead) {
-  uint8_t character[] = {lead, 0};  // malformed, as are those with any other byte below 80
-  if (encoding_.width(character) != sizeof character) return Verdict::kDepends;
-  const Verdict common = judge_list(entries, negated, character);
-  for (character[1] = 0x80; character[1] < 0xC0; ++character[1]) {
-    const bool may_go_on = may_contract_ && collation::may_go_on(charset_, sort_, character);
-    if (may_go_on || judge_list(entries, negated, character) != common) return Verdict::kDepends;
+// What all characters of a group have in common.
+Verdict Comparer::judge_group(ByteSpan entries, bool negated, unsigned group) {
+  std::optional<Verdict> common;
+  // In UTF-8 also the malformed ones that begin like them, which all read alike.
+  const uint8_t malformed[] = {static_cast<uint8_t>(BytePlaces::kFirstGroup + group), 0};
+  if (!charset_.in_units()) common = judge_list(entries, negated, malformed);
+  for (unsigned value = 64 * group; value < 64 * (group + 1); ++value) {
+    const Character character = charset_.from_unicode(value);
+    if (character.empty()) return Verdict::kDepends;
+    if (may_contract_ && collation::may_go_on(charset_, sort_, character)) return Verdict::kDepends;
+    const Verdict verdict = judge_list(entries, negated, character);
+    if (common.value_or(verdict) != verdict) return Verdict::kDepends;
+    common = verdict;
   }
-  return common;
+  return *common;
+}
+
+bool Comparer::has_single_characters(ByteSpan entries) const {
+  for (const ListEntry& entry : ListEntries(entries)) {
+    if (!entry.is_class() && text::measure(encoding_, entry.first()).characters != 1) return false;
+  }
+  return true;
+}
+
+Groups Comparer::groups_in(ByteSpan text) const {
+  if (charset_.kind() != text::EncodingKind::kUtf8 && !charset_.in_units()) return 0;
+  return with_places([&](auto places) {
+    constexpr Groups kAscii = 3;
+    Groups groups = 0;
+    for (size_t at = 0; at + places.kUnit <= text.size(); at += places.kUnit) {
+      const unsigned group = places.of(text.subspan(at)) - places.kFirstGroup;
+      if (group < 32) groups |= Groups{1} << group;
+    }
+    return groups & ~kAscii;
+  });
 }
 
 void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) const {
   verdicts.fill(Verdict::kDepends);
   const ByteSpan first = literal.first(encoding_.width(literal));
-  if (first.empty()) return;
+  const bool shifts = charset_.is_shift_sensitive();
+  const bool is_open =
+      shifts && (is_linguistic() || ignores_case_ ||
+                 charset_.shift_bytes().contains(literal.empty() ? 0 : literal[0]));
+  if (first.empty() || is_open) return;
   for_each_place([&](uint8_t place, ByteSpan character) {
     bool may_match = false;
     if (folder_) {
       Folder::Buffer buffer;
       may_match = match_letters(literal, false, folder_->fold(character, buffer)).has_value();
+    } else if (shifts) {
+      may_match = first[0] == place;
     } else {
       may_match = collation::may_begin_equals(charset_, sort_, first, character);
     }

@@ -65,11 +65,15 @@ void Matcher::make_plan() {
     plan_ = *plan;
     return;
   }
-  const ByteSpan sample =
-      subject_.lob() == nullptr ? text::prefix(subject_.at(0, 0), kShortText) : ByteSpan();
-  const bool is_due = kept != nullptr && kept->is_due(sample);
-  const Leads leads = is_due ? kept->leads() : leads_in(sample);
-  if ((is_due || subject_.length() > kShortText) && make_thorough_plan(leads)) {
+  const bool is_long = subject_.length() > kShortText;
+  const bool is_counted = kept != nullptr && kept->is_counting();
+  Groups groups = 0;
+  if ((is_long || is_counted) && subject_.lob() == nullptr) {
+    groups = comparer_.groups_in(text::prefix(subject_.at(0, 0), kShortText));
+  }
+  const bool is_due = is_counted && kept->is_due(groups);
+  if (is_due) groups = kept->groups();
+  if ((is_due || is_long) && make_thorough_plan(groups)) {
     if (is_due) kept->keep(*planner_, circumstances);
   } else {
     planner_.emplace(regex_, comparer_, Care::kQuick);
@@ -78,10 +82,10 @@ void Matcher::make_plan() {
 }
 
 // False if language data is lacking, which the search may never need.
-bool Matcher::make_thorough_plan(Leads leads) {
+bool Matcher::make_thorough_plan(Groups groups) {
   const bool is_complete = has_all_data_for(glo_, [&] {
     Comparer comparer(regex_.flags, handle_, comparer_.collation(), glo_);
-    planner_.emplace(regex_, comparer, Care::kThorough, leads);
+    planner_.emplace(regex_, comparer, Care::kThorough, groups);
   });
   return is_complete && planner_->ready();
 }
@@ -122,7 +126,7 @@ sb4 Matcher::scan(Place place) {
   const bool only_once = plan_.only_start_offset;
   // The table of starts does not hold at the start offset; a prefix does.
   std::optional<size_t> hopeful = place.offset;
-  if (!only_once && !plan_.prefix.empty()) hopeful = skip_hopeless(place.offset);
+  if (!only_once && !plan_.prefix.empty()) hopeful = skip_hopeless(place);
   while (hopeful) {
     place.offset = *hopeful;
     const sb4 result = walk(place);
@@ -130,7 +134,7 @@ sb4 Matcher::scan(Place place) {
     const std::optional<Place> start = next_start(place);
     if (!start) break;
     place = *start;
-    hopeful = skip_hopeless(place.offset);
+    hopeful = skip_hopeless(place);
   }
   return LXREG_NO_MATCH;
 }
@@ -183,15 +187,17 @@ size_t Matcher::skip_by_table(Places places, const Verdicts& starts, size_t offs
   const ByteSpan text = subject_.at(offset, Places::kUnit);
   if (text.size() < Places::kUnit || starts[places.of(text)] != Verdict::kMiss) return offset;
   const size_t hopeful = first_hopeful_unit(places, starts, text);
-  if (charset().is_single_byte()) return offset + hopeful;
+  if (charset().is_single_byte() || charset().is_shift_sensitive()) return offset + hopeful;
   const size_t boundary = text::boundary_from(comparer_.encoding(), text, 0, hopeful);
   if (boundary <= text.size()) return offset + boundary;
   return offset + text::measure(comparer_.encoding(), text).bytes;
 }
 
-// A character at or after `offset` before which no match starts; nothing if none starts at all.
-// There are no tables and no prefix in a shift-sensitive set, so the shift state stays the same.
-std::optional<size_t> Matcher::skip_hopeless(size_t offset) {
+// The offset of a character at or after `place` before which no match starts; nothing if none
+// starts at all. The shift state there is the same.
+std::optional<size_t> Matcher::skip_hopeless(Place place) {
+  const size_t offset = place.offset;
+  if (place.shifted) return offset;
   if (plan_.starts != kNoTable) {
     const Verdicts& starts = plan_.tables[plan_.starts];
     return comparer_.with_places(

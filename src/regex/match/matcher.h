@@ -69,14 +69,14 @@ class Matcher {
 
   // Before the first search: matcher.cpp.
   void make_plan();
-  bool make_thorough_plan(Leads leads);
+  bool make_thorough_plan(Groups groups);
 
   // The start positions: matcher.cpp.
   sb4 scan(Place place);
   Place place_at(size_t offset);
   bool starts_line(Place place);
   std::optional<Place> next_start(Place place);
-  std::optional<size_t> skip_hopeless(size_t offset);
+  std::optional<size_t> skip_hopeless(Place place);
   template <typename Places>
   size_t skip_by_table(Places places, const Verdicts& starts, size_t offset);
 
@@ -88,7 +88,11 @@ class Matcher {
   void leave_alternative(const Step& step, Point point);
   template <typename Places>
   Advance match_unit(Places places, const Step& step, ByteSpan text, bool shifted);
-  bool rules_out(const Step& literal, ByteSpan text) const;
+  // Tables hold in single-byte mode.
+  const Verdicts& table(TableIndex index, bool shifted) const {
+    return plan_.tables[shifted ? kNoTable : index];
+  }
+  bool rules_out(const Step& literal, ByteSpan text, bool shifted) const;
   Advance ask_about_unit(const Step& step, ByteSpan text, bool shifted);
   template <typename Places>
   Turn run(Places places, const Step& loop, const Step& unit, size_t least, size_t most,

@@ -14,11 +14,11 @@ void merge(const Verdicts& source, Verdicts& target) {
 
 }  // namespace
 
-Planner::Planner(const lxregex& regex, Comparer& comparer, Care care, Leads leads)
+Planner::Planner(const lxregex& regex, Comparer& comparer, Care care, Groups groups)
     : regex_(regex),
       comparer_(comparer),
       care_(care),
-      leads_(leads),
+      groups_(groups),
       weighs_singly_(comparer.weighs_singly()) {
   if (regex.program == nullptr || !decode() || !fold_literals()) return;
   if (care == Care::kThorough) recognise_literals();
@@ -191,14 +191,17 @@ void Planner::tabulate_members(size_t index) {
   } else {
     const bool negated = step.flags == LXREG_LIST_NEGATED;
     comparer_.tabulate_list(step.text, negated, members);
-    if (care_ == Care::kThorough) comparer_.judge_places(step.text, negated, leads_, members);
+    if (care_ == Care::kThorough) comparer_.judge_places(step.text, negated, groups_, members);
   }
 }
 
 TableIndex Planner::tabulate_openers(size_t first) {
   const TableIndex index = add_table(Verdict::kMiss);
+  if (index == kNoTable) return index;
+  // What several kinds of character share is never ruled out where a shift byte may follow them.
+  if (comparer_.charset().is_shift_sensitive()) tables_[index][place_of({})] = Verdict::kDepends;
   StepSet visited;
-  if (index == kNoTable || add_openers(first, visited, tables_[index])) return index;
+  if (add_openers(first, visited, tables_[index])) return index;
   tables_.pop_back();
   return kNoTable;
 }

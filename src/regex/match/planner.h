@@ -11,19 +11,10 @@ namespace tessel::regex {
 // place of its own, and the literals that a sort takes for no other text.
 enum class Care : bool { kQuick, kThorough };
 
-// The lead bytes C0 to DF of a text, as bits. In UTF-8 a thorough plan finds out what all
-// characters of these have in common.
-using Leads = uint32_t;
-inline Leads leads_in(ByteSpan text) {
-  Leads leads = 0;
-  for (const uint8_t byte : text) leads |= (byte & 0xE0) == 0xC0 ? Leads{1} << (byte & 0x1F) : 0;
-  return leads;
-}
-
 class Planner {
  public:
   // The comparer is used only here.
-  Planner(const lxregex& regex, Comparer& comparer, Care care, Leads leads = 0);
+  Planner(const lxregex& regex, Comparer& comparer, Care care, Groups groups = 0);
 
   // False when memory ran out.
   bool ready() const { return ready_; }
@@ -62,7 +53,7 @@ class Planner {
   const lxregex& regex_;
   Comparer& comparer_;
   const Care care_;
-  const Leads leads_;
+  const Groups groups_;
   SmallVector<Step, 48> steps_;
   SmallVector<Verdicts, 16> tables_;
   FoldedText folded_literals_;

@@ -83,7 +83,7 @@ Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
     return comparer_.match_any(text, shifted, regex_.flags & LXREG_PERIOD_MATCHES_LINE_FEED);
   }
   const bool negated = step.flags == LXREG_LIST_NEGATED;
-  if (step.members != kNoTable) {
+  if (step.members != kNoTable && !charset().is_shift_sensitive()) {
     const ByteSpan character = text.first(comparer_.encoding().width(text));
     if (character.empty()) return {};
     if (plan_.recent == nullptr) {
@@ -98,16 +98,16 @@ Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
 }
 
 // Whether no match of the literal can begin as `text` does.
-inline bool Matcher::rules_out(const Step& literal, ByteSpan text) const {
+inline bool Matcher::rules_out(const Step& literal, ByteSpan text, bool shifted) const {
   return !text.empty() && comparer_.with_places([&](auto places) {
-    return plan_.tables[literal.members][places.of(text)] == Verdict::kMiss;
+    return table(literal.members, shifted)[places.of(text)] == Verdict::kMiss;
   });
 }
 
 template <typename Places>
 inline Advance Matcher::match_unit(Places places, const Step& step, ByteSpan text, bool shifted) {
   if (text.empty()) return {};
-  const Verdict verdict = plan_.tables[step.members][places.of(text)];
+  const Verdict verdict = table(step.members, shifted)[places.of(text)];
   if (verdict == Verdict::kOneUnit) return {places.kUnit};
   if (verdict == Verdict::kMiss) return {};
   if (verdict != Verdict::kOneCharacter) return ask_about_unit(step, text, shifted);
@@ -120,10 +120,10 @@ inline Advance Matcher::match_unit(Places places, const Step& step, ByteSpan tex
 template <typename Places>
 Matcher::Turn Matcher::run(Places places, const Step& loop, const Step& unit, size_t least,
                            size_t most, Point& point) {
-  const Verdicts& members = plan_.tables[unit.members];
-  const Verdicts& exits = plan_.tables[loop.exits];
   size_t taken = 0;
   while (taken < most) {
+    const Verdicts& members = table(unit.members, point.shifted);
+    const Verdicts& exits = table(loop.exits, point.shifted);
     const ByteSpan text = subject_.at(point.position, kUnitLookahead);
     // The table of exits does not hold at the start offset, where ^ may match.
     const bool at_search_start = point.position == search_start_;
@@ -333,7 +333,7 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
     case Action::kLiteral: {
       const size_t need = kLookaheadPerByte * step.text.size() + kUnitLookahead;
       const ByteSpan text = subject_.at(point.position, need);
-      if (rules_out(step, text)) return Turn::kBlocked;
+      if (rules_out(step, text, point.shifted)) return Turn::kBlocked;
       return follow(
           step, point,
           comparer_.match_literal(step.text, step.flags == kEqualsOnlyItself, text, point.shifted));
