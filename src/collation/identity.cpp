@@ -71,8 +71,8 @@ std::span<const Row> rows_of(const lxsortobj* sort, locale::SortItem item) {
 }
 
 bool begins_contraction(const lxsortobj* sort, uint32_t value) {
-  const std::span rows = rows_of<lxcontraction>(sort, locale::kSortContractionsItem);
-  return std::ranges::any_of(rows, [&](const lxcontraction& row) { return row.code == value; });
+  return std::ranges::any_of(contractions_of(sort),
+                             [&](const lxcontraction& row) { return row.code == value; });
 }
 
 // Whether a character could be taken for one of these, unless it is the same.
@@ -92,8 +92,7 @@ bool have_rival_rows(const OwnKeys& own, const lxsortobj* sort) {
     if (row.code < 0x80 || clashes(row.first) || clashes(row.second)) return true;
     if (is_own(row.first) && is_own(row.second)) return true;
   }
-  const std::span contractions = rows_of<lxcontraction>(sort, locale::kSortContractionsItem);
-  return std::ranges::any_of(contractions, [&](const lxcontraction& row) {
+  return std::ranges::any_of(contractions_of(sort), [&](const lxcontraction& row) {
     return clashes(row.weights) || is_own(row.weights);
   });
 }
@@ -131,6 +130,11 @@ bool have_rival_letters(const OwnKeys& own, const Weights& weights) {
 }
 
 }  // namespace
+
+std::span<const lxcontraction> contractions_of(const lxsortobj* sort) {
+  if (kind_of(sort) != SortKind::kMonolingual) return {};
+  return rows_of<lxcontraction>(sort, locale::kSortContractionsItem);
+}
 
 bool may_go_on(const text::Charset& charset, const lxsortobj* sort, ByteSpan character) {
   switch (kind_of(sort)) {

@@ -1,9 +1,14 @@
 // What a sort lets be known of a text beforehand, for those who compare it with many others.
 #pragma once
 
+#include <tesselcore/locale_tables.h>
+
 #include "text/charset.h"
 
 namespace tessel::collation {
+
+// The contractions of a monolingual sort; none of any other.
+std::span<const lxcontraction> contractions_of(const lxsortobj* sort);
 
 // Whether a collation element may begin with this character and go on after it. It need not be so
 // where only a search of the sort's tables could tell.

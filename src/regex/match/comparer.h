@@ -177,6 +177,7 @@ class Comparer {
   void for_each_place(Visit visit) const;
   Verdict judge_group(ByteSpan entries, bool negated, unsigned group);
   bool has_single_characters(ByteSpan entries) const;
+  bool misses_elements(ByteSpan entries, bool negated, ByteSpan first_character);
 
   const Charset charset_;
   const text::AnyEncoding encoding_;

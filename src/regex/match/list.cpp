@@ -185,13 +185,15 @@ void Comparer::for_each_place(Visit visit) const {
 void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdicts& verdicts) {
   // There a longer entry is tested against more than one character.
   if (charset_.is_shift_sensitive() && !has_single_characters(entries)) return;
-  const auto needs_more = [&](ByteSpan character) {
-    return may_contract_ && collation::may_go_on(charset_, sort_, character);
-  };
   for_each_place([&](uint8_t place, ByteSpan character) {
-    if (verdicts[place] != Verdict::kNotYetKnown) return;
-    verdicts[place] =
-        needs_more(character) ? Verdict::kDepends : judge_list(entries, negated, character);
+    Verdict& verdict = verdicts[place];
+    if (verdict != Verdict::kNotYetKnown) return;
+    if (!may_contract_ || !collation::may_go_on(charset_, sort_, character)) {
+      verdict = judge_list(entries, negated, character);
+    } else {
+      const bool misses = misses_elements(entries, negated, character);
+      verdict = misses ? Verdict::kMiss : Verdict::kDepends;
+    }
   });
   for (; groups != 0; groups &= groups - 1) {
     const unsigned group = std::countr_zero(groups);
@@ -216,6 +218,24 @@ Verdict Comparer::judge_group(ByteSpan entries, bool negated, unsigned group) {
     common = verdict;
   }
   return *common;
+}
+
+// Whether a list has neither this character nor a contraction that begins with it.
+bool Comparer::misses_elements(ByteSpan entries, bool negated, ByteSpan first_character) {
+  const std::span contractions = collation::contractions_of(sort_);
+  if (contractions.empty()) return false;
+  const auto is_missed = [&](ByteSpan element) {
+    return judge_list(entries, negated, element) == Verdict::kMiss;
+  };
+  return is_missed(first_character) &&
+         std::ranges::all_of(contractions, [&](const lxcontraction& row) {
+           if (row.code != charset_.to_unicode(first_character)) return true;
+           const Character next = charset_.from_unicode(row.next_code);
+           uint8_t element[2 * LX_MAX_CHARACTER_BYTES];
+           copy_bytes(element, first_character);
+           copy_bytes(element + first_character.size(), next);
+           return is_missed({element, first_character.size() + next.size()});
+         });
 }
 
 bool Comparer::has_single_characters(ByteSpan entries) const {

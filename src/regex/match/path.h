@@ -44,9 +44,11 @@ class Path {
         choices_(regex.memory) {
     failed_ = !cells_.resize(cell(regex.counter_count, CounterCell::kValue));
     if (failed_) return;
-    std::fill(cells_.begin(), cells_.end(), kUnset);
+    cells_[kVisit] = kUnset;
+    cells_[kMovedStart] = kUnset;
     cells_[kRequiredPasses] = 0;
     cells_[kDetours] = 0;
+    std::fill(cells_.begin() + kFirstGroup, cells_.end(), kUnset);
   }
 
   // Memory ran out, and whatever has been found since is void.

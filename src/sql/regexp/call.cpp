@@ -35,6 +35,8 @@ std::optional<size_t> RegexpCall::offset_of(ub8 position) {
 std::optional<size_t> RegexpCall::offset_in_memory(ub8 position) {
   if (position == 0) return std::nullopt;
   const ByteSpan all = subject_.at(0, 0);
+  const bool starts_ascii = !all.empty() && all[0] < 0x80;
+  if (position == 1 && starts_ascii && is_in_plain_bytes(text::encoding_kind(handle()))) return 0;
   const text::Charset charset(handle(), glo_);
   if (charset.in_units() || charset.is_shift_sensitive()) {
     text::AnyReader reader(charset.encoding(), all);
