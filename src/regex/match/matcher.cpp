@@ -101,7 +101,7 @@ sb4 Matcher::find(size_t start, std::optional<bool> line_start) {
   line_start_ =
       (regex_.flags & LXREG_MULTI_LINE) && (line_start ? *line_start : starts_line(place));
   path_.restart();
-  const sb4 result = scan(place);
+  const sb4 result = lacks_required_literal(start) ? sb4{LXREG_NO_MATCH} : scan(place);
   if (result == LXREG_MATCH) known_place_ = match_end();
   const bool failed = subject_.failed() || path_.failed() || (captured_ && captured_->failed());
   return failed || shortfalls_.report() ? LXREG_FAILED : result;
@@ -137,6 +137,24 @@ sb4 Matcher::scan(Place place) {
     hopeful = skip_hopeless(place);
   }
   return LXREG_NO_MATCH;
+}
+
+// A literal is sought again only once a search starts after it, so that all searches together take
+// no longer than one walk over the text. A caller who can interrupt a long search is asked about it
+// even if it is bound to fail.
+bool Matcher::lacks_required_literal(size_t start) {
+  constexpr size_t kShortRest = 500;  // which is searched in no time
+  if (subject_.lob() != nullptr || regex_.interrupt != nullptr) return false;
+  if (subject_.length() - start < kShortRest) return false;
+  for (size_t index = 0; index < plan_.required_count; ++index) {
+    if (literals_found_[index] > start) continue;
+    const ByteSpan literal = plan_.steps[plan_.required[index]].text;
+    const auto found =
+        text::Pattern(charset(), literal, false, false).find(subject_.at(start, 0), false);
+    if (!found) return true;
+    literals_found_[index] = start + found->start + 1;
+  }
+  return false;
 }
 
 Place Matcher::place_at(size_t offset) {

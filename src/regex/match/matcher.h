@@ -76,6 +76,7 @@ class Matcher {
   Place place_at(size_t offset);
   bool starts_line(Place place);
   std::optional<Place> next_start(Place place);
+  bool lacks_required_literal(size_t start);
   std::optional<size_t> skip_hopeless(Place place);
   template <typename Places>
   size_t skip_by_table(Places places, const Verdicts& starts, size_t offset);
@@ -126,6 +127,7 @@ class Matcher {
   std::optional<Subject> captured_;  // a second window, for the back-references of a large object
 
   size_t search_start_ = 0;
+  std::array<size_t, 4> literals_found_{};  // after the starts of the literals that are required
   bool line_start_ = false;
   Place walk_start_;
   ptrdiff_t steps_left_ = LXREG_INTERRUPT_STEPS;  // until the next interrupt check

@@ -99,6 +99,9 @@ struct Plan {
   bool has_plain_literals = false;  // no literal is known to equal another text
   bool weighs_singly = false;       // no list is tested against more than one character
   ByteSpan prefix;                  // the bytes that every match begins with, if any
+  // Other literals without which there is no match, as steps.
+  std::array<uint16_t, 4> required{};
+  uint8_t required_count = 0;
   RecentVerdicts* recent = nullptr;
 };
 

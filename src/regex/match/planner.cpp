@@ -24,6 +24,7 @@ Planner::Planner(const lxregex& regex, Comparer& comparer, Care care, Groups gro
   if (care == Care::kThorough) recognise_literals();
   add_table(Verdict::kDepends);
   study_beginning();
+  if (care == Care::kThorough && !comparer.has_switched_runs()) find_required();
   if (comparer.can_tabulate()) tabulate();
   ready_ = true;
 }
@@ -47,6 +48,30 @@ void Planner::study_beginning() {
   only_start_offset_ = (regex_.flags & (LXREG_ANCHORED | LXREG_LEADING_LOOP)) ||
                        (certain == Action::kStartAnchor && !(regex_.flags & LXREG_MULTI_LINE));
   if (certain == Action::kBytes && !comparer_.has_switched_runs()) prefix_ = step->text;
+}
+
+void Planner::find_required() {
+  for (size_t index = 0; index < steps_.size(); ++index) {
+    const Step& step = steps_[index];
+    if (step.action != Action::kBytes || step.text.data() == prefix_.data()) continue;
+    StepSet visited;
+    if (reaches_accept(0, index, visited)) continue;
+    required_[required_count_++] = index;
+    if (required_count_ == required_.size()) return;
+  }
+}
+
+// Whether a path from this step or its alternatives may end well that does not take the `avoided`
+// one. It recurses at most once for each state.
+bool Planner::reaches_accept(size_t first, size_t avoided, StepSet& visited) const {
+  for (size_t index = first; !visited[index]; ++index) {
+    visited[index] = true;
+    const Step& step = steps_[index];
+    if (step.action == Action::kAccept || step.action == Action::kBadProgram) return true;
+    if (index != avoided && reaches_accept(step.target, avoided, visited)) return true;
+    if (!step.has_alternative) break;
+  }
+  return false;
 }
 
 bool Planner::decode() {

@@ -26,7 +26,9 @@ class Planner {
             .only_start_offset = only_start_offset_,
             .has_plain_literals = has_plain_literals_,
             .weighs_singly = weighs_singly_,
-            .prefix = prefix_};
+            .prefix = prefix_,
+            .required = required_,
+            .required_count = required_count_};
   }
   // What the steps of folded literals point into.
   ByteSpan folded_literals() const { return {folded_literals_.data(), folded_literals_.size()}; }
@@ -41,6 +43,8 @@ class Planner {
   bool fold_literals();
   void recognise_literals();
   void study_beginning();
+  void find_required();
+  bool reaches_accept(size_t first, size_t avoided, StepSet& visited) const;
   void tabulate();
   void tabulate_members(size_t index);
   TableIndex tabulate_openers(size_t first);
@@ -59,6 +63,8 @@ class Planner {
   FoldedText folded_literals_;
   TableIndex starts_ = kNoTable;
   ByteSpan prefix_;
+  std::array<uint16_t, 4> required_{};
+  uint8_t required_count_ = 0;
   bool only_start_offset_ = false;
   bool has_plain_literals_ = false;
   const bool weighs_singly_;
