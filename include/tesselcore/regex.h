@@ -34,8 +34,8 @@
  * if it leaves by a jump, the call's working memory is lost, though no lock is held.
  *
  * Lengths and offsets are in bytes. The ...2 forms take a collation id; the others use the handle's
- * collation. Threads may share a compiled expression. Once it has been searched with a few times, it
- * keeps what the next search under the same settings would have to find out again. */
+ * collation. Threads may share a compiled expression. Once it has been searched with a few times,
+ * it keeps what the next search under the same settings would have to find out again. */
 #ifndef TESSELCORE_REGEX_H
 #define TESSELCORE_REGEX_H
 
