@@ -44,7 +44,9 @@ enum {
 };
 
 enum { LCD_KIND_ERROR = 1, LCD_KIND_PROMPT = 4 };
-enum { LCD_MAX_FILE_SIZE = 8192, LCD_MAX_FILE_NAME = 4095, LCD_MAX_NESTING = 4 };
+enum { LCD_MAX_FILE_SIZE = 8192, LCD_MAX_FILE_NAME = 4095 };
+/* Files within files, and files in one scan: beyond either it ends with LCD_NESTED_TOO_DEEP. */
+enum { LCD_MAX_NESTING = 4, LCD_MAX_INCLUSIONS = 1000 };
 
 /* Zeroed for each scan and filled by `open`. The scanner reads only `keeps_names`: while that is
  * NULL, it frees the names that come with LCD_SKIP and LCD_ASK by slcdfree(). */

@@ -97,6 +97,7 @@ struct Scanner {
   lcdreader reader;
   const lxhnd& language;
   lxglo& glo;
+  mutable int files_included = 0;
 
   Outcome scan(MutableByteSpan text, int depth) const;
   Outcome include(const Item& item, int depth) const;
@@ -127,7 +128,10 @@ Outcome Scanner::scan(MutableByteSpan text, int depth) const {
 }
 
 Outcome Scanner::include(const Item& item, int depth) const {
-  if (depth > LCD_MAX_NESTING) return {LCD_NESTED_TOO_DEEP, item.number, text_of(item)};
+  // The depth alone would let a few files that name each other be read for hours.
+  if (depth > LCD_MAX_NESTING || ++files_included > LCD_MAX_INCLUSIONS) {
+    return {LCD_NESTED_TOO_DEEP, item.number, text_of(item)};
+  }
   uint8_t room[LCD_MAX_FILE_SIZE + 1];
   MutableByteSpan text(room);
   if (const sword failure = read_file(item.value, text)) {

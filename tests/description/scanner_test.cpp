@@ -199,6 +199,17 @@ TEST_F(Scanner, IncludesFilesUpToTheLimits) {
   }
 }
 
+TEST_F(Scanner, IncludesAThousandFilesAtMost) {
+  std::string text = "k=v";
+  for (const char* name : {"4", "3", "2", "1"}) {
+    const std::string one = "file=" + folder_.write(name, text) + " ";
+    text.clear();
+    for (int time = 0; time < 20; ++time) text += one;
+  }
+  EXPECT_EQ(scan(text), LCD_INCLUSION_FAILED);
+  EXPECT_THAT(messages_, testing::StartsWith("215 file|"));
+}
+
 TEST_F(Scanner, AsksForWhatIsMissing) {
   type("ann\nbob\n\n");
   missing_ = {{LCD_SKIP}, {55}, {LCD_ASK, true}, {LCD_ASK}, {LCD_ASK}};
