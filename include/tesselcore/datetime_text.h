@@ -84,11 +84,12 @@ sb4 ldiisy(const LdiDate* value);
  * Otherwise two digits for YYYY are a year of the first century: "12-31-99" by "MM-DD-YYYY".
  *
  * DDD counts from 1 January in every calendar; where a calendar's year has such a day twice, it is
- * the first unless the text has the month or the day. AM and PM count only beside an hour. The
- * suffixes SP and TH are not read, nor names that look alike because the set lacks their letters
- * ("???"), nor a separator right before X, nor under FX the blanks that fill a name or stand for a
- * plus sign. Nor does HH25 read back the first hour of a day, which it prints as 24: "24:00" is
- * read as the end of the day, and "24:30" gives 1879.
+ * the first unless the text has the month or the day. AM and PM count only beside an hour, and not
+ * in an LDI_DATE, which has no time: it keeps the hour of its text as it stands there. The suffixes
+ * SP and TH are not read, nor names that look alike because the set lacks their letters ("???"),
+ * nor a separator right before X, nor under FX the blanks that fill a name or stand for a plus
+ * sign. Nor does HH25 read back the first hour of a day, which it prints as 24: "24:00" is read as
+ * the end of the day, and "24:30" gives 1879.
  *
  * A sign before digits is the offset's where the model has TZH or TZR, and may come before any part
  * of the time: "10:00-07" and "10 -07:00" by "HH24:MI:SS TZH:TZM". But a minus before the hour is a
