@@ -48,6 +48,14 @@ void compare_model(const std::string& model_text, const char* directives) {
             char text[64];
             return std::strftime(text, sizeof text, directives, &sample.fields);
           }));
+  compare("ldxdtsu " + model_text, "ldxdts", 3, each([model](const Sample& sample) {
+            lxuchar text[64];
+            return ldxdtsu(dates.context(), text, 64, &sample.date, model.data());
+          }),
+          each([model](const Sample& sample) {
+            char text[64];
+            return ldxdts(dates.context(), text, sizeof text, &sample.date, model.data());
+          }));
   compare("ldxstd1 " + model_text, "strptime", 2, each([model](const Sample& sample) {
             ldxdate date;
             ub1 path;

@@ -57,6 +57,18 @@ void add_comparisons() {
           each([with_name = directives + " " + kRegion](const Sample& sample) {
             return cctz::format(with_name, sample.time, zone);
           }));
+  compare("LdiDateToStringU", "LdiDateToString", 3, each([](const Sample& sample) {
+            lxuchar text[64];
+            ub4 length;
+            return LdiDateToStringU(texts.handle(), &sample.value, 6, model.data(), text, 64,
+                                    &length, nullptr, nullptr, zones);
+          }),
+          each([](const Sample& sample) {
+            char text[64];
+            ub4 length;
+            return LdiDateToString(texts.handle(), texts.glo(), &sample.value, 6, model.data(),
+                                   text, sizeof text, &length, nullptr, nullptr, zones);
+          }));
 
   const auto peer_parse = each([](const Sample& sample) {
     cctz::time_point<std::chrono::microseconds> time;

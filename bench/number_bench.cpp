@@ -7,6 +7,7 @@
 #include <random>
 
 #include "support/compare.h"
+#include "support/locale.h"
 #include "support/numbers.h"
 
 #define DECIMAL_CALL_BY_REFERENCE 0
@@ -144,9 +145,24 @@ void compare_text_to_double(const std::vector<Value>& values, const std::string&
           over(values, peer_read));
 }
 
+void compare_utf16_forms(const std::vector<Value>& values) {
+  static const test::Locale locale("AMERICAN_AMERICA.AL16UTF16");
+  static const test::Locale bytes("AMERICAN_AMERICA.AL32UTF8");
+  static lxuchar units[16];
+  compare("NUMBER to text, UTF-16 form", "byte form", 3,
+          over(values,
+               [](const Value& a, const Value&) {
+                 return lnxnucu(a.number, a.length, units, 16, locale.handle());
+               }),
+          over(values, [](const Value& a, const Value&) {
+            lnxnuc(a.number, a.length, result_text, 16, bytes.handle());
+          }));
+}
+
 }  // namespace
 
 void add_comparisons() {
+  compare_utf16_forms(make_values(10));
   for (const size_t digits : {10, 34}) {
     const std::vector<Value>& values = make_values(digits);
     const std::string size = ", " + std::to_string(digits) + " digits";
