@@ -142,12 +142,15 @@ int lnxnftu(const lnxnum* num, size_t length, const lnxfmt* format, lxuchar* out
 int lnxnfnu(const lnxnum* num, size_t length, const lxuchar* model, lxuchar* out,
             const lxhnd* context) {
   constexpr int kConversionFailed = 1;
-  const Twin twin(context, text::TwinUse::kAmounts);
-  if (!twin) return 0;
   text::Utf8Text<kLongestModel> input;
-  if (!input.assign(units_of(model, 0))) return kConversionFailed;
+  lnxfmt format{};
+  const bool fits = input.assign(units_of(model, 0));
+  if (fits) lnxpfl(input.chars(), input.size(), &format, nullptr);
+  const Twin twin(context, twin_use(format));
+  if (!twin) return 0;
+  if (!fits) return kConversionFailed;
   const auto write = [&](void* bytes) {
-    return lnxnfng(num, length, input.chars(), bytes, twin.handle, twin.glo);
+    return lnxnftg(num, length, &format, bytes, twin.handle, twin.glo);
   };
   return write_units(out, write).value_or(kConversionFailed);
 }
