@@ -41,6 +41,13 @@ void free_lock_in_child() {
   default_log_mutex = PTHREAD_MUTEX_INITIALIZER;
 }
 
+// Returns whether the calling thread did not have the lock before.
+bool acquire_default_log() {
+  static constinit pthread_once_t once = PTHREAD_ONCE_INIT;
+  pthread_once(&once, [] { pthread_atfork(nullptr, nullptr, free_lock_in_child); });
+  return platform::acquire_unless_owner(default_log_mutex, default_log_owner);
+}
+
 // The arguments of zirInit().
 struct Settings {
   const char* charset;
@@ -191,8 +198,7 @@ ub4 create(const Settings& settings, ldmctx*& context) {
 sldmrepository* default_repository() { return default_log().repository; }
 
 DefaultLogLock::DefaultLogLock()
-    : taken_(slts_runmode != SLTS_RUN_PER_THREAD &&
-             platform::acquire_unless_owner(default_log_mutex, default_log_owner)) {}
+    : taken_(slts_runmode != SLTS_RUN_PER_THREAD && acquire_default_log()) {}
 
 DefaultLogLock::~DefaultLogLock() {
   if (taken_) platform::release_as_owner(default_log_mutex, default_log_owner);
@@ -224,10 +230,6 @@ ldmctx* zirCreateDefCtx() {
   const DefaultLogLock lock;
   auto& [context, repository, has_given_up] = default_log();
   if (context != nullptr) return context;
-  static constinit bool is_guarded_over_forks = false;
-  if (!std::exchange(is_guarded_over_forks, true)) {
-    pthread_atfork(nullptr, nullptr, free_lock_in_child);
-  }
   ub4 error = ZIR_OK;
   context = zirInit(&error, nullptr, nullptr, nullptr, nullptr, nullptr, 0, nullptr);
   if (context == nullptr) return nullptr;

@@ -240,6 +240,29 @@ TEST_IN_FRESH_PROCESS(DefaultContext, CanBeUsedInAChildWhoeverHadItAtTheFork) {
   is_done = true;
 }
 
+TEST_IN_FRESH_PROCESS(DefaultContext, HoldsNoChildUpThoughItWasNeverMade) {
+  ASSERT_NE(lpminit(), nullptr);
+  const auto fail_to_make_one = [] {
+    ub4 error = 0;
+    lxhnd handle{};
+    zirInit(&error, nullptr, &handle, nullptr, nullptr, nullptr, 0, nullptr);
+    return error;
+  };
+  const std::jthread other([&](const std::stop_token& end) {
+    while (!end.stop_requested()) fail_to_make_one();
+  });
+  for (int round = 0; round < 200; ++round) {
+    const pid_t child = fork();
+    if (child == 0) {
+      alarm(20);
+      _exit(fail_to_make_one() != ZIR_BAD_LANGUAGE_ARGUMENTS);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    ASSERT_EQ(status, 0);
+  }
+}
+
 TEST_IN_FRESH_PROCESS(DefaultContext, MayLackARepository) {
   const TemporaryFolder home;
   use_home(home);
