@@ -166,7 +166,7 @@ ub4 zirGetMaxBusStopSize(const sldmrepository* repository);
  *
  * A full disk, a lack of descriptors and a denied rename are waited out, for about a minute. If
  * that is in vain, this and every other call that writes fails at once, until a write of the
- * context succeeds. */
+ * context succeeds; for this repository, until one to it does. */
 ub4 zirWrite(sldmrepository* repository, ldmmsg* const* messages, boolean flush);
 
 /* Writes out what is buffered. Does nothing for NULL. */

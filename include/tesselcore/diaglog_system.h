@@ -37,6 +37,7 @@ struct sldmrepository {
   char directory[SLDM_PATH_SIZE];
   char log_file[SLDM_PATH_SIZE];
   char rotated_file[SLDM_PATH_SIZE]; /* the last name that rotation chose */
+  ub1 has_given_up;                  /* on an outage, before another took over the buffer */
   sb4 descriptor;                    /* -1 except during a write */
   ub4 missing_messages;              /* which the log does not mention yet */
 };

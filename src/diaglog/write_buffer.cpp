@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "diaglog/context.h"
 #include "diaglog/internal_errors.h"
@@ -42,7 +43,6 @@ ub4 report_missing(ldmctx& context, sldmrepository& repository) {
 // they need several segments.
 ub4 drain(ldmctx& context, sldmrepository& repository) {
   const Buffer& buffer = context.buffer;
-  if (buffer.fill == 0) return ZIR_OK;
   ub4 result = report_missing(context, repository);
   while (result == ZIR_OK && buffer.fill != 0) {
     const ub4 length = context.backlog.oldest_within(segment_size(repository));
@@ -60,10 +60,17 @@ ub4 take_over_buffer(sldmrepository& repository) {
   sldmrepository* previous = context.system.buffer_owner;
   context.system.buffer_owner = &repository;
   if (previous != nullptr) end_abandoned_turn(*previous);
-  if (previous == nullptr || previous == &repository) return ZIR_OK;
+  if (previous == &repository) return ZIR_OK;
 
-  const ub4 result = drain(context, *previous);
-  previous->missing_messages += remove_oldest(context, context.buffer.fill);
+  ub4 result = ZIR_OK;
+  bool& has_given_up = context.turn_memory.has_given_up;
+  if (previous != nullptr) {
+    if (context.buffer.fill != 0) result = drain(context, *previous);
+    previous->missing_messages += remove_oldest(context, context.buffer.fill);
+    previous->has_given_up = has_given_up;
+  }
+  // What another could write does not end this one's outage.
+  has_given_up |= std::exchange(repository.has_given_up, 0) != 0;
   return context.record(result);
 }
 
@@ -85,13 +92,14 @@ class LogOutput final : public Output {
   void finish() {
     if (appender_) {
       appender_->write({buffer_.bytes, buffer_.fill});
-      context_.record(appender_->finish());
+      is_lost_ = context_.record(appender_->finish()) != ZIR_OK;
     } else if (!is_lost_) {
       const uint64_t stretch_limit = context_.backlog_limit / Backlog::kMostStretches;
       context_.backlog.add(buffer_.fill - context_.buffer.fill,
                            std::min(stretch_limit, segment_size(repository_)));
       context_.buffer.fill = buffer_.fill;
     }
+    if (is_lost_) ++repository_.missing_messages;
   }
 
  private:

@@ -169,6 +169,8 @@ TEST_F(Repository, CountsWhatItDropsForAnother) {
   context.log(repository, "b");
   context.log(other, "c");
   unblock();
+  EXPECT_EQ(zirFlush(repository), 0);  // though nothing waits
+  EXPECT_THAT(logged_texts(folder_), ElementsAre(testing::EndsWith(" 2")));
   EXPECT_EQ(context.log(repository, "d", true), 0);
   EXPECT_THAT(logged_texts(folder_), ElementsAre(testing::EndsWith(" 2"), "d"));
   EXPECT_THAT(logged_texts(other_folder), ElementsAre("c"));
@@ -244,7 +246,7 @@ TEST_F(Repository, WritesALongMessageWithoutMemoryWholeOrNotAtAll) {
   }
   EXPECT_EQ(context.log(repository, text), ZIR_OUT_OF_MEMORY);
   EXPECT_EQ(zirClose(repository), 0);
-  EXPECT_THAT(logged_texts(folder_), ElementsAre("a", text));
+  EXPECT_THAT(logged_texts(folder_), ElementsAre("a", text, testing::EndsWith(" 2")));
 }
 
 }  // namespace

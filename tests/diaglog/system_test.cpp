@@ -145,6 +145,24 @@ TEST_F(System, WaitsOnceForAnOutageToEnd) {
   }
 }
 
+TEST_F(System, WaitsOnceAlsoWhileAnotherLogCanBeWritten) {
+  const TemporaryFolder other_folder;
+  const Context context;
+  sldmrepository* repository = context.open(folder_);
+  sldmrepository* other = context.open(other_folder);
+  open_hook = [&](const char* path, int flags, ub4 permissions) {
+    errno = EMFILE;
+    return std::string_view(path).starts_with(folder_.path()) ? -1 : open(path, flags, permissions);
+  };
+  pauses = 0;
+  for (int turn = 0; turn < 3; ++turn) {
+    EXPECT_EQ(context.log(repository, "a", true), ZIR_OPEN_FAILED);
+    context.log(other, "b", true);
+    EXPECT_EQ(pauses, 9999);
+  }
+  EXPECT_EQ(logged_texts(other_folder).size(), 3);
+}
+
 TEST_F(System, WaitsForDescriptorsAFileServerAndRoomOnTheDisk) {
   folder_.write("log.xml", "");
   int refusals = 4;
