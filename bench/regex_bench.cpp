@@ -20,13 +20,15 @@ struct Workload {
   const char* language;
   const char* pattern;
   bool ignore_case = false;
+  const char* settings = ".AL32UTF8";  // of ours
 };
 
 // One pattern, compiled by both.
 class Engines {
  public:
   explicit Engines(const Workload& workload)
-      : ours_(locale_, workload.pattern, workload.ignore_case ? "i" : "") {
+      : locale_(workload.settings),
+        ours_(locale_, workload.pattern, workload.ignore_case ? "i" : "") {
     int error = 0;
     PCRE2_SIZE offset = 0;
     const uint32_t options = PCRE2_UTF | PCRE2_UCP | (workload.ignore_case ? PCRE2_CASELESS : 0);
@@ -46,6 +48,13 @@ class Engines {
     return lxkRegexpLike(ours_.get(), text.data(), text.size(), locale_.handle(), locale_.glo());
   }
 
+  size_t substring_length(const std::string& text) {
+    ub1* out = nullptr;
+    return lxkRegexpSubstrNSub(ours_.get(), &out, 0, text.data(), text.size(), 1, 1, 0,
+                               locale_.handle(), locale_.glo());
+  }
+  std::string encode(const std::string& text) const { return locale_.encode(text); }
+
   // For patterns that never match nothing.
   size_t peer_count(const std::string& text) {
     size_t matches = 0;
@@ -58,7 +67,7 @@ class Engines {
   }
 
  private:
-  test::Locale locale_{".AL32UTF8"};
+  const test::Locale locale_;
   test::Pattern ours_;
   pcre2_code* peer_;
   pcre2_match_data* found_ = pcre2_match_data_create(10, nullptr);
@@ -109,6 +118,30 @@ void compare_likes(const Workload& workload) {
   compare_likes_of(name + ", values that match", engines, values);
 }
 
+// What a query does with each value of a column, under the settings that users bring.
+void compare_settings(const Workload& workload, double like_target, double substring_target) {
+  const auto engines = std::make_shared<Engines>(workload);
+  std::vector<std::string> values = test::real_phrases(workload.language);
+  values.resize(kValues);
+  std::vector<std::string> encoded;
+  for (std::string& value : values) {
+    value += " " + std::to_string(value.size());
+    encoded.push_back(engines->encode(value));
+  }
+  const auto compare_on_all = [&](const char* operation, double target, auto ours) {
+    compare(
+        name_of(operation, workload) + ", " + workload.settings, "PCRE2", target,
+        [=] { return std::ranges::count_if(encoded, ours); },
+        [=] {
+          return std::ranges::count_if(values,
+                                       [&](auto& value) { return engines->peer_like(value); });
+        });
+  };
+  compare_on_all("like", like_target, [=](auto& value) { return engines->like(value); });
+  compare_on_all("substr", substring_target,
+                 [=](auto& value) { return engines->substring_length(value) != 0; });
+}
+
 }  // namespace
 
 void add_comparisons() {
@@ -131,6 +164,12 @@ void add_comparisons() {
       {"en", "face", true}, {"en", "^\\w{3,8}$"},      {"ru", "^[а-я]+ [а-я]+$"},
       {"ru", "лицо", true}};
   for (const Workload& workload : kShortValues) compare_likes(workload);
+  for (const char* pattern : {"[0-9]+", "^[A-Z]{2}[0-9]{6}$", "\\w+@\\w+"}) {
+    compare_settings({"de", pattern, false, "GERMAN_GERMANY.AL32UTF8"}, 1.5, 2.5);
+    compare_settings({"cs", pattern, false, "CZECH_CZECH REPUBLIC.AL32UTF8"}, 1.5, 2.5);
+    compare_settings({"en", pattern, false, "AMERICAN_AMERICA.AL16UTF16"}, 4, 4);
+    compare_settings({"en", pattern, false, "AMERICAN_AMERICA.IBM930"}, 4, 4);
+  }
 }
 
 }  // namespace tessel::bench

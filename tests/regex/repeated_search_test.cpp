@@ -69,10 +69,17 @@ TEST(RepeatedSearch, FindsWhatTheFirstSearchDoes) {
           for (size_t left = random() % 9; left > 0; --left) {
             value += kCharacters[random() % variety];
           }
+          if (random() % 16 == 0) {
+            for (int doublings = 0; doublings < 7; ++doublings) value += value;
+          }
           const std::string encoded = locale.encode(value);
           Pattern fresh(locale, text, letters);
-          ASSERT_EQ(search(*used.get(), encoded, locale), search(*fresh.get(), encoded, locale))
-              << text << " (" << letters << ") on " << value << " under " << sort << set;
+          SCOPED_TRACE(text + " (" + letters + ") on " + value + " under " + sort + set);
+          const Finding expected = search(*fresh.get(), encoded, locale);
+          ASSERT_EQ(search(*used.get(), encoded, locale), expected);
+          ASSERT_EQ(lxkRegexpLike(used.get(), encoded.data(), encoded.size(), locale.handle(),
+                                  locale.glo()),
+                    std::get<0>(expected) == LXREG_MATCH);
         }
       }
     }

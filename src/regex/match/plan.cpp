@@ -14,7 +14,8 @@ Verdict RecentVerdicts::recall(Comparer& comparer, const Step& list, ByteSpan te
   const locale::ShortfallWatch shortfalls(comparer.glo());
   const bool negated = list.flags == LXREG_LIST_NEGATED;
   const Verdict verdict = comparer.judge_list(list.text, negated, character);
-  if (!shortfalls.report()) note(list, character, verdict);
+  if (shortfalls.report()) return Verdict::kDepends;
+  note(list, character, verdict);
   return verdict;
 }
 

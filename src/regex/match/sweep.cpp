@@ -215,6 +215,7 @@ class Sweep {
       return step.action == Action::kList && step.text.data() == arc.argument().data();
     };
     const Step& list = *std::ranges::find_if(plan_->steps, is_step_of_arc);
+    if (list.members == kNoTable) return give_up();
     const Verdicts& verdicts = plan_->tables[list.members];
     const ByteSpan text = text_.bytes();
     Places members = 0;
