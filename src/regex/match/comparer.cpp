@@ -141,6 +141,13 @@ Advance Comparer::fold_and_match(ByteSpan text, ByteSpan subject, const Folder& 
   return match_folded(folded, /*exact=*/false, subject, folder);
 }
 
+bool Comparer::needs_bytes_of(ByteSpan literal) const {
+  if (literal.empty() || folder_) return false;
+  if (!charset_.is_shift_sensitive()) return exact_ || equals_only_itself(literal);
+  const auto is_shift = [&](uint8_t byte) { return charset_.shift_bytes().contains(byte); };
+  return !ignores_case_ && !is_linguistic() && std::ranges::none_of(literal, is_shift);
+}
+
 bool Comparer::equals_only_itself(ByteSpan literal) const {
   return can_tabulate() && !literal.empty() &&
          collation::equals_only_itself(charset_, sort_, literal);

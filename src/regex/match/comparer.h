@@ -141,6 +141,8 @@ class Comparer {
   Verdict judge_list(ByteSpan entries, bool negated, ByteSpan character);
   // Whether a list is tested against just this character, with which the subject begins.
   bool is_unit(ByteSpan character, ByteSpan subject) const;
+  // Whether each match of a literal has its bytes, though shift bytes may lie between them.
+  bool needs_bytes_of(ByteSpan literal) const;
   // Whether a literal, folded if there is a folder(), is equal to no other text.
   bool equals_only_itself(ByteSpan literal) const;
 

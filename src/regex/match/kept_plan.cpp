@@ -15,10 +15,6 @@ size_t room_for(size_t program_length) {
          folded_literals;
 }
 
-size_t padding_after(const void* end) {
-  return -reinterpret_cast<uintptr_t>(end) % alignof(KeptPlan);
-}
-
 // Hands out a block piece by piece.
 class Room {
  public:
@@ -58,18 +54,12 @@ Circumstances::Circumstances(const lxregex& regex, const lxhnd& handle, lxcollid
       shift_out(handle.shift_out) {}
 
 size_t KeptPlan::size_with_program(size_t program_length) {
-  return program_length + alignof(KeptPlan) + sizeof(KeptPlan) + room_for(program_length);
+  return program_length + kAlignment + sizeof(KeptPlan) + room_for(program_length);
 }
 
 void KeptPlan::prepare(lxregex& regex) {
-  ub1* end = regex.program + regex.program_length;
-  regex.reserved = new (end + padding_after(end)) KeptPlan(room_for(regex.program_length));
-}
-
-KeptPlan* KeptPlan::of(const lxregex& regex) {
-  ub1* end = regex.program + regex.program_length;
-  const bool is_here = regex.reserved != nullptr && regex.reserved == end + padding_after(end);
-  return is_here ? static_cast<KeptPlan*>(regex.reserved) : nullptr;
+  static_assert(alignof(KeptPlan) <= kAlignment);
+  regex.reserved = new (place_in(regex)) KeptPlan(room_for(regex.program_length));
 }
 
 void KeptPlan::keep(const Planner& planner, const Circumstances& circumstances) {

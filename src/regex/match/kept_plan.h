@@ -38,12 +38,21 @@ class KeptPlan {
   // Makes use of that room.
   static void prepare(lxregex& regex);
   // What prepare() has made; null if the program lies elsewhere by now.
-  static KeptPlan* of(const lxregex& regex);
+  static KeptPlan* of(const lxregex& regex) {
+    const bool is_here = regex.reserved != nullptr && regex.reserved == place_in(regex);
+    return is_here ? static_cast<KeptPlan*>(regex.reserved) : nullptr;
+  }
 
   // The plan, if there is one for these circumstances.
   const Plan* find(const Circumstances& circumstances) const {
     const bool usable = searches_.load(std::memory_order_acquire) == kKept;
     return usable && *circumstances_ == circumstances ? &plan_ : nullptr;
+  }
+  // The same for the binary collation, if only the literals matter: they are compared byte by byte
+  // under any handle that has no shift bytes.
+  const Plan* find_binary() const {
+    const bool usable = searches_.load(std::memory_order_acquire) == kKept;
+    return usable && circumstances_->collation == 0 ? &plan_ : nullptr;
   }
   // Whether searches that do without are still being counted.
   bool is_counting() const { return searches_.load(std::memory_order_relaxed) < kSearchesBefore; }
@@ -61,6 +70,13 @@ class KeptPlan {
  private:
   explicit KeptPlan(size_t room) : room_(room) {}
 
+  // The first aligned address after the program.
+  static void* place_in(const lxregex& regex) {
+    ub1* end = regex.program + regex.program_length;
+    return end + -reinterpret_cast<uintptr_t>(end) % kAlignment;
+  }
+
+  static constexpr size_t kAlignment = 16;
   static constexpr ub4 kSearchesBefore = 12;
   static constexpr ub4 kKept = UINT32_MAX;
 

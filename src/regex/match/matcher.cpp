@@ -139,22 +139,21 @@ sb4 Matcher::scan(Place place) {
   return LXREG_NO_MATCH;
 }
 
-// A literal is sought again only once a search starts after it, so that all searches together take
-// no longer than one walk over the text. A caller who can interrupt a long search is asked about it
-// even if it is bound to fail.
+// All searches together take no longer for this than one walk over the text: the literals lie
+// before the end of the next match. A caller who can interrupt a long search is asked about it even
+// if it is bound to fail.
 bool Matcher::lacks_required_literal(size_t start) {
-  constexpr size_t kShortRest = 500;  // which is searched in no time
-  if (subject_.lob() != nullptr || regex_.interrupt != nullptr) return false;
-  if (subject_.length() - start < kShortRest) return false;
-  for (size_t index = 0; index < plan_.required_count; ++index) {
-    if (literals_found_[index] > start) continue;
-    const ByteSpan literal = plan_.steps[plan_.required[index]].text;
-    const auto found =
-        text::Pattern(charset(), literal, false, false).find(subject_.at(start, 0), false);
-    if (!found) return true;
-    literals_found_[index] = start + found->start + 1;
+  constexpr size_t kShortRest = 500;
+  if (plan_.required_count == 0 || subject_.lob() != nullptr || regex_.interrupt != nullptr) {
+    return false;
   }
-  return false;
+  const ByteSpan rest = subject_.at(start, 0);
+  if (rest.size() < kShortRest || charset().is_shift_sensitive()) return plan_.rules_out(rest);
+  const auto is_lacking = [&](uint16_t step) {
+    return !text::Pattern(charset(), plan_.steps[step].text, false, false).find(rest, false);
+  };
+  return std::any_of(plan_.required.begin(), plan_.required.begin() + plan_.required_count,
+                     is_lacking);
 }
 
 Place Matcher::place_at(size_t offset) {

@@ -127,7 +127,6 @@ class Matcher {
   std::optional<Subject> captured_;  // a second window, for the back-references of a large object
 
   size_t search_start_ = 0;
-  std::array<size_t, 4> literals_found_{};  // after the starts of the literals that are required
   bool line_start_ = false;
   Place walk_start_;
   ptrdiff_t steps_left_ = LXREG_INTERRUPT_STEPS;  // until the next interrupt check

@@ -4,6 +4,7 @@
 // expression that is used again and again keeps one: see kept_plan.h.
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 
 #include "regex/match/comparer.h"
@@ -91,6 +92,16 @@ class RecentVerdicts {
 };
 
 struct Plan {
+  // Whether a text has no match for want of a byte.
+  bool rules_out(ByteSpan text) const {
+    const auto is_lacking = [&](uint16_t step) {
+      const ByteSpan literal = steps[step].text;
+      const uint8_t byte = literal[0] != 0 ? literal[0] : literal.back();  // 0 is half of UTF-16
+      return text.empty() || std::memchr(text.data(), byte, text.size()) == nullptr;
+    };
+    return std::any_of(required.begin(), required.begin() + required_count, is_lacking);
+  }
+
   std::span<const Step> steps;
   std::span<const Verdicts> tables;
   TableIndex starts = kNoTable;     // kMiss for the bytes at which no match starts, except at the

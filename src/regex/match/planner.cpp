@@ -53,7 +53,9 @@ void Planner::study_beginning() {
 void Planner::find_required() {
   for (size_t index = 0; index < steps_.size(); ++index) {
     const Step& step = steps_[index];
-    if (step.action != Action::kBytes || step.text.data() == prefix_.data()) continue;
+    const bool is_literal = step.action == Action::kBytes || step.action == Action::kLiteral;
+    if (!is_literal || !comparer_.needs_bytes_of(step.text)) continue;
+    if (step.text.data() == prefix_.data()) continue;
     StepSet visited;
     if (reaches_accept(0, index, visited)) continue;
     required_[required_count_++] = index;

@@ -281,10 +281,22 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
   if (text.size() >= 128) return std::nullopt;
   if (regex.program == nullptr || regex.state_count > kMostStates) return std::nullopt;
   const Plan* plan = nullptr;
-  if (collation != 0) {
+  // A single literal, as in "face", is found sooner than its plan.
+  if (collation != 0 || regex.state_count > 2) {
     const KeptPlan* kept = KeptPlan::of(regex);
-    if (kept != nullptr) plan = kept->find(Circumstances(regex, handle, collation, glo));
-    if (plan == nullptr || !plan->has_plain_literals) return std::nullopt;
+    if (kept != nullptr && kept->is_counting())
+      return std::nullopt;  // the Matcher will keep a plan
+    if (kept != nullptr && collation != 0) {
+      plan = kept->find(Circumstances(regex, handle, collation, glo));
+    } else if (kept != nullptr && !locale::has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE)) {
+      plan = kept->find_binary();
+    }
+    if (plan != nullptr && plan->rules_out(text)) return false;
+  }
+  if (collation == 0) {
+    plan = nullptr;
+  } else if (plan == nullptr || !plan->has_plain_literals || plan->only_start_offset) {
+    return std::nullopt;
   }
   const Charset charset(handle, glo);
   const bool readable = charset.kind() == text::EncodingKind::kUtf8 ||
