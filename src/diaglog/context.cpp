@@ -149,9 +149,13 @@ ub4 set_up(ldmctx& context, const Settings& settings) {
   return prepare_internal_errors(context);
 }
 
+ub4 write_last(ldmctx& context) {
+  return context.repository != nullptr ? write_out(*context.repository) : ub4{ZIR_OK};
+}
+
 // The context may be partly set up. Returns the result of its last write.
 ub4 release(ldmctx& context) {
-  const ub4 result = context.repository != nullptr ? write_out(*context.repository) : ub4{ZIR_OK};
+  const ub4 result = write_last(context);
   sldmTerm(&context.system);
   if (context.glo == &context.own_glo) lxlterm(context.glo);
   if (context.unicode != nullptr) lxuFreCtx(nullptr, context.unicode);
@@ -165,6 +169,7 @@ ldmctx* withdraw_default(const ldmctx* context) {
   DefaultLog& log = default_log();
   if (log.context == nullptr || (log.repository == nullptr && log.context != context))
     return nullptr;
+  write_last(*log.context);  // which may be what meets an outage
   return std::exchange(log, {.has_given_up = log.context->turn_memory.has_given_up}).context;
 }
 

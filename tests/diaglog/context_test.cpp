@@ -8,7 +8,6 @@
 #include "diaglog/fixtures.h"
 #include "support/conversion.h"
 #include "support/fresh_process.h"
-#include "support/install_root.h"
 #include "support/locale.h"
 
 namespace tessel::test {
@@ -133,14 +132,6 @@ TEST(Pool, ReusesWhatWasFreed) {
   const size_t requests = ration.requests;
   for (int round = 0; round < 1000; ++round) use_a_message();
   EXPECT_EQ(ration.requests, requests);
-}
-
-// An install root of the test's own, with the build's data.
-void use_home(const TemporaryFolder& home) {
-  for (const char* name : {"nls", "zazevuv"}) {
-    std::filesystem::create_directory_symlink(install_root() + "/" + name, home.path(name));
-  }
-  setenv("VELMAR_HOME", home.path().c_str(), 1);
 }
 
 TEST_IN_FRESH_PROCESS(DefaultContext, TakesWhatHasNoRepositoryAndEndsWithAnyContext) {

@@ -8,6 +8,7 @@
 
 #include "diaglog/parsed_log.h"
 #include "support/exact_buffer.h"
+#include "support/install_root.h"
 #include "support/temporary_folder.h"
 
 namespace tessel::test {
@@ -81,6 +82,14 @@ struct Ration {
   }
   static constexpr ldmmemcb kCallbacks{allocate, release};
 };
+
+// An install root of the test's own, with the build's data.
+inline void use_home(const TemporaryFolder& home) {
+  for (const char* name : {"nls", "zazevuv"}) {
+    std::filesystem::create_directory_symlink(install_root() + "/" + name, home.path(name));
+  }
+  setenv("VELMAR_HOME", home.path().c_str(), 1);
+}
 
 // In order: rotated files by number, but after "log.xml".
 inline Texts file_names(const std::string& directory) {

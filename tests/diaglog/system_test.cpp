@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "diaglog/fixtures.h"
+#include "support/fresh_process.h"
 
 namespace {
 
@@ -161,6 +162,16 @@ TEST_F(System, WaitsOnceAlsoWhileAnotherLogCanBeWritten) {
     EXPECT_EQ(pauses, 9999);
   }
   EXPECT_EQ(logged_texts(other_folder).size(), 3);
+}
+
+TEST_IN_FRESH_PROCESS(DefaultLog, WaitsOnceForAnOutageThoughItsContextEnds) {
+  const TemporaryFolder home;
+  use_home(home);
+  is_impatient = true;
+  refused_writes = INT_MAX;
+  for (int life = 0; life < 3; ++life) Context().log(nullptr, "a");
+  refused_writes = 0;
+  EXPECT_EQ(pauses, 9999);
 }
 
 TEST_F(System, WaitsForDescriptorsAFileServerAndRoomOnTheDisk) {
