@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "locale/format/sort.h"
+#include "regex/match/kept_plan.h"
 #include "support/exact_buffer.h"
 #include "support/patterns.h"
 #include "support/private_data.h"
@@ -167,6 +168,17 @@ TEST(RepeatedSearch, IsSharedByThreads) {
       ASSERT_EQ(search(*pattern.get(), "12 где schön", own), Finding(LXREG_MATCH, 3, 15));
     }
   });
+}
+
+// One that has begun to count may be overtaken by the thread that keeps the plan. To start again
+// would replace what others are reading.
+TEST(RepeatedSearch, KeepsWhatItHasWhenASearchIsCountedLate) {
+  const Locale locale("GERMAN_GERMANY.AL32UTF8");
+  Pattern pattern(locale, "[0-9]+");
+  search_often(*pattern.get(), locale);
+  auto& kept = *static_cast<regex::KeptPlan*>(pattern.get()->reserved);
+  EXPECT_FALSE(kept.is_due(0));
+  EXPECT_FALSE(kept.is_counting());
 }
 
 // The program means the same wherever its bytes lie.

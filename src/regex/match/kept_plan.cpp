@@ -82,7 +82,7 @@ void KeptPlan::keep(const Planner& planner, const Circumstances& circumstances) 
   recent_.clear();
   plan_.recent = &recent_;
   circumstances_ = circumstances;
-  searches_.store(kKept, std::memory_order_release);
+  is_kept_.store(true, std::memory_order_release);
 }
 
 }  // namespace tessel::regex

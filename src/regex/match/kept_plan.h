@@ -45,13 +45,13 @@ class KeptPlan {
 
   // The plan, if there is one for these circumstances.
   const Plan* find(const Circumstances& circumstances) const {
-    const bool usable = searches_.load(std::memory_order_acquire) == kKept;
+    const bool usable = is_kept_.load(std::memory_order_acquire);
     return usable && *circumstances_ == circumstances ? &plan_ : nullptr;
   }
   // The same for the binary collation, if only the literals matter: they are compared byte by byte
   // under any handle that has no shift bytes.
   const Plan* find_binary() const {
-    const bool usable = searches_.load(std::memory_order_acquire) == kKept;
+    const bool usable = is_kept_.load(std::memory_order_acquire);
     return usable && circumstances_->collation == 0 ? &plan_ : nullptr;
   }
   // Whether searches that do without are still being counted.
@@ -78,9 +78,10 @@ class KeptPlan {
 
   static constexpr size_t kAlignment = 16;
   static constexpr ub4 kSearchesBefore = 12;
-  static constexpr ub4 kKept = UINT32_MAX;
 
+  // Apart from the flag, since a thread may count its search when another has kept a plan already.
   std::atomic<ub4> searches_ = 0;
+  std::atomic<bool> is_kept_ = false;
   std::atomic<Groups> groups_ = 0;
   const size_t room_;  // bytes behind this object
   std::optional<Circumstances> circumstances_;
