@@ -87,6 +87,17 @@ TEST(RepeatedSearch, FindsWhatTheFirstSearchDoes) {
   }
 }
 
+// This sort takes the second byte for a letter.
+TEST(RepeatedSearch, TakesAMalformedCharacterForWhatItWas) {
+  Locale locale(".AL32UTF8");
+  locale.set(LX_ITEM_SORT, "CODED_JAPANESE");
+  Pattern pattern(locale, "[A-Z]");
+  const Finding first = search(*pattern.get(), "\xC2\x41", locale);
+  for (int count = 0; count < kManySearches; ++count) {
+    ASSERT_EQ(search(*pattern.get(), "\xC2\x41", locale), first);
+  }
+}
+
 TEST(RepeatedSearch, HeedsSettingsThatChange) {
   Locale locale("GERMAN_GERMANY.ISO-8859-15");
   Pattern pattern(locale, "^[a-z]$");

@@ -3,6 +3,7 @@
 
 #include "collation/element_length.h"
 #include "collation/identity.h"
+#include "locale/format/sort.h"
 #include "regex/folded_order.h"
 #include "regex/match/comparer.h"
 #include "text/reader.h"
@@ -195,6 +196,8 @@ void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdi
       verdict = misses ? Verdict::kMiss : Verdict::kDepends;
     }
   });
+  // A sort in code may tell malformed characters apart.
+  if (sort_ != nullptr && (sort_->flags & locale::kSortFunctions) != 0) return;
   for (; groups != 0; groups &= groups - 1) {
     const unsigned group = std::countr_zero(groups);
     Verdict& verdict =
