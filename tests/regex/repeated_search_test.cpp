@@ -87,15 +87,43 @@ TEST(RepeatedSearch, FindsWhatTheFirstSearchDoes) {
   }
 }
 
-// This sort takes the second byte for a letter.
 TEST(RepeatedSearch, TakesAMalformedCharacterForWhatItWas) {
-  Locale locale(".AL32UTF8");
-  locale.set(LX_ITEM_SORT, "CODED_JAPANESE");
-  Pattern pattern(locale, "[A-Z]");
-  const Finding first = search(*pattern.get(), "\xC2\x41", locale);
-  for (int count = 0; count < kManySearches; ++count) {
-    ASSERT_EQ(search(*pattern.get(), "\xC2\x41", locale), first);
+  for (const auto& [sort, text] : {std::pair("CODED_JAPANESE", "[A-Z]"),  // takes the second byte
+                                   {"BINARY", "[a-ÿ]"},                   // which ends at C3 BF
+                                   {"BINARY", "[^é-я]"}}) {
+    Locale locale(".AL32UTF8");
+    locale.set(LX_ITEM_SORT, sort);
+    for (const char* value : {"\xC2\x41", "\xC3\x41", "\xC3\xFF", "\xD1\xFF"}) {
+      Pattern pattern(locale, text);
+      const Finding first = search(*pattern.get(), value, locale);
+      for (int count = 0; count < kManySearches; ++count) {
+        ASSERT_EQ(search(*pattern.get(), value, locale), first) << text;
+      }
+    }
   }
+}
+
+// Many are compiled and searched with once.
+TEST(RepeatedSearch, TakesLittleMemoryBeforeItIsOfUse) {
+  const Locale locale("GERMAN_GERMANY.AL32UTF8");
+  size_t bytes = 0;
+  const lxregmem memory{.allocate =
+                            [](void* context, size_t size) {
+                              *static_cast<size_t*>(context) += size;
+                              return std::malloc(size);
+                            },
+                        .allocate_context = &bytes,
+                        .free = [](void*, void* block) -> sword {
+                          std::free(block);
+                          return 1;
+                        }};
+  const std::string text = "^[A-Z]{2}[0-9]{6}$";
+  lxregex regex{};
+  ASSERT_EQ(
+      lxregcomp(&regex, text.data(), text.size(), 0, 0, &memory, locale.handle(), locale.glo()), 0);
+  search(regex, "AB123456", locale);
+  EXPECT_LT(bytes, regex.program_length + regex.state_count * sizeof(ub2) + 32);
+  lxregfree(&regex);
 }
 
 TEST(RepeatedSearch, HeedsSettingsThatChange) {
@@ -187,9 +215,9 @@ TEST(RepeatedSearch, KeepsWhatItHasWhenASearchIsCountedLate) {
   const Locale locale("GERMAN_GERMANY.AL32UTF8");
   Pattern pattern(locale, "[0-9]+");
   search_often(*pattern.get(), locale);
-  auto& kept = *static_cast<regex::KeptPlan*>(pattern.get()->reserved);
-  EXPECT_FALSE(kept.is_due(0));
-  EXPECT_FALSE(kept.is_counting());
+  auto& keeper = *static_cast<regex::PlanKeeper*>(pattern.get()->reserved);
+  EXPECT_FALSE(keeper.is_due(0));
+  EXPECT_FALSE(keeper.is_counting());
 }
 
 // The program means the same wherever its bytes lie.

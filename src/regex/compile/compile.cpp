@@ -3,6 +3,7 @@
 
 #include "locale/collation_id.h"
 #include "regex/compile/passes.h"
+#include "regex/match/kept_plan.h"
 
 using namespace tessel;
 using namespace tessel::regex;
@@ -59,6 +60,9 @@ boolean lxregreusable2(const lxregex* regex, const void* /*pattern*/, size_t /*l
 
 void lxregfree(lxregex* regex) {
   const lxregmem& memory = regex->memory;
-  if (regex->program != nullptr) memory.free(memory.free_context, regex->program);
+  if (regex->program != nullptr) {
+    if (PlanKeeper* keeper = PlanKeeper::of(*regex)) keeper->clear();
+    memory.free(memory.free_context, regex->program);
+  }
   if (regex->state_table != nullptr) memory.free(memory.free_context, regex->state_table);
 }

@@ -129,13 +129,11 @@ sb4 generate(const Lexer& lexer, const ExpressionStore& store, const States& sta
   }
 
   const ByteSpan program = generator.program();
-  regex.program = static_cast<ub1*>(allocate(regex, KeptPlan::size_with_program(program.size())));
-  const bool has_room = regex.program != nullptr;
-  if (!has_room) regex.program = static_cast<ub1*>(allocate(regex, program.size()));
+  regex.program = static_cast<ub1*>(allocate(regex, PlanKeeper::size_with_program(program.size())));
   if (regex.program == nullptr) return LXREG_ERROR_TOO_COMPLEX;
   copy_bytes(regex.program, program);
   regex.program_length = program.size();
-  if (has_room) KeptPlan::prepare(regex);
+  PlanKeeper::prepare(regex);
   return 0;
 }
 

@@ -3,40 +3,6 @@
 #include "locale/list/object_list.h"
 
 namespace tessel::regex {
-namespace {
-
-// Most programs need fewer tables than two for each arc. One that needs more than this keeps none.
-constexpr size_t kMostTables = 64;
-
-size_t room_for(size_t program_length) {
-  const size_t steps = program_length / sizeof(Arc);
-  const size_t folded_literals = 2 * program_length;
-  return steps * sizeof(Step) + std::min(2 * steps + 2, kMostTables) * sizeof(Verdicts) +
-         folded_literals;
-}
-
-// Hands out a block piece by piece.
-class Room {
- public:
-  Room(void* start, size_t size) : next_(static_cast<uint8_t*>(start)), left_(size) {}
-
-  // A copy of the values, which are plain ones; null if there is no room for it.
-  template <typename T>
-  T* copy(std::span<const T> values) {
-    if (values.size_bytes() > left_) return nullptr;
-    uint8_t* place = next_;
-    copy_bytes(place, byte_span(values.data(), values.size_bytes()));
-    next_ += values.size_bytes();
-    left_ -= values.size_bytes();
-    return reinterpret_cast<T*>(place);
-  }
-
- private:
-  uint8_t* next_;
-  size_t left_;
-};
-
-}  // namespace
 
 Circumstances::Circumstances(const lxregex& regex, const lxhnd& handle, lxcollid its_collation,
                              const lxglo& glo)
@@ -53,36 +19,36 @@ Circumstances::Circumstances(const lxregex& regex, const lxhnd& handle, lxcollid
       shift_in(handle.shift_in),
       shift_out(handle.shift_out) {}
 
-size_t KeptPlan::size_with_program(size_t program_length) {
-  return program_length + kAlignment + sizeof(KeptPlan) + room_for(program_length);
+KeptPlan* KeptPlan::create(const Planner& planner, const Circumstances& circumstances) {
+  const Plan plan = planner.plan();
+  const size_t size = sizeof(KeptPlan) + plan.steps.size_bytes() + plan.tables.size_bytes() +
+                      planner.folded_literals().size();
+  void* block = ssMemMalloc(size);
+  return block == nullptr ? nullptr : new (block) KeptPlan(planner, circumstances);
 }
 
-void KeptPlan::prepare(lxregex& regex) {
-  static_assert(alignof(KeptPlan) <= kAlignment);
-  regex.reserved = new (place_in(regex)) KeptPlan(room_for(regex.program_length));
-}
-
-void KeptPlan::keep(const Planner& planner, const Circumstances& circumstances) {
-  plan_ = planner.plan();
-  Room room(this + 1, room_);
-  Step* steps = room.copy(plan_.steps);
-  const Verdicts* tables = room.copy(plan_.tables);
+KeptPlan::KeptPlan(const Planner& planner, const Circumstances& circumstances)
+    : circumstances_(circumstances), plan_(planner.plan()) {
+  auto* next = reinterpret_cast<uint8_t*>(this + 1);
+  const auto copy = [&]<typename T>(std::span<const T> values) {
+    const std::span copied(reinterpret_cast<T*>(next), values.size());
+    copy_bytes(next, byte_span(values.data(), values.size_bytes()));
+    next += values.size_bytes();
+    return copied;
+  };
+  const std::span<Step> steps = copy(plan_.steps);
+  plan_.steps = steps;
+  plan_.tables = copy(plan_.tables);
   const ByteSpan folded = planner.folded_literals();
-  const uint8_t* literals = room.copy(folded);
-  if (steps == nullptr || tables == nullptr || literals == nullptr) return;
-
+  const ByteSpan literals = copy(folded);
   if (!folded.empty()) {
-    for (Step& step : std::span(steps, plan_.steps.size())) {
+    for (Step& step : steps) {
       if (step.action != Action::kLiteral) continue;
-      step.text = {literals + (step.text.data() - folded.data()), step.text.size()};
+      step.text = literals.subspan(step.text.data() - folded.data(), step.text.size());
     }
   }
-  plan_.steps = {steps, plan_.steps.size()};
-  plan_.tables = {tables, plan_.tables.size()};
   recent_.clear();
   plan_.recent = &recent_;
-  circumstances_ = circumstances;
-  is_kept_.store(true, std::memory_order_release);
 }
 
 }  // namespace tessel::regex

@@ -1,11 +1,9 @@
 // The plan that a compiled expression keeps once it has been searched with a few times.
 //
-// It lies behind the program, in the same block of memory. So a search allocates nothing for it, it
-// goes when the program does, and copies of the expression's record share it. Threads may share it
-// too: it is written once, and only what is complete is ever read.
+// Its keeper lies behind the program, in the same block of memory, so copies of the expression's
+// record share it. Threads share it too: a plan is complete when it is kept, and stays until the
+// expression is freed.
 #pragma once
-
-#include <optional>
 
 #include "regex/match/planner.h"
 
@@ -31,28 +29,47 @@ struct Circumstances {
   ub1 shift_out;
 };
 
+// A copy of a thorough plan, with what it points at behind it.
 class KeptPlan {
  public:
-  // The bytes to allocate for a program with room for a plan.
-  static size_t size_with_program(size_t program_length);
-  // Makes use of that room.
-  static void prepare(lxregex& regex);
+  // Null when memory runs out.
+  static KeptPlan* create(const Planner& planner, const Circumstances& circumstances);
+
+  const Circumstances& circumstances() const { return circumstances_; }
+  const Plan& plan() const { return plan_; }
+
+ private:
+  KeptPlan(const Planner& planner, const Circumstances& circumstances);
+
+  const Circumstances circumstances_;
+  Plan plan_;
+  RecentVerdicts recent_;
+};
+
+class PlanKeeper {
+ public:
+  // The bytes to allocate for a program and its keeper.
+  static size_t size_with_program(size_t program_length) {
+    return program_length + alignof(PlanKeeper) + sizeof(PlanKeeper);
+  }
+  // Makes one there.
+  static void prepare(lxregex& regex) { regex.reserved = new (place_in(regex)) PlanKeeper(); }
   // What prepare() has made; null if the program lies elsewhere by now.
-  static KeptPlan* of(const lxregex& regex) {
+  static PlanKeeper* of(const lxregex& regex) {
     const bool is_here = regex.reserved != nullptr && regex.reserved == place_in(regex);
-    return is_here ? static_cast<KeptPlan*>(regex.reserved) : nullptr;
+    return is_here ? static_cast<PlanKeeper*>(regex.reserved) : nullptr;
   }
 
   // The plan, if there is one for these circumstances.
   const Plan* find(const Circumstances& circumstances) const {
-    const bool usable = is_kept_.load(std::memory_order_acquire);
-    return usable && *circumstances_ == circumstances ? &plan_ : nullptr;
+    const KeptPlan* kept = kept_.load(std::memory_order_acquire);
+    return kept != nullptr && kept->circumstances() == circumstances ? &kept->plan() : nullptr;
   }
   // The same for the binary collation, if only the literals matter: they are compared byte by byte
   // under any handle that has no shift bytes.
   const Plan* find_binary() const {
-    const bool usable = is_kept_.load(std::memory_order_acquire);
-    return usable && circumstances_->collation == 0 ? &plan_ : nullptr;
+    const KeptPlan* kept = kept_.load(std::memory_order_acquire);
+    return kept != nullptr && kept->circumstances().collation == 0 ? &kept->plan() : nullptr;
   }
   // Whether searches that do without are still being counted.
   bool is_counting() const { return searches_.load(std::memory_order_relaxed) < kSearchesBefore; }
@@ -64,29 +81,25 @@ class KeptPlan {
   }
   // Of all texts that have been counted.
   Groups groups() const { return groups_.load(std::memory_order_relaxed); }
-  // Copies a thorough plan, if it fits. To be called once, after is_due().
-  void keep(const Planner& planner, const Circumstances& circumstances);
+  // To be called once, after is_due(). Without memory it keeps nothing.
+  void keep(const Planner& planner, const Circumstances& circumstances) {
+    kept_.store(KeptPlan::create(planner, circumstances), std::memory_order_release);
+  }
+  // Frees what is kept, when the program is about to be.
+  void clear() { destroy(kept_.exchange(nullptr)); }
 
  private:
-  explicit KeptPlan(size_t room) : room_(room) {}
-
   // The first aligned address after the program.
   static void* place_in(const lxregex& regex) {
     ub1* end = regex.program + regex.program_length;
-    return end + -reinterpret_cast<uintptr_t>(end) % kAlignment;
+    return end + -reinterpret_cast<uintptr_t>(end) % alignof(PlanKeeper);
   }
 
-  static constexpr size_t kAlignment = 16;
   static constexpr ub4 kSearchesBefore = 12;
 
-  // Apart from the flag, since a thread may count its search when another has kept a plan already.
+  std::atomic<KeptPlan*> kept_ = nullptr;
   std::atomic<ub4> searches_ = 0;
-  std::atomic<bool> is_kept_ = false;
   std::atomic<Groups> groups_ = 0;
-  const size_t room_;  // bytes behind this object
-  std::optional<Circumstances> circumstances_;
-  Plan plan_;
-  RecentVerdicts recent_;
 };
 
 }  // namespace tessel::regex

@@ -206,19 +206,27 @@ void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdi
   }
 }
 
-// What all characters of a group have in common.
+// What all characters of a group have in common. In UTF-8 these are also the malformed ones that
+// begin like them: a sort reads them all alike, but without one their bytes have a place in a
+// range.
 Verdict Comparer::judge_group(ByteSpan entries, bool negated, unsigned group) {
   std::optional<Verdict> common;
-  // In UTF-8 also the malformed ones that begin like them, which all read alike.
-  const uint8_t malformed[] = {static_cast<uint8_t>(BytePlaces::kFirstGroup + group), 0};
-  if (!charset_.in_units()) common = judge_list(entries, negated, malformed);
+  const auto is_common = [&](ByteSpan character) {
+    const Verdict verdict = judge_list(entries, negated, character);
+    if (!common) common = verdict;
+    return *common == verdict;
+  };
+  const unsigned trail_bytes = charset_.in_units() ? 0 : is_linguistic() ? 1 : 0x100;
+  for (unsigned trail = 0; trail < trail_bytes; ++trail) {
+    const uint8_t bytes[] = {static_cast<uint8_t>(BytePlaces::kFirstGroup + group),
+                             static_cast<uint8_t>(trail)};
+    if (!is_common(bytes)) return Verdict::kDepends;
+  }
   for (unsigned value = 64 * group; value < 64 * (group + 1); ++value) {
     const Character character = charset_.from_unicode(value);
     if (character.empty()) return Verdict::kDepends;
     if (may_contract_ && collation::may_go_on(charset_, sort_, character)) return Verdict::kDepends;
-    const Verdict verdict = judge_list(entries, negated, character);
-    if (common.value_or(verdict) != verdict) return Verdict::kDepends;
-    common = verdict;
+    if (!is_common(character)) return Verdict::kDepends;
   }
   return *common;
 }

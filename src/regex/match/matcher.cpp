@@ -59,22 +59,22 @@ Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lx
 // A thorough plan takes longer to make than most values of a column take to search.
 void Matcher::make_plan() {
   constexpr size_t kShortText = 2000;
-  KeptPlan* const kept = KeptPlan::of(regex_);
+  PlanKeeper* const keeper = PlanKeeper::of(regex_);
   const Circumstances circumstances(regex_, handle_, comparer_.collation(), glo_);
-  if (const Plan* plan = kept != nullptr ? kept->find(circumstances) : nullptr) {
+  if (const Plan* plan = keeper != nullptr ? keeper->find(circumstances) : nullptr) {
     plan_ = *plan;
     return;
   }
   const bool is_long = subject_.length() > kShortText;
-  const bool is_counted = kept != nullptr && kept->is_counting();
+  const bool is_counted = keeper != nullptr && keeper->is_counting();
   Groups groups = 0;
   if ((is_long || is_counted) && subject_.lob() == nullptr) {
     groups = comparer_.groups_in(text::prefix(subject_.at(0, 0), kShortText));
   }
-  const bool is_due = is_counted && kept->is_due(groups);
-  if (is_due) groups = kept->groups();
+  const bool is_due = is_counted && keeper->is_due(groups);
+  if (is_due) groups = keeper->groups();
   if ((is_due || is_long) && make_thorough_plan(groups)) {
-    if (is_due) kept->keep(*planner_, circumstances);
+    if (is_due) keeper->keep(*planner_, circumstances);
   } else {
     planner_.emplace(regex_, comparer_, Care::kQuick);
   }

@@ -283,13 +283,13 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
   const Plan* plan = nullptr;
   // A single literal, as in "face", is found sooner than its plan.
   if (collation != 0 || regex.state_count > 2) {
-    const KeptPlan* kept = KeptPlan::of(regex);
-    if (kept != nullptr && kept->is_counting())
+    const PlanKeeper* keeper = PlanKeeper::of(regex);
+    if (keeper != nullptr && keeper->is_counting())
       return std::nullopt;  // the Matcher will keep a plan
-    if (kept != nullptr && collation != 0) {
-      plan = kept->find(Circumstances(regex, handle, collation, glo));
-    } else if (kept != nullptr && !locale::has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE)) {
-      plan = kept->find_binary();
+    if (keeper != nullptr && collation != 0) {
+      plan = keeper->find(Circumstances(regex, handle, collation, glo));
+    } else if (keeper != nullptr && !locale::has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE)) {
+      plan = keeper->find_binary();
     }
     if (plan != nullptr && plan->rules_out(text)) return false;
   }
