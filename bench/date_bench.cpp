@@ -1,6 +1,7 @@
 #include <cctz/time_zone.h>
 
 #include <ctime>
+#include <memory>
 #include <random>
 
 #include "support/compare.h"
@@ -80,8 +81,54 @@ void compare_model(const std::string& model_text, const char* directives) {
       }));
 }
 
+// Its contexts and their models live until the comparisons have run.
+test::DateContext* open_dates(const std::string& locale, const char* calendar = "") {
+  static std::vector<std::unique_ptr<test::DateContext>> opened;
+  return opened.emplace_back(std::make_unique<test::DateContext>(locale, calendar)).get();
+}
+
+constexpr ldxdate kDate = {2024, 7, 15};
+
+auto print_by(test::DateContext* dates, const char* model) {
+  return [dates, model = dates->for_parsing(model)] {
+    char text[200];
+    return ldxdts(dates->context(), text, sizeof text, &kDate, model.data());
+  };
+}
+
+// Its own names, beside a peer that has the English ones.
+void compare_names(const std::string& locale) {
+  static constexpr char kModel[] = "DY, DD MONTH YYYY";
+  static constexpr char kDirectives[] = "%a, %d %B %Y";
+  static const std::tm fields = {.tm_mday = 15, .tm_mon = 6, .tm_year = 124, .tm_wday = 1};
+  test::DateContext* dates = open_dates(locale);
+  compare("ldxdts " + locale, "strftime", 3, print_by(dates, kModel), [] {
+    char text[200];
+    return std::strftime(text, sizeof text, kDirectives, &fields);
+  });
+  const std::string text = dates->encode(dates->print(kDate, kModel));
+  compare(
+      "ldxstd " + locale, "strptime", 2,
+      [dates, text, model = dates->for_parsing(kModel)] {
+        ldxdate date;
+        ldxstd(dates->context(), &date, &dates->reference, text.data(), text.size(), model.data());
+        return date.day;
+      },
+      [] {
+        std::tm parsed{};
+        return strptime("Mon, 15 July 2024", kDirectives, &parsed);
+      });
+}
+
 }  // namespace
 
-void add_comparisons() { compare_model("YYYY-MM-DD HH24:MI:SS", "%Y-%m-%d %H:%M:%S"); }
+void add_comparisons() {
+  compare_model("YYYY-MM-DD HH24:MI:SS", "%Y-%m-%d %H:%M:%S");
+  compare_names("FRENCH_FRANCE.ISO-8859-15");
+  compare_names("RUSSIAN_RUSSIA.AL32UTF8");
+  compare("ldxdts, Thai Buddha", "Gregorian", 2,
+          print_by(open_dates("THAI_THAILAND.AL32UTF8", "Thai Buddha"), "YYYY-MM-DD"),
+          print_by(open_dates("THAI_THAILAND.AL32UTF8"), "YYYY-MM-DD"));
+}
 
 }  // namespace tessel::bench

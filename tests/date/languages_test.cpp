@@ -3,6 +3,7 @@
 #include <tesselcore/calendar.h>
 
 #include "support/dates.h"
+#include "support/private_data.h"
 
 namespace tessel::test {
 namespace {
@@ -77,6 +78,32 @@ TEST(Languages, NamesBetweenEscapeSequencesAreReadInEitherCase) {
     EXPECT_EQ(russian.parse("Вторник 04 марта 2031", "DAY DD MONTH YYYY"), "2031-03-04");
     EXPECT_EQ(russian.parse("04 мая 2031", "DD MONTH YYYY"), "2031-05-04");
     EXPECT_EQ(russian.parse("04 маа 2031", "DD MONTH YYYY"), "error 1843");
+  }
+}
+
+// An object list keeps what it has learnt about names, but a copy of it keeps nothing.
+TEST(Languages, NamesThatAreKeptAreReadAsThoseThatAreSearchedFor) {
+  for (const std::string& language : all_names(LX_ITEM_LANGUAGE_NAME)) {
+    for (const auto& [set, sort] :
+         {std::pair("", ""), {"", "GENERIC_BASELETTER"}, {".GB18030", ""}}) {
+      DateContext dates(language + set);
+      if (*sort != '\0') dates.set(LX_ITEM_SORT, sort);
+      CountingLoader loader;
+      const lxlmem memory = loader.memory();
+      lxglo forgetful;
+      lxinitc(&forgetful, lxlcpol(*dates.glo()->lxgloshr.lxshrobl, &memory), loader.table(), 0);
+      for (ub4 item = LX_ITEM_MONTH; item < LX_ITEM_YES; ++item) {
+        const std::string name = dates.decode(dates.item(item));
+        for (const char* rest : {"", " 2031", "a 2031", "bre 2031", ". 2031"}) {
+          const std::string text = name + rest;
+          const std::string kept = dates.parse(text, "MON YYYY");
+          lxglo* const own = std::exchange(dates.context()->global, &forgetful);
+          EXPECT_EQ(kept, dates.parse(text, "MON YYYY")) << language << set << " " << text;
+          dates.context()->global = own;
+        }
+      }
+      lxlfterm(&forgetful);
+    }
   }
 }
 

@@ -55,6 +55,11 @@ bool TextOutput::append_basic(std::string_view characters) {
 }
 
 bool TextOutput::repeat_basic(char character, size_t count) {
+  if (is_plain_ && count <= writer_.room()) {
+    std::fill_n(writer_.position(), count, alphabet_.native(character));
+    writer_.advance(count);
+    return true;
+  }
   for (; count > 0; --count) {
     if (!append_basic({&character, 1})) return false;
   }

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "date/context.h"
+#include "date/parse/recognised_names.h"
 #include "locale/handle/item_text.h"
 #include "locale/handle/texts.h"
 #include "text/item_text.h"
@@ -145,9 +146,21 @@ bool ElementReader::has_double(ub4 item) const {
   return false;
 }
 
+std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
+  const Alphabet& alphabet = input_.alphabet();
+  const bool may_be_known = cache_ == nullptr && !(dotted && has_dotted_names(handle_));
+  const RecognisedNames* names =
+      may_be_known ? RecognisedNames::of(first, count, alphabet) : nullptr;
+  const auto known = names != nullptr ? names->find(input_.rest(), alphabet) : std::nullopt;
+  if (!known) return search_item(first, count, dotted);
+  locale::set_status(glo_, LX_STATUS_OK);
+  input_.advance(known->length);
+  return known->index;
+}
+
 // In a set without the language's letters, names are rows of question marks, which some sets write
 // between escape sequences. Those that look alike must not be taken for each other.
-std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
+std::optional<int> ElementReader::search_item(ub4 first, int count, bool dotted) {
   const TextInput start = input_;
   const std::optional<int> index = closest_item(first, count, dotted);
   if (!index) return std::nullopt;

@@ -70,6 +70,10 @@ class ElementReader {
   std::optional<int> indicator(ub4 item, bool dotted);
   std::optional<int> era(NameForm form);
 
+  // The longest name that the text begins with, among `count` of the date language's items, from
+  // `first` on. With `dotted`, among their dotted forms if the language has them.
+  std::optional<int> search_item(ub4 first, int count, bool dotted = false);
+
  private:
   std::optional<Number> any_number(size_t width, bool grouped);
   ByteSpan without_partial_group(ByteSpan run) const;

@@ -3,6 +3,7 @@
 #include <tesselcore/calendar.h>
 
 #include "base/integers.h"
+#include "date/characters/written_names.h"
 #include "text/item_text.h"
 #include "text/reader.h"
 
@@ -79,6 +80,13 @@ size_t ElementWriter::widest(ub4 item, uint8_t style) const {
 }
 
 Error ElementWriter::language_item(ub4 item, uint8_t style, size_t columns) {
+  const NameGroup group = NameGroup::of(item);
+  if (const WrittenNames* names = WrittenNames::of(group, handle_, glo_)) {
+    const auto index = static_cast<int>(item - group.first);
+    const size_t blanks = columns - std::min(columns, names->columns(index));
+    return fitted(output_.append(names->spelling(index, WrittenNames::spelling_for(style))) &&
+                  output_.repeat_basic(' ', style & LDX_MODIFIER_FILL ? blanks : 0));
+  }
   uint8_t work[kWorkSize];
   const ByteSpan found = text::item_text(handle_, item, work, glo_);
   if (const ub4 status = locale::status(glo_)) return error_of_status(status);

@@ -31,16 +31,17 @@ bool is_static_list(const lxlobl* list) {
   return boot_of(list).is_builtin() && (list == lxdoblx() || is_default_list(list));
 }
 
+size_t all_slots(const void* boot) { return slot_count(BootView(boot)) + kKeptSlots; }
+size_t list_size(const void* boot) { return all_slots(boot) * sizeof(lxlobl); }
+
 // A list with only its boot object, in `memory`, which may be null.
 lxlobl* start_list(void* memory, void* boot) {
   if (memory == nullptr) return nullptr;
   auto* list = static_cast<lxlobl*>(memory);
-  std::fill_n(list, slot_count(BootView(boot)), nullptr);
+  std::fill_n(list, all_slots(boot), nullptr);
   list[0] = boot;
   return list;
 }
-
-size_t list_size(const void* boot) { return slot_count(BootView(boot)) * sizeof(lxlobl); }
 
 void* copy_into(void* memory, const void* object, size_t size) {
   return memory == nullptr ? nullptr : std::memcpy(memory, object, size);
@@ -143,6 +144,7 @@ lxlobl* make_file_list(lxlfn& table, ub4& error) {
     release_boot(table, boot);
     return nullptr;
   }
+  list[slot_count(BootView(boot))] = list;  // it keeps what is worked out from its objects
   // The sets that escape sequences switch have entries but no files.
   for (const auto& set : lxd2022arr) {
     const auto slot = find_by_id(BootView(boot), LX_OBJECT_CHARSET, set.object()->lxdcsid);
@@ -217,10 +219,10 @@ boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo) {
 ub4 lxdunld(lxlfn* table, lxlobl* list) {
   if (list == nullptr || is_static_list(list)) return LX_STATUS_OK;
   changes_at(list).fetch_add(1, std::memory_order_relaxed);
+  bool all_freed = release_kept(*table, list);
   void* boot = list[0];
   // Copies of built-in objects were allocated, not loaded, so they are freed, not unloaded.
   const bool built_in = BootView(boot).is_builtin();
-  bool all_freed = true;
   for (size_t slot = slot_count(BootView(boot)) - 1; slot != 0; --slot) {
     if (list[slot] == nullptr || is_built_in_escape_set(list[slot])) continue;
     if (built_in) {

@@ -3,11 +3,10 @@
 
 #include <atomic>
 
+#include "locale/list/kept.h"
 #include "locale/objects.h"
 
 namespace tessel::locale {
-
-inline size_t slot_count(BootView boot) { return size_t{boot.entry_count()} + LX_SPARE_SLOTS; }
 
 // The object must be complete: other threads may use it at once.
 inline void fill_slot(lxlobl* list, size_t slot, const void* object) {

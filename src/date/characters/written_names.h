@@ -1,0 +1,75 @@
+// The names of months, weekdays and indicators in a character set, as a sort capitalises them.
+// Each takes several conversions to work out, so that is done once for an object list.
+//
+//   const WrittenNames* months = WrittenNames::of(LX_ITEM_MONTH, handle, glo);
+//   if (months != nullptr) output.append(months->spelling(6, LDX_MODIFIER_CAPITALS));   // JULY
+#pragma once
+
+#include <tesselcore/date_format.h>
+
+#include "date/characters/alphabet.h"
+#include "date/characters/names.h"
+#include "locale/collation_id.h"
+#include "locale/list/kept.h"
+
+namespace tessel::date {
+
+// The items of names that belong together: all full names of the months, say.
+struct NameGroup {
+  ub4 first;
+  int size;
+
+  // Yes and no are in none.
+  static constexpr NameGroup of(ub4 item) {
+    if (item < LX_ITEM_MONTH) return {item - item % 7, 7};
+    if (item < LX_ITEM_YES) return {item - (item - LX_ITEM_MONTH) % 12, 12};
+    return {item < LX_ITEM_AD ? LX_ITEM_AM : LX_ITEM_AD, 2};
+  }
+};
+
+// For what follows from the group's names in the handle's set and its sort. The language itself
+// tells how wide some characters are.
+inline locale::KeptKey kept_key(locale::KeptKind kind, NameGroup group, const lxhnd& handle) {
+  const uint64_t languages = uint64_t{handle.date_language_slot} << 16 | handle.language_slot;
+  return {kind, uint64_t{group.first} << 48 | languages << 16 | handle.charset_slot,
+          locale::own_collation(handle)};
+}
+
+class WrittenNames {
+ public:
+  static constexpr int kSpellings = 3;
+
+  // Null where the names have to be worked out each time, or cannot be had now.
+  static const WrittenNames* of(NameGroup group, const lxhnd& handle, lxglo& glo) {
+    const void* kept =
+        locale::find_kept(glo, kept_key(locale::KeptKind::kWrittenNames, group, handle));
+    return kept != nullptr ? static_cast<const WrittenNames*>(kept) : make(group, handle, glo);
+  }
+
+  // By LDX_MODIFIER_ bits.
+  static constexpr int spelling_for(uint8_t style) {
+    return style & LDX_MODIFIER_INITIAL_CAPITAL ? 2 : style & LDX_MODIFIER_CAPITALS ? 1 : 0;
+  }
+  ByteSpan spelling(int index, int spelling) const {
+    const Place place = places_[index][spelling];
+    return {texts_ + place.start, place.length};
+  }
+  // Of the name as the language has it, which is what the fill of an element goes by.
+  size_t columns(int index) const { return columns_[index]; }
+
+ private:
+  static constexpr size_t kMostBytes = 256;  // of a name
+
+  struct Place {
+    uint16_t start;
+    uint16_t length;
+  };
+
+  static const WrittenNames* make(NameGroup group, const lxhnd& handle, lxglo& glo);
+
+  Place places_[12][kSpellings];
+  uint16_t columns_[12];
+  uint8_t texts_[12 * kSpellings * kMostBytes];  // as much of it as is used
+};
+
+}  // namespace tessel::date
