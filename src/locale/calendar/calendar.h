@@ -6,7 +6,9 @@
 
 #include <span>
 
+#include "base/character_code.h"
 #include "locale/area.h"
+#include "locale/list/kept.h"
 
 namespace tessel::calendar {
 
@@ -19,6 +21,11 @@ inline constexpr int kHijrahCycleDays = 10631;
 // Null for a number that names no calendar.
 inline const lxecdesc* descriptor_of(const lxhnd& handle) {
   return handle.calendar < LX_CALENDAR_COUNT ? lxetbn[handle.calendar] : nullptr;
+}
+
+// For what an object list keeps about the calendar's file.
+inline locale::KeptKey kept_key(locale::KeptKind kind, const lxecdesc& calendar) {
+  return {kind, code_of(byte_span(calendar.code))};
 }
 
 inline std::span<const lxecmonth> months_of(const lxecdesc& calendar) {

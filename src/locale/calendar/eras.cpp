@@ -15,6 +15,27 @@ constexpr locale::CalendarFileEra kReiwa = {{"\xCE\xE1\xCF\xC2", "R"}, {4, 1}, 2
 
 }  // namespace
 
+// Those of the file, up to the first that cannot be read.
+struct Eras::KeptEras {
+  int count;
+  locale::CalendarFileEra eras[16];  // as many of them as there are
+};
+
+const Eras::KeptEras* Eras::kept_eras() {
+  if (glo_ == nullptr) return nullptr;
+  const locale::KeptKey key = kept_key(locale::KeptKind::kEras, calendar_);
+  const void* known = locale::find_kept(*glo_, key);
+  if (known == nullptr && locale::keeps_more(*glo_)) {
+    KeptEras all{};
+    while (all.count < std::ssize(all.eras) && read_from_file(all.count))
+      all.eras[all.count++] = record_;
+    if (status_ != LX_STATUS_OK || all.count == std::ssize(all.eras)) return nullptr;
+    known = locale::keep(*glo_, key,
+                         byte_span(&all, offsetof(KeptEras, eras) + all.count * sizeof record_));
+  }
+  return static_cast<const KeptEras*>(known);
+}
+
 bool Eras::read_from_file(int index) {
   if (!file_) {
     const locale::ShortageWatch watch;
@@ -29,23 +50,28 @@ bool Eras::read_from_file(int index) {
   return file_->read_era(static_cast<size_t>(index), record_);
 }
 
+const locale::CalendarFileEra* Eras::file_era(int index) {
+  if (const KeptEras* kept = kept_eras()) return index < kept->count ? &kept->eras[index] : nullptr;
+  return read_from_file(index) ? &record_ : nullptr;
+}
+
 const lxecera* Eras::find(int index) {
   const int built_in = calendar_.era_count;
   if (index < 0 || built_in == 0) return nullptr;
   if (index < built_in) {
     era_ = calendar_.eras[index];
-    if (index == built_in - 1 && read_from_file(0) && record_.first_day > 1) {
-      era_.last_day = record_.first_day - 1;
-    }
+    const locale::CalendarFileEra* next = index == built_in - 1 ? file_era(0) : nullptr;
+    if (next != nullptr && next->first_day > 1) era_.last_day = next->first_day - 1;
     return status_ == LX_STATUS_OK ? &era_ : nullptr;
   }
-  if (!read_from_file(index - built_in)) return nullptr;
+  const locale::CalendarFileEra* record = file_era(index - built_in);
+  if (record == nullptr) return nullptr;
   for (size_t form = 0; form < LX_ERA_NAMES; ++form) {
-    era_.names[form] = reinterpret_cast<const char*>(record_.texts[form]);
-    era_.lengths[form] = record_.lengths[form];
+    era_.names[form] = reinterpret_cast<const char*>(record->texts[form]);
+    era_.lengths[form] = record->lengths[form];
   }
-  era_.first_day = record_.first_day;
-  era_.last_day = record_.last_day;
+  era_.first_day = record->first_day;
+  era_.last_day = record->last_day;
   return &era_;
 }
 
@@ -55,10 +81,10 @@ bool holds(const lxecera& era, sb4 day) {
   return era.first_day <= day && (era.last_day == 0 || day <= era.last_day);
 }
 
-Status into_era(const lxecdesc& calendar, ldxdate& date, sb4& era_index, lxglo&) {
+Status into_era(const lxecdesc& calendar, ldxdate& date, sb4& era_index, lxglo& glo) {
   const sb4 day = day_number_of(date);
   sb4 first_day = 0;
-  Eras eras(calendar);
+  Eras eras(calendar, &glo);
   for (int index = 0; const lxecera* era = eras.find(index); ++index) {
     if (!holds(*era, day)) continue;
     era_index = index;  // of overlapping eras the last one counts
@@ -72,8 +98,8 @@ Status into_era(const lxecdesc& calendar, ldxdate& date, sb4& era_index, lxglo&)
   return LX_STATUS_OK;
 }
 
-Status out_of_era(const lxecdesc& calendar, ldxdate& date, sb4& era_index, lxglo&) {
-  Eras eras(calendar);
+Status out_of_era(const lxecdesc& calendar, ldxdate& date, sb4& era_index, lxglo& glo) {
+  Eras eras(calendar, &glo);
   const lxecera* era = eras.find(era_index);
   if (eras.status() != LX_STATUS_OK) return eras.status();
   if (era == nullptr) return LX_STATUS_UNKNOWN_ERA;
@@ -94,7 +120,7 @@ boolean lxecg2i(const lxhnd* handle, ldxdate* out, const ldxdate* in, ub4 direct
 }
 
 boolean lxegera(const lxecdesc* calendar, sb4 index, lxecerq* request) {
-  Eras eras(*calendar);
+  Eras eras(*calendar, nullptr);
   const lxecera* era = eras.find(index);
   if (era == nullptr) return 0;
   for (size_t form = 0; form < LX_ERA_NAMES; ++form) {

@@ -1,6 +1,6 @@
 // The eras of a calendar: the built-in ones, then those of its file.
 //
-//   Eras eras(calendar);
+//   Eras eras(calendar, &glo);
 //   for (int index = 0; const lxecera* era = eras.find(index); ++index) ...
 #pragma once
 
@@ -14,7 +14,8 @@ namespace tessel::calendar {
 
 class Eras {
  public:
-  explicit Eras(const lxecdesc& calendar) : calendar_(calendar) {}
+  // The list of an area keeps what the file holds. Without an area it is read anew.
+  Eras(const lxecdesc& calendar, lxglo* glo) : calendar_(calendar), glo_(glo) {}
 
   // Null when there is no such era, or no telling. The result is valid until the next call.
   const lxecera* find(int index);
@@ -22,9 +23,15 @@ class Eras {
   ub4 status() const { return status_; }
 
  private:
+  struct KeptEras;
+
+  // Valid until the next call, too.
+  const locale::CalendarFileEra* file_era(int index);
   bool read_from_file(int index);
+  const KeptEras* kept_eras();
 
   const lxecdesc& calendar_;
+  lxglo* glo_;
   std::optional<CalendarFile> file_;  // opened when first needed
   locale::CalendarFileEra record_;
   lxecera era_;

@@ -51,13 +51,19 @@ class Adjustments {
  public:
   Adjustments(const lxecdesc& calendar, lxglo& glo) : calendar_(calendar) {
     // Having no file is usual, and no failure.
+    const locale::KeptKey no_file = kept_key(locale::KeptKind::kNoAdjustments, calendar);
+    if (locale::find_kept(glo, no_file) != nullptr) return;
     const locale::ShortageWatch watch;
     const ub2 slot = lxpeget(calendar.name, locale::object_list(glo));
     const auto* image = static_cast<const uint8_t*>(locale::load_if_possible(
         glo, [&] { return locale::object_in_slot(slot, LX_OBJECT_CALENDAR, glo); }));
     if (image == nullptr) {
       status_ = watch.status();
-      if (status_ != LX_STATUS_OK) locale::fall_short(glo, static_cast<ub1>(status_));
+      if (status_ == LX_STATUS_OK) {
+        locale::keep(glo, no_file, {});
+      } else {
+        locale::fall_short(glo, static_cast<ub1>(status_));
+      }
       return;
     }
     const auto head = load<CalendarFileHead>(image);

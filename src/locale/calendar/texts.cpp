@@ -156,7 +156,7 @@ class Request {
   const lxecdesc& calendar_;
   lxereq& request_;
   lxglo& glo_;
-  Eras eras_{calendar_};
+  Eras eras_{calendar_, &glo_};
   const lxdcs* handle_set_ = nullptr;
   const lxdcs* calendar_set_ = nullptr;
   lxhnd comparing_;
