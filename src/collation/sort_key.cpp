@@ -42,7 +42,7 @@ Copied copy_characters(MutableByteSpan out, ByteSpan text, const text::Charset& 
     writer.close();
     return {writer.size(), reader.offset()};
   }
-  const size_t whole = text::whole_characters(charset, text::prefix(text, out.size())).bytes;
+  const size_t whole = text::whole_length(charset, text::prefix(text, out.size()));
   copy_bytes(out.data(), text.first(whole));
   return {whole, whole};
 }

@@ -203,18 +203,18 @@ bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
   return instr_by(scan, SameBytes(units, units.unit() == Unit::kRun), query);
 }
 
-// Whether an offset is enough to tell a position.
-bool counts_plainly(const lxhnd& handle, ub4 flags) {
+// Whether positions count the characters of a set that has no 16-bit units.
+bool counts_characters(const lxhnd& handle, ub4 flags) {
   const EncodingKind kind = text::encoding_kind(handle);
-  return kind == EncodingKind::kSingleByte || (kind == EncodingKind::kUtf8 && flags == 0);
+  return kind == EncodingKind::kSingleByte || (flags == 0 && text::is_in_plain_bytes(kind));
 }
 
-// The position after some text that counts plainly; 0 if that ends inside a character.
+// The position after some text, counted in the characters of its set; 0 if that ends inside one.
 sb8 position_after(ByteSpan before, const lxhnd& handle, lxglo& glo) {
   const Charset charset(handle, glo);
   if (charset.is_single_byte()) return static_cast<sb8>(before.size() + 1);
-  const Extent whole =
-      text::measure_utf8(charset, before, text::Ending::kLength, /*utf16_units=*/false, SIZE_MAX);
+  if (has_switched_runs(charset)) return 0;
+  const Extent whole = text::measure_characters(charset, before);
   return whole.bytes == before.size() ? static_cast<sb8>(whole.characters + 1) : 0;
 }
 
@@ -241,7 +241,7 @@ sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search
                                 !locale::has_flag(*handle, LX_HANDLE_SHIFT_SENSITIVE);
   // The first place that has those bytes settles most calls, sooner than a scan could get ready.
   const auto wants_first = [&] {
-    return position == 1 && occurrence == 1 && counts_plainly(*handle, flags);
+    return position == 1 && occurrence == 1 && counts_characters(*handle, flags);
   };
   if (needs_same_bytes && (length < kShortRow || wants_first())) {
     const uint8_t* found = find_bytes(row, wanted);

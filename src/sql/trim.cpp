@@ -28,15 +28,21 @@ class BinaryTrimmer {
       }
       return text;
     }
-    // A trail byte may look like a member, so the final run has to be found from the start.
-    Slice rest = text;
-    size_t kept = 0;
-    bool in_run = false;
-    for (ByteSpan character; !(character = units_.take(rest)).empty();) {
-      in_run = contains(character);
-      if (!in_run) kept = text.distance_to(rest);
+    // A trail byte may look like a member, so the final run has to be found from a character before
+    // it. That is sought ever further from the end, or among shift bytes at once from the start.
+    constexpr size_t kShortReach = 8;
+    for (size_t reach = units_.has_shifts() ? text.size() : kShortReach;; reach *= 4) {
+      const Slice start =
+          reach < text.size() ? units_.at_or_after(text, text.size() - reach) : text;
+      Slice rest = start;
+      std::optional<size_t> kept;
+      bool in_run = false;
+      for (ByteSpan character; !(character = units_.take(rest)).empty();) {
+        in_run = contains(character);
+        if (!in_run) kept = text.distance_to(rest);
+      }
+      if (kept || start.size() == text.size()) return in_run ? text.first(kept.value_or(0)) : text;
     }
-    return in_run ? text.first(kept) : text;
   }
 
  private:

@@ -81,6 +81,8 @@ size_t Units::pass(Slice& text, size_t most) const {
     text::AnyReader reader(encoding_, text.bytes);
     passed.characters = text::pass_utf16_units(*charset_, reader, most);
     passed.bytes = reader.offset();
+  } else if (unit_ == Unit::kCharacter && !has_shifts()) {
+    passed = text::measure_characters(*charset_, text.bytes, text::Ending::kLength, most);
   } else {
     while (passed.characters < most && !take(text).empty()) ++passed.characters;
   }
@@ -104,14 +106,17 @@ size_t Units::boundary_from(ByteSpan text, size_t known, size_t offset) const {
     while (known < offset) known += run_width(text.subspan(known));
     return std::min(known, text.size());
   }
-  const size_t longest = unit_ == Unit::kCodePoint ? kUtfePairWidth : 4;
-  return std::min(text::boundary_from(*this, text, known, offset, longest), text.size());
+  if (steps_by_characters() && !in_utf16()) {
+    return std::min(text::boundary_from(encoding_, text, known, offset), text.size());
+  }
+  const size_t last = text::last_boundary(*this, text, known, offset, kUtfePairWidth);
+  return last == offset ? last : std::min(last + announced_width(text.subspan(last)), text.size());
 }
 
 size_t Units::whole_within(ByteSpan text, size_t room) const {
   if (unit_ == Unit::kByte) return std::min(text.size(), room);
   if (steps_by_characters()) {
-    return text::whole_characters(*charset_, text::prefix(text, room)).bytes;
+    return text::whole_length(*charset_, text::prefix(text, room));
   }
   size_t end = 0;
   for (size_t next; (next = width({text.subspan(end)})) != 0 && next <= room - end;) end += next;

@@ -178,5 +178,34 @@ TEST(CountUtf8, BlocksAgreeWithSteppingOnDamagedText) {
   }
 }
 
+// So does long text of one and two bytes a character, of which a row of lead bytes gives no sign
+// where the characters in it begin.
+TEST(CountMultibyte, BlocksAgreeWithSteppingOnAnyBytes) {
+  constexpr std::string_view kBytes = "a0\x40\x8E\x8F\xFF\xA1\xE0\xFE";
+  std::mt19937 random(1);
+  for (const char* name : {"SHIFT-JIS", "EUC-JP", "EUC-TW", "GBK", "GB18030"}) {
+    const SetLocale set(name);
+    for (int round = 0; round < 2000; ++round) {
+      const bool in_rows = round % 2 != 0;
+      std::string text;
+      for (size_t length = random() % 300; text.size() < length;) {
+        const size_t first = in_rows && random() % 50 != 0 ? kBytes.size() - 3 : 0;
+        text += kBytes[first + random() % (kBytes.size() - first)];
+      }
+      const size_t most = round % 3 == 0 ? random() % 200 : text.size();
+      Cursor cursor(set, text);
+      size_t count = 0;
+      size_t length = 0;
+      for (size_t width; count < most && (width = lxmfwdx(&cursor, set.glo())) != 0; ++count)
+        length += width;
+      ASSERT_EQ(bytes_of(set, text, most, kRaw), length) << name << ' ' << hex(text);
+      ASSERT_EQ(result_of(lxsCntChar, set, text.substr(0, length), kRaw), count) << hex(text);
+      if (most == text.size()) {
+        ASSERT_EQ(result_of(lxsVldStr, set, text, kRaw), length) << name << ' ' << hex(text);
+      }
+    }
+  }
+}
+
 }  // namespace
 }  // namespace tessel::test

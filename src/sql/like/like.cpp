@@ -221,17 +221,26 @@ ByteSpan enclosed_word(const Request& request) {
   return has_either_byte(word, percent, underscore) ? ByteSpan() : word;
 }
 
-// Whether the word of "%word%", whose bytes stand at `place`, is whole characters in both.
-[[gnu::noinline]] bool is_whole_utf8_word(const Request& request, size_t place, Unit unit,
-                                          const lxhnd& handle, lxglo& glo) {
+// Whether a multibyte text has the word of "%word%", whose bytes were found there or, if `found` is
+// null, were not. Nothing if either has a broken character, or the bytes are no whole characters.
+[[gnu::noinline]] std::optional<bool> holds_characters(const Request& request, ByteSpan word,
+                                                       const uint8_t* found, ub4 flags,
+                                                       const lxhnd& handle, lxglo& glo) {
   const Charset charset(handle, glo);
-  const Units units(charset, unit, glo);
+  if (has_switched_runs(charset)) return std::nullopt;
+  const bool utf8 = charset.kind() == EncodingKind::kUtf8;
+  const Units units(charset, utf8 ? unit_of_like(flags) : Unit::kCharacter, glo);
   const auto is_boundary = [&](ByteSpan text, size_t offset) {
     return units.boundary_from(text, 0, offset) == offset;
   };
-  const size_t length = request.pattern.size() - 2;
-  return is_boundary(request.text, place) && is_boundary(request.pattern, 1 + length) &&
-         (unit == Unit::kCharacter || is_boundary(request.text, place + length));
+  if (!is_boundary(request.pattern, 1 + word.size())) return std::nullopt;
+  if (found == nullptr) return false;
+  const size_t place = found - request.text.data();
+  const bool ends_whole =
+      utf8 ? units.unit() == Unit::kCharacter || is_boundary(request.text, place + word.size())
+           : units.whole_within(request.text, SIZE_MAX) == request.text.size();
+  if (ends_whole && is_boundary(request.text, place)) return true;
+  return std::nullopt;
 }
 
 // The binary match of "%word%", which has nothing to report, without taking the pattern apart.
@@ -239,18 +248,17 @@ ByteSpan enclosed_word(const Request& request) {
 std::optional<bool> holds_word(const Request& request, const lxhnd& handle, ub4 flags,
                                const sb4* skip_table, lxglo& glo) {
   const EncodingKind kind = text::encoding_kind(handle);
-  if (kind != EncodingKind::kSingleByte && kind != EncodingKind::kUtf8) return std::nullopt;
+  if (!text::is_in_plain_bytes(kind)) return std::nullopt;
   if (!locale::has_flag(handle, LX_HANDLE_ASCII_BASED)) return std::nullopt;
   const ByteSpan word = enclosed_word(request);
   if (word.empty() || (flags & LX_UNIT_COMPLETE) != 0) return std::nullopt;
   const uint8_t* found = find_bytes(request.text, word);
-  if (found == nullptr) return false;
   if (kind == EncodingKind::kSingleByte || (flags & LXK_RAW_BYTES) != 0) {
-    return skip_table == nullptr || occurs_by_skipping(request.text, word, skip_table);
+    return found != nullptr &&
+           (skip_table == nullptr || occurs_by_skipping(request.text, word, skip_table));
   }
-  const size_t place = found - request.text.data();
-  if (is_whole_utf8_word(request, place, unit_of_like(flags), handle, glo)) return true;
-  return std::nullopt;
+  if (found == nullptr && kind == EncodingKind::kUtf8) return false;
+  return holds_characters(request, word, found, flags, handle, glo);
 }
 
 [[gnu::noinline]] bool like(const Request& request, const Language& language, ub4 flags,

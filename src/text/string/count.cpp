@@ -43,17 +43,14 @@ Extent measure_fixed(const Charset& charset, ByteSpan text, Ending ending, size_
 }
 
 // Up to `most` units of any kind but kComplete.
-Extent measure_units(const Charset& charset, const AnyEncoding& encoding, ByteSpan text,
-                     Ending ending, Unit unit, size_t most = SIZE_MAX) {
+Extent measure_units(const Charset& charset, bool shifted, ByteSpan text, Ending ending, Unit unit,
+                     size_t most = SIZE_MAX) {
   if (unit == Unit::kFixedWidth) return measure_fixed(charset, text, ending, most);
-  if (unit != Unit::kCodePoint && charset.kind() == EncodingKind::kUtf8) {
-    return measure_utf8(charset, text, ending, /*utf16_units=*/unit == Unit::kUtf16, most);
+  if (unit == Unit::kCharacter) return measure_characters(charset, text, ending, most, shifted);
+  if (unit == Unit::kUtf16 && charset.kind() == EncodingKind::kUtf8) {
+    return measure_utf8(charset, text, ending, /*utf16_units=*/true, most);
   }
-  if (unit == Unit::kCharacter) {
-    return with_encoding(encoding,
-                         [&](auto policy) { return measure(policy, text, ending, most); });
-  }
-  AnyReader reader(encoding, text, ending);
+  AnyReader reader(charset.encoding(shifted), text, ending);
   const size_t count = unit == Unit::kCodePoint ? pass_code_points(charset, reader, most)
                                                 : pass_utf16_units(charset, reader, most);
   return {reader.offset(), count};
@@ -98,8 +95,7 @@ std::optional<size_t> bytes_to_skip(const lxmcur& cursor, const Charset& charset
   const std::optional<Extent> passed =
       unit == Unit::kComplete
           ? measure_complete(charset, rest_of(cursor), ending, Purpose::kSkip, count, glo)
-          : measure_units(charset, charset.encoding(cursor.shifted != 0), rest_of(cursor), ending,
-                          unit, count);
+          : measure_units(charset, cursor.shifted != 0, rest_of(cursor), ending, unit, count);
   if (!passed) return std::nullopt;
   if (passed->characters == count) return passed->bytes;
   return locale::fail<std::optional<size_t>>(glo, LX_STATUS_EXHAUSTED);
@@ -144,7 +140,7 @@ ub4 lxsCntChar(const void* text, size_t length, ub4 flags, const lxhnd* handle, 
                                                                  : nul_if_flagged(flags, input);
   const Unit unit = unit_for(charset, flags);
   if (unit != Unit::kComplete) {
-    return report_characters(*glo, measure_units(charset, charset.encoding(), input, ending, unit));
+    return report_characters(*glo, measure_units(charset, false, input, ending, unit));
   }
   const auto counted = measure_complete(charset, input, ending, Purpose::kCount, SIZE_MAX, *glo);
   return counted ? report_characters(*glo, *counted) : 0;
@@ -172,7 +168,7 @@ size_t lxsCntByte(const void* text, size_t length, size_t count, ub4 flags, cons
   const Unit unit = unit_for(charset, (flags & LX_UNIT_UTF16) | LX_UNIT_CHARACTER);
   const bool needs_flag = unit == Unit::kUtf16 || charset.is_shift_sensitive();
   const Ending ending = needs_flag ? nul_if_flagged(flags, input) : nul_unless_raw(flags, input);
-  return report_bytes(*glo, measure_units(charset, charset.encoding(), input, ending, unit, count));
+  return report_bytes(*glo, measure_units(charset, false, input, ending, unit, count));
 }
 
 size_t lxoCntByte(const lxmcur* cursor, size_t limit, size_t count, ub4 flags, lxglo* glo) {
@@ -187,8 +183,8 @@ size_t lxoCntByte(const lxmcur* cursor, size_t limit, size_t count, ub4 flags, l
   }
   const Ending ending =
       charset.in_units() ? nul_unless_raw(flags, text) : nul_if_flagged(flags, text);
-  return report_bytes(*glo, measure_units(charset, charset.encoding(cursor->shifted != 0), text,
-                                          ending, unit_for(charset, LX_UNIT_CHARACTER), count));
+  return report_bytes(*glo, measure_units(charset, cursor->shifted != 0, text, ending,
+                                          unit_for(charset, LX_UNIT_CHARACTER), count));
 }
 
 ub4 lxsCntDisp(const void* text, size_t length, ub4 flags, const lxhnd* handle, lxglo* glo) {

@@ -86,7 +86,7 @@ class Padder {
   // Both of these return the bytes that the text takes in the output.
   size_t pass_text(size_t length) {
     if (out_.shift_sensitive == 0) {
-      const size_t whole = whole_characters(charset_, rest_of(out_, length)).bytes;
+      const size_t whole = whole_length(charset_, rest_of(out_, length));
       out_.position += whole;
       return note_bytes_read(glo_, whole);
     }

@@ -133,7 +133,7 @@ namespace {
 
 size_t whole_length(const Charset& charset, ByteSpan text, bool shifted) {
   if (charset.in_units() || shifted) return measure(charset.encoding(shifted), text).bytes;
-  return whole_characters(charset, text).bytes;
+  return whole_length(charset, text);
 }
 
 }  // namespace

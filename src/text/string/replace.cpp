@@ -167,7 +167,7 @@ class Replacer {
         before_end(prefix(reader_.rest(), writer_.room()), charset_.nul_width(), ending_);
     const bool may_cut_pair = keeps_pairs_ && writer_.room() < reader_.rest().size();
     copy_block(may_cut_pair ? measure(charset_.encoding(), fitting).bytes
-                            : whole_characters(charset_, fitting).bytes);
+                            : whole_length(charset_, fitting));
   }
 
   // Adds the terminator of a text that has been handled to its end.

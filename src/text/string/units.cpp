@@ -1,6 +1,7 @@
 #include "text/string/units.h"
 
 #include "base/hangul.h"
+#include "text/double_byte_runs.h"
 #include "text/unicode_codecs.h"
 #include "text/utf8_runs.h"
 
@@ -30,30 +31,61 @@ void pass_while(const Charset& charset, AnyReader& reader, Predicate wanted) {
   }
 }
 
-}  // namespace
-
-Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, bool utf16_units,
-                    size_t most) {
+// `find_run` measures a prefix of whole characters quickly, and `units_of` what counts for a
+// character of a width.
+template <Encoding E, typename FindRun, typename UnitsOf>
+Extent measure_by_runs(const E& encoding, ByteSpan text, Ending ending, size_t most, size_t stride,
+                       FindRun find_run, UnitsOf units_of) {
   constexpr size_t kLongestCharacter = 4;
   if (most < text.size() / kLongestCharacter) text = text.first(most * kLongestCharacter);
   if (ending == Ending::kNul) text = before_nul(text, 1);
-  const Utf8Encoding encoding(charset.tables().class_table());
-  const size_t extra_for_four = utf16_units ? 1 : 0;
   Extent done;
   while (true) {
     // No run of this many bytes holds more than what is left to count.
-    const Utf8Run run =
-        well_shaped_run(charset, prefix(text.subspan(done.bytes), most - done.characters));
+    const Extent run = find_run(prefix(text.subspan(done.bytes), most - done.characters));
     done.bytes += run.bytes;
-    done.characters += run.characters + extra_for_four * run.four_byte_characters;
-    for (const size_t retry = done.bytes + kUtf8RunStride; done.bytes < retry;) {
+    done.characters += run.characters;
+    for (const size_t retry = done.bytes + stride; done.bytes < retry;) {
       const size_t width = encoding.width(text.subspan(done.bytes));
-      const size_t units = width == kLongestCharacter ? 1 + extra_for_four : 1;
+      const size_t units = units_of(width);
       if (width == 0 || units > most - done.characters) return done;
       done.bytes += width;
       done.characters += units;
     }
   }
+}
+
+}  // namespace
+
+Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, bool utf16_units,
+                    size_t most) {
+  const size_t extra_for_four = utf16_units ? 1 : 0;
+  const auto find_run = [&](ByteSpan rest) {
+    const Utf8Run run = well_shaped_run(charset, rest);
+    return Extent{run.bytes, run.characters + extra_for_four * run.four_byte_characters};
+  };
+  const auto units_of = [&](size_t width) { return width == 4 ? 1 + extra_for_four : 1; };
+  const Utf8Encoding encoding(charset.tables().class_table());
+  return measure_by_runs(encoding, text, ending, most, kUtf8RunStride, find_run, units_of);
+}
+
+Extent measure_characters(const Charset& charset, ByteSpan text, Ending ending, size_t most,
+                          bool shifted) {
+  const AnyEncoding encoding = charset.encoding(shifted);
+  return with_encoding(encoding, [&]<typename E>(E policy) {
+    if constexpr (std::same_as<E, Utf8Encoding>) {
+      return measure_utf8(charset, text, ending, /*utf16_units=*/false, most);
+    } else if constexpr (std::same_as<E, TableEncoding> || std::same_as<E, Gb18030Encoding>) {
+      // Without a length, the text may end with the last character that is wanted.
+      if (!is_unbounded(text.size())) {
+        const auto find_run = [&](ByteSpan rest) { return double_byte_run(charset, rest); };
+        const auto units_of = [](size_t) { return size_t{1}; };
+        return measure_by_runs(policy, text, ending, most, kDoubleByteRunStride, find_run,
+                               units_of);
+      }
+    }
+    return measure(policy, text, ending, most);
+  });
 }
 
 size_t pass_utf16_units(const Charset& charset, AnyReader& reader, size_t most) {

@@ -11,6 +11,10 @@ namespace tessel::text {
 Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, bool utf16_units,
                     size_t most);
 
+// Up to `most` characters of any text. It begins in the mode `shifted`.
+Extent measure_characters(const Charset& charset, ByteSpan text, Ending ending = Ending::kLength,
+                          size_t most = SIZE_MAX, bool shifted = false);
+
 // Each of these moves the reader over at most `most` units, and returns how many it passed.
 
 // UTF-16 units: a supplementary character is two, and is not passed for one.

@@ -133,7 +133,7 @@ size_t judge_leniently(const Charset& charset, bool shifted, ByteSpan all, Endin
   } else if (const Check check = check_for(charset)) {
     valid = judge_unicode(charset, check, text, Standard::kLenient).bytes;
   } else {
-    valid = whole_characters(charset, text).bytes;
+    valid = whole_length(charset, text);
   }
   const bool terminated = valid == text.size() && all.size() - valid >= nul_width;
   return note_bytes_read(glo, valid + (terminated ? nul_width : 0));
