@@ -219,7 +219,7 @@ TEST(Match, EndsThoughTheProgramIsInAnotherSet) {
 
 TEST(Match, CanBeInterrupted) {
   const Locale locale;
-  Pattern pattern(locale, "(a+)+b");
+  Pattern pattern(locale, "(a+)+[bc]");  // the lack of a literal would be noticed beforehand
   int calls = 0;
   pattern.get()->interrupt_context = &calls;
   pattern.get()->interrupt = [](void* count) -> boolean {
@@ -240,7 +240,7 @@ TEST(Match, CanBeInterrupted) {
 TEST(Match, CountsTheStepsOfAWholeCallForTheInterrupt) {
   const Locale locale;
   const std::string subject(8000, 'a');
-  for (const char* text : {"(a|b)*c", "(a|b)*c|a"}) {
+  for (const char* text : {"(a|b)*[cd]", "(a|b)*c|a"}) {
     Pattern pattern(locale, text);
     pattern.get()->interrupt = [](void*) -> boolean { return 1; };
     lxkRegexpCount(pattern.get(), subject.data(), subject.size(), 1, locale.handle(), locale.glo());

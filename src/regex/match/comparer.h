@@ -73,6 +73,18 @@ struct ShiftPlaces {
   text::ShiftBytes shifts;
 };
 
+// Calls `use` with the right one of these types.
+template <typename Use>
+[[gnu::always_inline]] inline auto with_places(text::EncodingKind kind, text::ShiftBytes shifts,
+                                               Use use) {
+  switch (kind) {
+    case text::EncodingKind::kBigUtf16: return use(Utf16Places<text::BigUtf16Encoding>());
+    case text::EncodingKind::kLittleUtf16: return use(Utf16Places<text::LittleUtf16Encoding>());
+    case text::EncodingKind::kShift: return use(ShiftPlaces{shifts});
+    default: return use(BytePlaces());
+  }
+}
+
 class Comparer {
  public:
   Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& glo);
@@ -91,15 +103,9 @@ class Comparer {
   bool weighs_singly() const { return !may_contract_; }
   // Whether there can be Verdicts.
   bool can_tabulate() const { return !has_switched_runs(); }
-  // Calls `use` with the right one of the types above.
   template <typename Use>
   [[gnu::always_inline]] auto with_places(Use use) const {
-    switch (charset_.kind()) {
-      case text::EncodingKind::kBigUtf16: return use(Utf16Places<text::BigUtf16Encoding>());
-      case text::EncodingKind::kLittleUtf16: return use(Utf16Places<text::LittleUtf16Encoding>());
-      case text::EncodingKind::kShift: return use(ShiftPlaces{charset_.shift_bytes()});
-      default: return use(BytePlaces());
-    }
+    return regex::with_places(charset_.kind(), charset_.shift_bytes(), use);
   }
   // Whether some characters are runs that escape sequences switch. No match may divide one.
   bool has_switched_runs() const { return switched_runs_.occur(); }
@@ -179,6 +185,7 @@ class Comparer {
   void for_each_place(Visit visit) const;
   Verdict judge_group(ByteSpan entries, bool negated, unsigned group);
   bool has_single_characters(ByteSpan entries) const;
+  bool has_only_ascii(ByteSpan entries) const;
   bool misses_elements(ByteSpan entries, bool negated, ByteSpan first_character);
 
   const Charset charset_;

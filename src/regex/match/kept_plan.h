@@ -65,12 +65,6 @@ class PlanKeeper {
     const KeptPlan* kept = kept_.load(std::memory_order_acquire);
     return kept != nullptr && kept->circumstances() == circumstances ? &kept->plan() : nullptr;
   }
-  // The same for the binary collation, if only the literals matter: they are compared byte by byte
-  // under any handle that has no shift bytes.
-  const Plan* find_binary() const {
-    const KeptPlan* kept = kept_.load(std::memory_order_acquire);
-    return kept != nullptr && kept->circumstances().collation == 0 ? &kept->plan() : nullptr;
-  }
   // Whether searches that do without are still being counted.
   bool is_counting() const { return searches_.load(std::memory_order_relaxed) < kSearchesBefore; }
   // Counts one, in a text that has these groups of characters. True once, when it is time to keep a

@@ -3,6 +3,7 @@
 
 #include "collation/element_length.h"
 #include "collation/identity.h"
+#include "locale/collation_id.h"
 #include "locale/format/sort.h"
 #include "regex/folded_order.h"
 #include "regex/match/comparer.h"
@@ -196,6 +197,10 @@ void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdi
       verdict = misses ? Verdict::kMiss : Verdict::kDepends;
     }
   });
+  if (exact_ && charset_.in_units() && has_only_ascii(entries)) {
+    std::fill(verdicts.begin() + 0x80, verdicts.end(),
+              negated ? Verdict::kOneCharacter : Verdict::kMiss);
+  }
   // A sort in code may tell malformed characters apart.
   if (sort_ != nullptr && (sort_->flags & locale::kSortFunctions) != 0) return;
   for (; groups != 0; groups &= groups - 1) {
@@ -256,6 +261,14 @@ bool Comparer::has_single_characters(ByteSpan entries) const {
   return true;
 }
 
+bool Comparer::has_only_ascii(ByteSpan entries) const {
+  for (const ListEntry& entry : ListEntries(entries)) {
+    if (entry.is_class() || !entry.is_simple_range(encoding_)) return false;
+    if (text::ascii_of(charset_, entry.last()) == kNotAscii) return false;
+  }
+  return true;
+}
+
 Groups Comparer::groups_in(ByteSpan text) const {
   if (charset_.kind() != text::EncodingKind::kUtf8 && !charset_.in_units()) return 0;
   return with_places([&](auto places) {
@@ -274,7 +287,7 @@ void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) const {
   const ByteSpan first = literal.first(encoding_.width(literal));
   const bool shifts = charset_.is_shift_sensitive();
   const bool is_open =
-      shifts && (is_linguistic() || ignores_case_ ||
+      shifts && (is_linguistic() || locale::is_insensitive(plain_.collation) ||
                  charset_.shift_bytes().contains(literal.empty() ? 0 : literal[0]));
   if (first.empty() || is_open) return;
   for_each_place([&](uint8_t place, ByteSpan character) {
@@ -283,7 +296,7 @@ void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) const {
       Folder::Buffer buffer;
       may_match = match_letters(literal, false, folder_->fold(character, buffer)).has_value();
     } else if (shifts) {
-      may_match = first[0] == place;
+      may_match = order(first, false, character, false, plain_) == 0;
     } else {
       may_match = collation::may_begin_equals(charset_, sort_, first, character);
     }

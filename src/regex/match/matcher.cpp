@@ -140,15 +140,14 @@ sb4 Matcher::scan(Place place) {
 }
 
 // All searches together take no longer for this than one walk over the text: the literals lie
-// before the end of the next match. A caller who can interrupt a long search is asked about it even
-// if it is bound to fail.
+// before the end of the next match. A byte takes less time than a step, so only a text of more
+// bytes than there are steps between two interrupt checks could keep a caller waiting.
 bool Matcher::lacks_required_literal(size_t start) {
   constexpr size_t kShortRest = 500;
-  if (plan_.required_count == 0 || subject_.lob() != nullptr || regex_.interrupt != nullptr) {
-    return false;
-  }
+  if (plan_.required_count == 0 || subject_.lob() != nullptr) return false;
   const ByteSpan rest = subject_.at(start, 0);
-  if (rest.size() < kShortRest || charset().is_shift_sensitive()) return plan_.rules_out(rest);
+  if (regex_.interrupt != nullptr && rest.size() > LXREG_INTERRUPT_STEPS) return false;
+  if (rest.size() < kShortRest || charset().is_shift_sensitive()) return plan_.misses_literal(rest);
   const auto is_lacking = [&](uint16_t step) {
     return !text::Pattern(charset(), plan_.steps[step].text, false, false).find(rest, false);
   };

@@ -91,15 +91,39 @@ class RecentVerdicts {
   uint64_t entries_[kCount];
 };
 
+// Whether a text has these bytes in a row. They are sought by one that is not 0 in UTF-16.
+inline bool has_bytes(ByteSpan text, ByteSpan bytes) {
+  const size_t telling = bytes[0] != 0 ? 0 : bytes.size() - 1;
+  while (text.size() >= bytes.size()) {
+    const uint8_t* first = text.data() + telling;
+    const void* found = std::memchr(first, bytes[telling], text.size() - bytes.size() + 1);
+    if (found == nullptr) return false;
+    text = text.subspan(static_cast<const uint8_t*>(found) - first);
+    if (bytes.size() == 1 || same_bytes(text.first(bytes.size()), bytes)) return true;
+    text = text.subspan(1);
+  }
+  return false;
+}
+
 struct Plan {
-  // Whether a text has no match for want of a byte.
-  bool rules_out(ByteSpan text) const {
-    const auto is_lacking = [&](uint16_t step) {
+  // Whether a text has no match for want of a literal.
+  bool misses_literal(ByteSpan text) const {
+    const auto is_missing = [&](uint16_t step) {
       const ByteSpan literal = steps[step].text;
-      const uint8_t byte = literal[0] != 0 ? literal[0] : literal.back();  // 0 is half of UTF-16
-      return text.empty() || std::memchr(text.data(), byte, text.size()) == nullptr;
+      return !has_bytes(text, shifts.used ? literal.first(1) : literal);  // shifts may divide it
     };
-    return std::any_of(required.begin(), required.begin() + required_count, is_lacking);
+    return std::any_of(required.begin(), required.begin() + required_count, is_missing);
+  }
+  // Whether a text has no match because of how it begins.
+  bool begins_otherwise(ByteSpan text) const {
+    return with_places(encoding, shifts, [&](auto places) {
+      for (size_t unit = 0; unit < opening_count; ++unit, text = text.subspan(places.kUnit)) {
+        if (text.size() < places.kUnit) return true;
+        const Verdict verdict = tables[opening[unit]][places.of(text)];
+        if (verdict != Verdict::kOneUnit) return verdict == Verdict::kMiss;
+      }
+      return false;
+    });
   }
 
   std::span<const Step> steps;
@@ -113,6 +137,11 @@ struct Plan {
   // Other literals without which there is no match, as steps.
   std::array<uint16_t, 4> required{};
   uint8_t required_count = 0;
+  // The tables of the units that a match begins with, if it must begin where the text does.
+  uint8_t opening_count = 0;
+  std::array<TableIndex, 8> opening{};
+  text::EncodingKind encoding;
+  text::ShiftBytes shifts;
   RecentVerdicts* recent = nullptr;
 };
 

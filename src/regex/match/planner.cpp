@@ -19,7 +19,9 @@ Planner::Planner(const lxregex& regex, Comparer& comparer, Care care, Groups gro
       comparer_(comparer),
       care_(care),
       groups_(groups),
-      weighs_singly_(comparer.weighs_singly()) {
+      weighs_singly_(comparer.weighs_singly()),
+      encoding_(comparer.charset().kind()),
+      shifts_(comparer.charset().shift_bytes()) {
   if (regex.program == nullptr || !decode() || !fold_literals()) return;
   if (care == Care::kThorough) recognise_literals();
   add_table(Verdict::kDepends);
@@ -38,6 +40,32 @@ void Planner::tabulate() {
         leads_to_accept(index + 1) ? add_table(Verdict::kMiss) : tabulate_openers(index + 1);
   }
   if (prefix_.empty() && !only_start_offset_) starts_ = tabulate_openers(0);
+  if (only_start_offset_ && !(regex_.flags & LXREG_MULTI_LINE)) find_opening();
+}
+
+// Follows the one way into the program for as long as it does not divide.
+void Planner::find_opening() {
+  bool is_anchored = false;
+  size_t index = 0;
+  for (size_t passed = 0; passed < steps_.size() && !steps_[index].has_alternative; ++passed) {
+    const Step& step = steps_[index];
+    index = step.target;
+    if (step.action == Action::kOpenGroup || step.action == Action::kCloseGroup) continue;
+    if (step.action == Action::kStartAnchor) {
+      is_anchored = true;
+      continue;
+    }
+    const Step& unit = step.enters_run ? steps_[steps_[step.target].target] : step;
+    if (!is_anchored || !unit.takes_one_unit()) return;
+    const size_t least = step.enters_run ? step.lower : 1;
+    for (size_t taken = 0; taken < least; ++taken) {
+      if (opening_count_ == opening_.size()) return;
+      opening_[opening_count_++] = unit.members;
+    }
+    if (!step.enters_run) continue;
+    if (step.upper != step.lower) return;
+    index = unit.target + 1;  // the way out of the interval
+  }
 }
 
 void Planner::study_beginning() {

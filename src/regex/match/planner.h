@@ -28,7 +28,11 @@ class Planner {
             .weighs_singly = weighs_singly_,
             .prefix = prefix_,
             .required = required_,
-            .required_count = required_count_};
+            .required_count = required_count_,
+            .opening_count = opening_count_,
+            .opening = opening_,
+            .encoding = encoding_,
+            .shifts = shifts_};
   }
   // What the steps of folded literals point into.
   ByteSpan folded_literals() const { return {folded_literals_.data(), folded_literals_.size()}; }
@@ -46,6 +50,7 @@ class Planner {
   void find_required();
   bool reaches_accept(size_t first, size_t avoided, StepSet& visited) const;
   void tabulate();
+  void find_opening();
   void tabulate_members(size_t index);
   TableIndex tabulate_openers(size_t first);
   bool add_openers(size_t first, StepSet& visited, Verdicts& openers) const;
@@ -65,9 +70,13 @@ class Planner {
   ByteSpan prefix_;
   std::array<uint16_t, 4> required_{};
   uint8_t required_count_ = 0;
+  uint8_t opening_count_ = 0;
+  std::array<TableIndex, 8> opening_{};
   bool only_start_offset_ = false;
   bool has_plain_literals_ = false;
   const bool weighs_singly_;
+  const text::EncodingKind encoding_;
+  const text::ShiftBytes shifts_;
   bool ready_ = false;
 };
 

@@ -49,6 +49,9 @@ class Sweep {
   std::optional<bool> matches() {
     if (text_.equal(line_feed_of(charset_)) != 0 || !text_.is_well_shaped()) return std::nullopt;
     if (ignores_case_ && text_.has_multibyte() && !fold_text()) return std::nullopt;
+    // There are tables for those of a single-byte set, which the Matcher looks up sooner.
+    const bool folds_bytes = ignores_case_ && charset_.is_single_byte();
+    if (folds_bytes && text_.between(0x80, UINT8_MAX) != 0) return std::nullopt;
 
     Places reached[kMostStates];
     reached[0] = regex_.flags & (LXREG_ANCHORED | LXREG_LEADING_LOOP) ? 1 : text_.boundaries();
@@ -282,16 +285,13 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
   if (regex.program == nullptr || regex.state_count > kMostStates) return std::nullopt;
   const Plan* plan = nullptr;
   // A single literal, as in "face", is found sooner than its plan.
-  if (collation != 0 || regex.state_count > 2) {
-    const PlanKeeper* keeper = PlanKeeper::of(regex);
-    if (keeper != nullptr && keeper->is_counting())
-      return std::nullopt;  // the Matcher will keep a plan
-    if (keeper != nullptr && collation != 0) {
-      plan = keeper->find(Circumstances(regex, handle, collation, glo));
-    } else if (keeper != nullptr && !locale::has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE)) {
-      plan = keeper->find_binary();
+  const PlanKeeper* keeper = PlanKeeper::of(regex);
+  if (keeper != nullptr && (collation != 0 || regex.state_count > 2)) {
+    if (keeper->is_counting()) return std::nullopt;  // the Matcher will keep a plan
+    plan = keeper->find(Circumstances(regex, handle, collation, glo));
+    if (plan != nullptr && (plan->misses_literal(text) || plan->begins_otherwise(text))) {
+      return false;
     }
-    if (plan != nullptr && plan->rules_out(text)) return false;
   }
   if (collation == 0) {
     plan = nullptr;
@@ -299,8 +299,10 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
     return std::nullopt;
   }
   const Charset charset(handle, glo);
-  const bool readable = charset.kind() == text::EncodingKind::kUtf8 ||
-                        (charset.is_single_byte() && !(regex.flags & LXREG_IGNORE_CASE));
+  const bool folds = (regex.flags & LXREG_IGNORE_CASE) != 0;
+  const bool readable =
+      charset.kind() == text::EncodingKind::kUtf8 ||
+      (charset.is_single_byte() && (!folds || charset.object().has(locale::kCharsetAsciiBased)));
   if (!readable) return std::nullopt;
   const auto matches = [&](auto places) {
     return Sweep<decltype(places)>(regex, plan, charset, text, handle, collation, glo).matches();
