@@ -67,7 +67,10 @@ enum {
 /* The header of a cache buffer. */
 typedef struct __attribute__((packed)) lmscbuf {
   ub1 flags;
-  ub1 unused[23];
+  ub1 unused[7];
+  /* Of the messages and of the classes, when all of their blocks are here, in order: the slot of
+   * the first. Each of the others lies just before its predecessor. */
+  const lmsslot* all_blocks[2];
   lmsregion messages;
   lmsregion classes;
   ub8 size;

@@ -43,6 +43,7 @@ class RegionSetup {
 
   void clear() {
     region_of(cache_, part_) = {};
+    cache_.all_blocks[part_] = nullptr;
     lists_of(file_.handle(), part_) = {};
     cache_.flags &= ~complete_index_flag(part_);
   }
@@ -125,7 +126,10 @@ class RegionSetup {
 
   bool load_data() {
     SlotList slots = SlotList::data(file_.handle(), part_);
+    const lmsslot* first = region_of(cache_, part_).data.free;
+    bool in_order = true;
     for (const Half half : {kLower, kUpper}) {
+      uint32_t next_key = 0;
       const Section& blocks = section(half);
       for (uint32_t index = 0; index < blocks.blocks.data; ++index) {
         lmsslot* slot = region_of(cache_, part_).data.free;
@@ -134,9 +138,13 @@ class RegionSetup {
         describe_data(*slot, index + 1, half, file_.is_wide(), part_);
         // A class before the first message, in a block to itself, is not that of message 65535.
         if (index == 0 && blocks.blocks.data > 1 && slot->lower.first == kNoKey) slot->lower = {};
+        const lmsrange& range = range_of(*slot, half);
+        in_order = in_order && range.first >= next_key && range.last >= range.first;
+        if (range.count != 0) next_key = range.last + 1;
         slots.insert(*slot);
       }
     }
+    if (in_order) cache_.all_blocks[part_] = first;
     state_of(file_.handle(), part_) = LMS_PART_CACHED;
     return true;
   }

@@ -20,20 +20,6 @@ bool is_valid(const lmssection& section) {
          section.index_blocks == index_blocks_for(section.data_blocks);
 }
 
-// The first position in [begin, end) that is not `below`, or `end`.
-template <typename Below>
-uint32_t first_not_below(uint32_t begin, uint32_t end, Below below) {
-  while (begin < end) {
-    const uint32_t middle = (begin + end) / 2;
-    if (below(middle)) {
-      begin = middle + 1;
-    } else {
-      end = middle;
-    }
-  }
-  return begin;
-}
-
 // A class given before the first message is stored first, under the highest key. When others
 // follow, searches step over it, so that the rest is in order.
 uint32_t leading_classes(Part part, uint32_t count, uint32_t first_key) {

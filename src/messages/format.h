@@ -83,6 +83,20 @@ bool pack_name(std::string_view name, ub1 (&field)[LMS_NAME_SIZE]);
 // In place. Nothing when the name has no end.
 std::optional<std::string_view> unpack_name(ub1 (&field)[LMS_NAME_SIZE]);
 
+// The first position in [begin, end) that is not `below`, or `end`.
+template <typename Below>
+uint32_t first_not_below(uint32_t begin, uint32_t end, Below below) {
+  while (begin < end) {
+    const uint32_t middle = (begin + end) / 2;
+    if (below(middle)) {
+      begin = middle + 1;
+    } else {
+      end = middle;
+    }
+  }
+  return begin;
+}
+
 // The entries in use of an index block or a master index block.
 class IndexView {
  public:

@@ -4,6 +4,7 @@ namespace tessel::messages {
 
 std::optional<Entry> Search::entry() {
   if (file_.cache() != nullptr) {
+    if (file_.cache()->all_blocks[part_] != nullptr) return entry_of_all();
     SlotList slots = SlotList::data(file_.handle(), part_);
     if (lmsslot* slot = slots.find(key_)) {
       const std::optional<Entry> found = find_in(slot->data);
@@ -13,6 +14,21 @@ std::optional<Entry> Search::entry() {
     if (state_of(file_.handle(), part_) == LMS_PART_CACHED) return std::nullopt;
   }
   return read_entry();
+}
+
+// With every block at hand, it takes no list, whose length would count.
+std::optional<Entry> Search::entry_of_all() {
+  const Layout layout = file_.layout();
+  const uint32_t before = key_.half == kLower ? 0 : layout.section(kLower, part_).blocks.data;
+  const lmsslot* first = file_.cache()->all_blocks[part_] - before;
+  const uint32_t count = layout.section(key_.half, part_).blocks.data;
+  const auto range = [&](uint32_t at) { return range_of(first[-ptrdiff_t{at}], key_.half); };
+  // The first block may cover no key; no other does.
+  const uint32_t at = first_not_below(0, count, [&](uint32_t block) {
+    return range(block).count == 0 || range(block).last < key_.value;
+  });
+  const bool is_covered = at < count && range(at).first <= key_.value;
+  return is_covered ? find_in(first[-ptrdiff_t{at}].data) : std::nullopt;
 }
 
 uint32_t Search::index_position() { return master_index(section(), block_).find(key_.value); }

@@ -25,6 +25,7 @@ class Search {
     return DataView(block, file_.is_wide(), part_).find(key_.value);
   }
 
+  std::optional<Entry> entry_of_all();
   IndexView master_index(const Section& section, Block& room);
   uint32_t data_position(const Section& section);
   uint32_t read_index(const Section& section, lmsslot* slot);
