@@ -185,6 +185,7 @@ typedef struct lrmread {
   const char* previous_key;
   const char* previous_qualifier;
   boolean gave_way; /* the previous key's values, to earlier ones that win */
+  ub4* name_marks;  /* of the definitions, NULL before the first key */
 } lrmread;
 
 /* ---- Help and completion ---- */

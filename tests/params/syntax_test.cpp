@@ -48,6 +48,20 @@ TEST_P(EveryMode, TextsFilesAndArgumentsGiveTheSameStore) {
   }
 }
 
+TEST_P(EveryMode, KeysAreFoundInAnyCaseAndTheFirstOfEqualDefinitionsCounts) {
+  Parameters parameters(GetParam());
+  parameters.define("log_dir", LRM_STRING);
+  parameters.define("LOG_DIR", LRM_INTEGER);
+  parameters.define("logdir", LRM_STRING);
+  EXPECT_EQ(parameters.read_text("Log_Dir=a LogDir=b"), 0);
+  EXPECT_EQ(parameters.store(), "log_dir=a|logdir=b|");
+  EXPECT_EQ(parameters.read_text("log-dir=a"), LRM_ERROR_UNKNOWN_KEY);
+  if (GetParam() == ".US7ASCII" || GetParam() == ".IBM037") return;
+  parameters.define("ЖУРНАЛ", LRM_STRING);
+  EXPECT_EQ(parameters.read_text("журнал=c"), 0);
+  EXPECT_EQ(parameters.store(), "log_dir=a|logdir=b|ЖУРНАЛ=c|");
+}
+
 TEST_P(EveryMode, BadInputGivesItsNumberAndAMessageThatNamesThePlace) {
   const struct {
     const char* text;

@@ -114,7 +114,7 @@ sword take_keyed(lrmread& read, const char* written, const lrmnode* values) {
   if (has_callbacks(read)) return offer_all(read, *key, values, LRM_NOT_POSITIONAL, repeats);
 
   const lrmdefinition* definition = nullptr;
-  const sword status = lrmckv(read.handle, key->name, read.descriptor, read.table, &definition);
+  const sword status = find_definition(read, key->name, definition);
   if (context.answered_request != 0) read.stopped = 1;
   if (definition == nullptr) return status;
   if (values != nullptr) return lrmaivv(&read, key->qualifier, values, definition, repeats, 0);

@@ -248,7 +248,7 @@ class Lexer {
     if (!take_value()) return std::nullopt;
     text_.reset();
     const lrmdefinition* definition = nullptr;
-    note_failure(read_, lrmckv(read_.handle, value_, read_.descriptor, read_.table, &definition));
+    note_failure(read_, find_definition(read_, value_, definition));
     if (definition != nullptr) {
       if (definition->kind == LRM_BOOLEAN) return LRM_TOKEN_FLAG;
       remember(byte_span(value_, std::strlen(value_)));

@@ -62,6 +62,9 @@ inline sword end_read_on_failure(lrmread& read, sword status) {
 // As lrmavla() for two lists that begin with nodes of lrmavlc(), without the walk to the end.
 lrmnode* join(lrmnode* first, lrmnode* rest);
 
+// lrmckv() for the read's definitions.
+sword find_definition(lrmread& read, const char* key, const lrmdefinition*& definition);
+
 // Reads the parameter file that a value names, and reports its failure.
 sword read_nested_file(lrmread& read, const char* name);
 
