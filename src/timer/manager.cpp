@@ -163,18 +163,20 @@ ub4 start(ltmpool& pool, Selection for_each, ub4 requested_delay, ub4 status_if_
   int64_t now;
   if (const ub4 status = read_clock(now)) return status;
   const int64_t expiry = now + std::clamp<ub4>(requested_delay, 1, kLargest);
-  bool found = false;
+  ub4 count = 0;
   const ub4 status = change_lists(pool, [&] {
     for_each([&](ltmtimer& timer) {
       pool.disarm(timer);
-      found = true;
+      ++count;
     });
     const ltmtimer* former_head = pool.armed.first();
-    ltmtimer* place = pool.place_for(expiry);
-    for_each([&](ltmtimer& timer) { pool.arm(timer, expiry, place); });
+    // They go before those that were started earlier and expire then too.
+    ub8 place = pool.first_place -= count;
+    for_each([&](ltmtimer& timer) { pool.arm(timer, expiry, place++); });
+    if (pool.binding == nullptr) return false;
     return pool.armed.first() != former_head || pool.alarm_process != platform::own_process_id();
   });
-  return found ? status : status_if_none;
+  return count != 0 ? status : status_if_none;
 }
 
 template <typename Selection>

@@ -35,7 +35,7 @@ ltmtimer* ltmpool::take(ltmcallback callback, void* argument, uint32_t group) {
   ltmtimer& timer = *std::find_if(timers.begin(), timers.end(), [](const ltmtimer& candidate) {
     return candidate.state == State::kFree;
   });
-  timer = {0, group, State::kIdle, block, {}, callback, argument};
+  timer = {0, 0, group, State::kIdle, block, {}, callback, argument};
   ++block->in_use;
   --free_timers;
   return &timer;
@@ -49,21 +49,11 @@ void ltmpool::free(ltmtimer& timer) {
   ++free_timers;
 }
 
-// Looks from both ends, as a delay is mostly among the shortest or the longest.
-ltmtimer* ltmpool::place_for(int64_t expiry) const {
-  ltmtimer* first = armed.first();
-  for (ltmtimer* last = armed.last(); first != nullptr && first->expiry < expiry;) {
-    if (last->expiry < expiry) return armed.next(*last);
-    first = armed.next(*first);
-    last = armed.previous(*last);
-  }
-  return first;
-}
-
-void ltmpool::arm(ltmtimer& timer, int64_t expiry, ltmtimer* place) {
+void ltmpool::arm(ltmtimer& timer, int64_t expiry, uint64_t place) {
   timer.expiry = expiry;
+  timer.place = place;
   timer.state = State::kArmed;
-  armed.insert_before(place, timer);
+  armed.add(timer);
 }
 
 bool ltmpool::disarm(ltmtimer& timer) {

@@ -1,5 +1,5 @@
 // The records behind <tesselcore/timers.h>. A pool hands out timers from blocks, and keeps the
-// armed ones in a list by expiry. Nothing here knows of the alarm signal.
+// armed ones by expiry. Nothing here knows of the alarm signal.
 #pragma once
 
 #include <pthread.h>
@@ -10,6 +10,7 @@
 
 #include "base/intrusive_list.h"
 #include "platform/system/host.h"
+#include "timer/armed_timers.h"
 
 namespace tessel::timer {
 
@@ -46,10 +47,11 @@ class Ongoing {
 
 struct ltmtimer {
   int64_t expiry;  // on a clock that all threads share, and that does not wrap
+  uint64_t place;  // among those that expire then
   uint32_t group;
   tessel::timer::State state;
   tessel::timer::Block* block;
-  tessel::ListLinks<ltmtimer> links;
+  tessel::timer::HeapLinks links;
   ltmcallback callback;
   void* argument;
 
@@ -69,7 +71,8 @@ struct ltmpool {
   // The process that last set it. The child of a fork has the timers, but not the alarm.
   std::atomic<uint32_t> alarm_process = 0;
   tessel::ListLinks<ltmpool> links;
-  tessel::IntrusiveList<ltmtimer, &ltmtimer::links> armed;
+  tessel::timer::ArmedTimers armed;
+  uint64_t first_place = UINT64_MAX;  // of the timers that were started last
   tessel::IntrusiveList<tessel::timer::Block, &tessel::timer::Block::links> blocks;
 
   ~ltmpool();
@@ -81,9 +84,7 @@ struct ltmpool {
   tessel::timer::Block* make_block();
   void add(tessel::timer::Block& block);
 
-  // The timer before which those that expire then belong; null for the end.
-  ltmtimer* place_for(int64_t expiry) const;
-  void arm(ltmtimer& timer, int64_t expiry, ltmtimer* place);
+  void arm(ltmtimer& timer, int64_t expiry, uint64_t place);
   // Returns whether it was armed.
   bool disarm(ltmtimer& timer);
 };

@@ -12,7 +12,9 @@
 #include <csetjmp>
 #include <csignal>
 #include <functional>
+#include <map>
 #include <optional>
+#include <random>
 #include <thread>
 
 #include "support/host_allocator.h"
@@ -131,6 +133,31 @@ TEST_F(PolledTimers, RunInOrderHoweverTheyWereStarted) {
     ltmftg(&context_, nullptr, 1);
     count_ = 0;
   } while (std::ranges::next_permutation(delays).found);
+}
+
+TEST_F(PolledTimers, RunInOrderAfterAnyStartsAndCancellations) {
+  std::mt19937 random(1);
+  std::map<char, ltmtimer*> timers;
+  for (char name = 'A'; name <= 'Z'; ++name) timers[name] = make(name);
+  for (int round = 0; round < 300; ++round) {
+    std::map<std::pair<ub4, int>, char> expected;  // by delay, and the last started first
+    for (int step = 0; step < 100; ++step) {
+      const char name = static_cast<char>('A' + random() % 26);
+      std::erase_if(expected, [&](const auto& entry) { return entry.second == name; });
+      if (const ub4 delay = random() % 9; delay == 0) {
+        ltmctm(&context_, timers[name]);
+      } else {
+        ltmstm(&context_, timers[name], delay);
+        expected[{delay, -step}] = name;
+      }
+    }
+    std::string names;
+    for (const auto& [place, name] : expected) names += name;
+    run_after(4);
+    run_after(4);
+    ASSERT_EQ(ran(), names);
+    count_ = 0;
+  }
 }
 
 TEST_F(PolledTimers, TheLongestDelayIsNoneTheLessSoWhenAnotherStartReadTheClockBefore) {
