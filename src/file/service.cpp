@@ -1,5 +1,7 @@
 #include "file/service.h"
 
+#include <algorithm>
+
 #include "base/owned_memory.h"
 #include "file/file_object.h"
 #include "runtime/error/mark_rule.h"
@@ -85,23 +87,48 @@ sword start_service(lpmctx& process) {
 
 }  // namespace
 
-ObjectList::ObjectList() { link_list::clear(ends_); }
+ObjectList::ObjectList() {
+  link_list::clear(ends_);
+  add_buckets();
+}
 
 void ObjectList::add(Link& object) {
   const LockGuard lock(mutex_);
+  if (++count_ > buckets_.size()) add_buckets();
   link_list::insert_before(*ends_.head.next, object);
+  *place_of(object) = &object;
 }
 
 sword ObjectList::remove(const Step& step, Link& object) {
   const LockGuard lock(mutex_);
-  return link_list::remove(ends_, object)
-             ? 0
-             : step.fail_internal(kNotInList, "List element not found");
+  Link** place = place_of(object);
+  if (*place == nullptr) return step.fail_internal(kNotInList, "List element not found");
+  *place = object.next_in_bucket;
+  link_list::unlink(object);
+  --count_;
+  return 0;
 }
 
 bool ObjectList::contains(const Link& object) {
   const LockGuard lock(mutex_);
-  return link_list::contains(ends_, object);
+  return *place_of(object) != nullptr;
+}
+
+Link** ObjectList::place_of(const Link& object) {
+  const auto address = reinterpret_cast<uintptr_t>(&object);
+  Link** place = &buckets_[(address / 16 ^ address / 4096) % buckets_.size()];
+  while (*place != nullptr && *place != &object) place = &(*place)->next_in_bucket;
+  return place;
+}
+
+// Without memory for more, it makes do with those that it has.
+void ObjectList::add_buckets() {
+  if (!buckets_.resize(buckets_.empty() ? buckets_.capacity() : 2 * buckets_.size())) return;
+  std::fill(buckets_.begin(), buckets_.end(), nullptr);
+  for (Link* object = ends_.head.next; object != &ends_.tail; object = object->next) {
+    object->next_in_bucket = nullptr;
+    *place_of(*object) = object;
+  }
 }
 
 Link* ObjectList::next(Link* current) {

@@ -6,6 +6,7 @@
 
 #include <sys/single_threaded.h>
 
+#include "base/owned_memory.h"
 #include "base/owned_text.h"
 #include "file/step.h"
 #include "platform/threads/guards.h"
@@ -35,9 +36,12 @@ auto with_locks(Work work, Mutexes&... mutexes) {
 struct Link {
   Link* next = nullptr;
   Link* previous = nullptr;
+  Link* next_in_bucket = nullptr;
 };
 
-// The objects of one kind, newest first. Each operation holds the list's mutex.
+// The objects of one kind, newest first. Each operation holds the list's mutex. A caller may ask
+// for an object that has been freed, so whether one is here is told by its address alone: a hash
+// table of them takes the same time however many there are.
 class ObjectList {
  public:
   ObjectList();
@@ -51,10 +55,16 @@ class ObjectList {
   Link* next(Link* current);
 
  private:
+  // What points at the object in its bucket, or at the null where that ends.
+  Link** place_of(const Link& object);
+  void add_buckets();
+
   struct {
     Link head;
     Link tail;
   } ends_;
+  SmallVector<Link*, 16> buckets_;
+  size_t count_ = 0;
   pthread_mutex_t mutex_ = PTHREAD_MUTEX_INITIALIZER;
 };
 

@@ -31,12 +31,17 @@ bool contains(const List& list, const Link& element) {
   return link != &list.tail;
 }
 
+template <typename Link>
+void unlink(Link& element) {
+  element.previous->next = element.next;
+  element.next->previous = element.previous;
+}
+
 // False when the element is not on the list.
 template <typename List, typename Link>
 bool remove(List& list, Link& element) {
   if (!contains(list, element)) return false;
-  element.previous->next = element.next;
-  element.next->previous = element.previous;
+  unlink(element);
   return true;
 }
 
