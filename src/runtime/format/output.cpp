@@ -5,6 +5,8 @@
 
 #include "locale/objects.h"
 #include "runtime/arguments/entries.h"
+#include "text/charset.h"
+#include "text/reader.h"
 
 namespace tessel::runtime {
 
@@ -69,6 +71,18 @@ bool Output::put_character(lxmcur& text) {
   const bool is_cut = area_->lxgloloc.lxlocerr == LX_STATUS_CUT_CHARACTER;
   if (is_cut) text.position = text.start + text.length;
   return is_cut;
+}
+
+void Output::put_start(ByteSpan text) {
+  if (alphabet_.unit_size() == 2) {
+    put_characters(text);
+    return;
+  }
+  const text::Charset charset(*cursor_.handle, *area_);
+  const text::Extent whole = text::with_encoding(charset.encoding(), [&](auto encoding) {
+    return text::measure(encoding, text.first(room()));
+  });
+  put_bytes(text.first(whole.bytes));
 }
 
 bool Output::put_characters(ByteSpan text) {

@@ -7,6 +7,8 @@
 #include <tesselcore/locale_handle.h>
 #include <tesselcore/text_cursor.h>
 
+#include <algorithm>
+
 #include "base/byte_order.h"
 #include "base/bytes.h"
 #include "locale/objects.h"
@@ -69,15 +71,17 @@ class Output {
 
   // ASCII characters.
   bool put(std::string_view ascii) {
-    if (!is_direct() || ascii.size() > room()) return put_slowly(ascii);
-    return put_bytes(byte_span(ascii));
+    if (!is_direct()) return put_slowly(ascii);
+    const size_t count = std::min(ascii.size(), room());
+    return put_bytes(byte_span(ascii.data(), count)) && count == ascii.size();
   }
   bool repeat(char ascii, size_t count) {
     if (count == 0) return true;
-    if (!is_direct() || count > room()) return repeat_slowly(ascii, count);
-    std::memset(cursor_.position, ascii, count);
-    advance(count);
-    return true;
+    if (!is_direct()) return repeat_slowly(ascii, count);
+    const size_t written = std::min(count, room());
+    std::memset(cursor_.position, ascii, written);
+    advance(written);
+    return written == count;
   }
 
   // One unit of the set, in single-byte mode.
@@ -89,7 +93,7 @@ class Output {
       return put_characters(text);
     }
     if (text.size() <= room()) return put_bytes(text);
-    put_characters(text);
+    put_start(text);
     return false;
   }
   bool put_character(lxmcur& text);
@@ -134,6 +138,8 @@ class Output {
   bool put_shift_in();
   bool put_slowly(std::string_view ascii);
   bool repeat_slowly(char ascii, size_t count);
+  // What fits of a longer text, in a set without shift bytes.
+  void put_start(ByteSpan text);
   bool put_characters(ByteSpan text);
 
   const Alphabet& alphabet_;
