@@ -80,12 +80,15 @@ class ThreadRecords {
  private:
   static constexpr uint32_t kSweepInterval = 64;
 
-  // A thread that is just ending may still read its records, so they outlive one more sweep.
+  // A thread that is just ending may still read its records, so they outlive one more sweep. Most
+  // records follow another of their thread, about which the system is asked once.
   void sweep() {
+    platform::ThreadNumber thread = platform::kNoThread;
+    bool has_ended = false;
     for (Record& record : list_) {
-      if (platform::has_ended(record.thread) && std::exchange(record.is_left_behind, true)) {
-        erase(record);
-      }
+      if (record.thread != thread) has_ended = platform::has_ended(record.thread);
+      thread = record.thread;
+      if (has_ended && std::exchange(record.is_left_behind, true)) erase(record);
     }
     sweep_at_ = count_ + std::max(count_ / 2, kSweepInterval);
   }
