@@ -5,10 +5,12 @@
 
 #include <array>
 
+#include "base/snapshot.h"
 #include "locale/handle/item_table.h"
 #include "locale/handle/texts.h"
 #include "locale/list/large_state.h"
 #include "locale/list/lock.h"
+#include "locale/list/object_list.h"
 #include "locale/loader/data_file.h"
 #include "locale/loader/shortage.h"
 #include "locale/objects.h"
@@ -67,6 +69,17 @@ std::string_view without_quotes(std::string_view value) {
   return is_quoted ? value.substr(1, value.size() - 2) : value;
 }
 
+struct SavedHandle {
+  lxhnd handle;
+  HandleForm form;
+  const lxlobl* list;  // for which it was built
+  ub4 list_changes;
+  ub4 refusal;  // the status of a setting that the handle lacks
+  ub4 modes;    // a bit for each LX_ENVIRONMENT_* that has given the handle, and so will again
+
+  bool serves(ub4 mode) const { return mode < 32 && (modes >> mode & 1) != 0; }
+};
+
 struct SavedEnvironment {
   bool locale_was_read = false;
   char locale_text[kLongestCheckedLocale] = {};
@@ -76,10 +89,7 @@ struct SavedEnvironment {
   bool locale_is_valid = false;
   ub4 check_status = LX_STATUS_OK;
 
-  bool has_handle = false;
-  lxhnd handle = {};
-  HandleForm form = {};
-  ub4 refusal = LX_STATUS_OK;  // the status of a setting that the handle lacks
+  Snapshot<SavedHandle> handle;
 
   // NLS_LANG, read now, if need be, into at most `longest` bytes.
   std::string_view locale(size_t longest) {
@@ -133,23 +143,24 @@ ub4 apply_variables(lxhnd& handle, lxglo& glo) {
   return refusal;
 }
 
-void report_refusal(lxglo& glo) {
-  const ub4 refusal = saved_environment().refusal;
+void report_refusal(ub4 refusal, lxglo& glo) {
   if (refusal != LX_STATUS_OK) set_status(glo, refusal);
 }
 
 // Null if the handle was saved with other data than the area has.
-lxhnd* copy_saved_handle(lxhnd& handle, lxglo& glo) {
+lxhnd* copy_saved_handle(const SavedHandle& saved, lxhnd& handle, lxglo& glo) {
   if (object_list(glo) == nullptr) return nullptr;
-  const SavedEnvironment& saved = saved_environment();
   handle = saved.handle;
   handle.glo = &glo;
   const ub4 status_before = status(glo);
   const BootView boot = boot_of(glo);
+  const lxlobl* list = object_list(glo);
+  const bool is_same_list = list == saved.list && changes_at(list) == saved.list_changes;
   // The default list can stand in for any data.
-  const bool fits = (boot.header().flags & kBootDefaultList) != 0 || form_of(handle) == saved.form;
+  const bool fits = is_same_list || (boot.header().flags & kBootDefaultList) != 0 ||
+                    form_of(handle) == saved.form;
   if (fits && lxpdload(&handle, &glo)) {
-    report_refusal(glo);
+    report_refusal(saved.refusal, glo);
     return &handle;
   }
   // The built-in list is not even asked to load anything.
@@ -163,7 +174,9 @@ lxhnd* strict_handle(lxhnd& handle, lxglo& glo) {
   const std::string_view locale = saved.locale(kLongestCheckedLocale);
   if (locale.empty()) return nullptr;
   // Without a saved handle, the one that passed an earlier check is gone.
-  if (!saved.locale_was_checked || (saved.locale_is_valid && !saved.has_handle)) {
+  SavedHandle known;
+  const bool has_handle = saved.handle.read(known);
+  if (!saved.locale_was_checked || (saved.locale_is_valid && !has_handle)) {
     const ShortageWatch watch;
     saved.locale_is_valid =
         lxhLaToId(locale.data(), locale.size(), &handle, LX_LOCALE_STRICT, &glo) != nullptr;
@@ -171,23 +184,40 @@ lxhnd* strict_handle(lxhnd& handle, lxglo& glo) {
     saved.locale_was_checked = watch.status() == LX_STATUS_OK;
   }
   if (!saved.locale_is_valid) return fail<lxhnd*>(glo, saved.check_status);
-  if (saved.has_handle) return copy_saved_handle(handle, glo);
+  if (has_handle) return copy_saved_handle(known, handle, glo);
   return lxhenvquery(&handle, LX_QUERY_SETTINGS_ONLY, &glo);
 }
 
 lxhnd* handle_of_environment(lxhnd& handle, ub4 mode, lxglo& glo) {
   SavedEnvironment& saved = saved_environment();
+  SavedHandle known;
+  const bool has_handle = saved.handle.read(known);
   switch (mode) {
     case LX_ENVIRONMENT_LENIENT:
-      if (saved.has_handle && copy_saved_handle(handle, glo) != nullptr) return &handle;
+      if (has_handle && copy_saved_handle(known, handle, glo) != nullptr) return &handle;
       return lxhenvquery(&handle, LX_QUERY_LENIENT, &glo);
     case LX_ENVIRONMENT_REQUIRED:
       if (saved.locale(kLongestValue).empty()) return nullptr;
-      if (saved.has_handle) return copy_saved_handle(handle, glo);
+      if (has_handle) return copy_saved_handle(known, handle, glo);
       return lxhenvquery(&handle, LX_QUERY_REQUIRED, &glo);
     case LX_ENVIRONMENT_STRICT: return strict_handle(handle, glo);
     default: return fail<lxhnd*>(glo, LX_STATUS_INVALID_ARGUMENT);
   }
+}
+
+// What this mode gave an earlier caller, which takes no lock; or null.
+lxhnd* handle_given_before(lxhnd& handle, ub4 mode, lxglo& glo) {
+  SavedHandle known;
+  if (!saved_environment().handle.read(known) || !known.serves(mode)) return nullptr;
+  if (mode == LX_ENVIRONMENT_STRICT) set_status(glo, LX_STATUS_OK);
+  return copy_saved_handle(known, handle, glo);
+}
+
+void note_given(ub4 mode) {
+  SavedHandle known;
+  if (!saved_environment().handle.read(known) || known.serves(mode)) return;
+  known.modes |= 1U << mode;
+  saved_environment().handle.publish(known);
 }
 
 }  // namespace
@@ -216,18 +246,20 @@ lxhnd* lxhenvquery(lxhnd* handle, ub4 mode, lxglo* glo) {
   // A setting that could not be loaded now must not be saved as if it were unknown.
   if (watch.status() != LX_STATUS_OK) return fail<lxhnd*>(*glo, LX_STATUS_LOAD_FAILED);
   handle->glo = glo;
-  saved.handle = *handle;
-  saved.form = form_of(*handle);
-  saved.refusal = refusal;
-  saved.has_handle = true;
-  report_refusal(*glo);
+  const lxlobl* list = object_list(*glo);
+  saved.handle.publish({*handle, form_of(*handle), list, changes_at(list), refusal, 0});
+  report_refusal(refusal, *glo);
   return handle;
 }
 
 lxhnd* lxhLangEnv(lxhnd* handle, ub4 mode, lxglo* glo) {
   if (!can_save()) return fail<lxhnd*>(*glo, LX_STATUS_OUT_OF_MEMORY);
-  const GlobalLock lock;
-  lxhnd* result = handle_of_environment(*handle, mode, *glo);
+  lxhnd* result = handle_given_before(*handle, mode, *glo);
+  if (result == nullptr) {
+    const GlobalLock lock;
+    result = handle_of_environment(*handle, mode, *glo);
+    if (result != nullptr) note_given(mode);
+  }
   handle->references = 1;
   return result;
 }
@@ -238,7 +270,7 @@ void lxhclrsave() {
   SavedEnvironment& saved = saved_environment();
   saved.locale_was_read = false;
   saved.locale_was_checked = false;
-  saved.has_handle = false;
+  saved.handle.withdraw();
 }
 
 lxhnd* lxhnlangid(lxhnd* handle, boolean lenient, lxglo* glo) {

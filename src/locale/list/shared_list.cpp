@@ -1,5 +1,9 @@
 // The list that a process shares, counted by references, and the areas that are bound to a list.
+// Threads that start work take and drop a reference each, so neither needs the lock while others
+// hold one.
 #include <tesselcore/locale_loader.h>
+
+#include <algorithm>
 
 #include "locale/list/lock.h"
 #include "locale/list/object_list.h"
@@ -9,11 +13,42 @@
 namespace tessel::locale {
 namespace {
 
+// The members change under the lock alone, but for the count. Whoever turns that from 0 into
+// kNoList frees the list; until then a thread may still take a new reference.
 struct SharedList {
-  lxlobl* list = nullptr;
-  lxlfn* table = nullptr;
-  size_t references = 0;
-  ub4 status = LX_STATUS_OK;  // it is repeated to all who share a list of built-in data
+  static constexpr sb8 kNoList = INT64_MIN / 2;
+
+  std::atomic<lxlobl*> list = nullptr;
+  std::atomic<lxlfn*> table = nullptr;
+  std::atomic<ub4> status = LX_STATUS_OK;  // repeated to all who share a list of built-in data
+  alignas(64) std::atomic<sb8> references = kNoList;
+
+  void set(lxlobl* new_list, lxlfn* new_table, ub4 new_status) {
+    list = new_list;
+    table = new_table;
+    status = new_status;
+  }
+  size_t count() const { return std::max<sb8>(references, 0); }
+  // By addition, since other threads may just be trying to take a reference.
+  void set_count(size_t count) {
+    const sb8 wanted = count == 0 ? kNoList : static_cast<sb8>(count);
+    const sb8 known = references >= 0 ? references.load() : kNoList;
+    references += wanted - known;
+  }
+  void clear() {
+    set_count(0);
+    set(nullptr, nullptr, LX_STATUS_OK);
+  }
+
+  bool add_reference() {
+    if (references.fetch_add(1) >= 0) return true;
+    --references;
+    return false;
+  }
+  bool close_unused() {
+    sb8 count = 0;
+    return references.compare_exchange_strong(count, kNoList);
+  }
 };
 
 SharedList& shared_list() { return state_of_run_mode<SharedList>(); }
@@ -42,17 +77,23 @@ void start_area(lxglo& glo, lxlfn* table) {
   glo.lxgloshr.lxshrrsv = nullptr;
 }
 
+lxlobl* share_list(SharedList& shared, ub4& error) {
+  if (!shared.add_reference()) return nullptr;
+  error = shared.status;
+  return shared.list;
+}
+
 lxlobl* open_list(lxlfn& table, bool share, bool libraries_were_sought, ub4& error) {
-  const GlobalLock lock;
   SharedList& shared = shared_list();
-  if (share && shared.references > 0) {
-    ++shared.references;
-    error = shared.status;
-    return shared.list;
-  }
+  if (lxlobl* list = share ? share_list(shared, error) : nullptr) return list;
+  const GlobalLock lock;
+  if (lxlobl* list = share ? share_list(shared, error) : nullptr) return list;
   error = LX_STATUS_OK;
   lxlobl* list = make_list(table, libraries_were_sought, error);
-  if (share && list != nullptr) shared = {list, &table, 1, error};
+  if (share && list != nullptr) {
+    shared.set(list, &table, error);
+    shared.set_count(1);
+  }
   return list;
 }
 
@@ -75,11 +116,20 @@ lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error) {
 }
 
 void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {
+  SharedList& shared = shared_list();
+  const auto start = [&] {
+    lxlfn* shared_table = shared.table;
+    if (table == nullptr) table = shared_table != nullptr ? shared_table : &lxldcbk;
+    start_area(*glo, table);
+  };
+  if (list != nullptr && save == 0) {
+    start();
+    glo->lxgloshr.lxshrrsv = list;
+    return;
+  }
   const bool sought = list != nullptr || lxlsaved() || register_packed_data();
   const GlobalLock lock;
-  SharedList& shared = shared_list();
-  if (table == nullptr) table = shared.table != nullptr ? shared.table : &lxldcbk;
-  start_area(*glo, table);
+  start();
   // A list that is shared already can be freed only through the table that made it.
   const bool keeps_list = shared.list != nullptr && (list == nullptr || list == shared.list);
   if (save && !keeps_list) shared.table = table;
@@ -87,7 +137,7 @@ void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {
   if (save && list != nullptr) {
     if (list != shared.list) shared.status = LX_STATUS_OK;
     shared.list = list;
-    if (shared.references == 0) shared.references = 1;
+    if (shared.count() == 0) shared.set_count(1);
   }
   if (list == nullptr) list = shared.list;
   if (list == nullptr) list = open_list(*table, true, sought, results(*glo).lxlocerr);
@@ -104,11 +154,13 @@ void lxinitsc(lxglo* glo, lxlobl** list_address, lxlfn* table) {
 }
 
 sword lxlterm(lxglo* glo) {
-  const GlobalLock lock;
   SharedList& shared = shared_list();
   set_status(*glo, LX_STATUS_OK);
-  if (shared.references == 0) return 1;
-  if (object_list(*glo) == shared.list && --shared.references > 0) return 1;
+  const bool is_shared = object_list(*glo) == shared.list;
+  if (shared.count() == 0) return 1;
+  if (is_shared && --shared.references > 0) return 1;
+  const GlobalLock lock;
+  if (is_shared && !(object_list(*glo) == shared.list && shared.close_unused())) return 1;
   return lxlfterm(glo);
 }
 
@@ -116,12 +168,12 @@ sword lxlfterm(lxglo* glo) {
   const GlobalLock lock;
   SharedList& shared = shared_list();
   if (glo == nullptr) {
-    shared = {};
+    shared.clear();
     return 1;
   }
   lxlfn& table = loader_of(*glo);
   lxlobl*& list = *glo->lxgloshr.lxshrobl;
-  if (list == shared.list) shared = {};
+  if (list == shared.list) shared.clear();
   set_status(*glo, lxdunld(&table, list));
   list = nullptr;
   return 1;
@@ -129,29 +181,30 @@ sword lxlfterm(lxglo* glo) {
 
 boolean lxlsaved() {
   const GlobalLock lock;
-  return shared_list().references > 0;
+  return shared_list().count() > 0;
 }
 
 boolean lxlGetObl(lxlobl** list, lxlfn** table) {
   const GlobalLock lock;
   const SharedList& shared = shared_list();
   *list = shared.list;
-  *table = shared.table != nullptr ? shared.table : &lxldcbk;
+  *table = shared.table != nullptr ? shared.table.load() : &lxldcbk;
   return shared.list != nullptr;
 }
 
 sword slxlstore(size_t state[3]) {
   if (state == nullptr) return 0;
   const SharedList& shared = shared_list();
-  state[0] = reinterpret_cast<size_t>(shared.list);
-  state[1] = reinterpret_cast<size_t>(shared.table);
-  state[2] = shared.references;
+  state[0] = reinterpret_cast<size_t>(shared.list.load());
+  state[1] = reinterpret_cast<size_t>(shared.table.load());
+  state[2] = shared.count();
   return 1;
 }
 
 sword slxlrestore(const size_t state[3]) {
   if (state == nullptr) return 0;
-  shared_list() = {reinterpret_cast<lxlobl*>(state[0]), reinterpret_cast<lxlfn*>(state[1]),
-                   state[2]};
+  SharedList& shared = shared_list();
+  shared.set(reinterpret_cast<lxlobl*>(state[0]), reinterpret_cast<lxlfn*>(state[1]), LX_STATUS_OK);
+  shared.set_count(state[2]);
   return 1;
 }
