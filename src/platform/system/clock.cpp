@@ -55,7 +55,36 @@ timespec interval_of(ub4 microseconds) {
   return {microseconds / kMicrosecondsPerSecond, microseconds % kMicrosecondsPerSecond * 1000};
 }
 
+// What tells one setting of the process's time zone from another.
+struct ZoneInForce {
+  const char* names[2] = {tzname[0], tzname[1]};
+  long offset = timezone;
+  int has_summer_time = daylight;
+
+  bool operator==(const ZoneInForce&) const = default;
+};
+
 }  // namespace
+
+// The C library converts under a lock that all threads share, so each asks it once a second.
+bool tessel::platform::to_local_time(std::time_t seconds, std::tm& fields) {
+  struct Conversion {
+    bool is_known = false;
+    std::time_t seconds = 0;
+    std::tm fields = {};
+    ZoneInForce zone = {{nullptr, nullptr}, 0, 0};
+  };
+  static constinit thread_local Conversion last;
+
+  const ZoneInForce zone;
+  if (last.is_known && last.seconds == seconds && last.zone == zone) {
+    fields = last.fields;
+    return true;
+  }
+  if (localtime_r(&seconds, &fields) == nullptr) return false;
+  last = {zone == ZoneInForce(), seconds, fields, zone};
+  return true;
+}
 
 bool tessel::platform::read_centiseconds(int64_t& now) {
   timespec time;

@@ -23,9 +23,7 @@ bool read_centiseconds(int64_t& now);
 uint32_t on_thread_clock(int64_t reading);
 
 // Both take seconds since 1970, and fail when the year does not fit.
-inline bool to_local_time(std::time_t seconds, std::tm& fields) {
-  return localtime_r(&seconds, &fields) != nullptr;
-}
+bool to_local_time(std::time_t seconds, std::tm& fields);
 inline bool to_utc(std::time_t seconds, std::tm& fields) {
   return gmtime_r(&seconds, &fields) != nullptr;
 }
