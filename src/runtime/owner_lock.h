@@ -18,7 +18,7 @@ class OwnerMutex {
   void release() { release_as_owner(mutex_, owner_); }
 
  private:
-  pthread_mutex_t mutex_ = PTHREAD_MUTEX_INITIALIZER;
+  pthread_mutex_t mutex_ = platform::kBriefMutex;
   platform::ThreadNumber owner_ = platform::kNoThread;
 };
 

@@ -15,6 +15,17 @@ lpmprogram* find_loaded(const lpmmanager& manager, std::string_view name) {
   return nullptr;
 }
 
+// Counts a use of a package that is loaded. Null for any other, which takes the longer way.
+lpmfunctions* share_loaded(lpmmanager& manager, std::string_view name) {
+  const OwnerLock program_lock(manager.program_mutex);
+  lpmprogram* program = find_loaded(manager, name);
+  if (program == nullptr || !program->package->initialised) return nullptr;
+  const OwnerLock package_lock(manager.package_mutex);
+  ++program->loads;
+  ++program->package->uses;
+  return program->package->functions.get();
+}
+
 // Counts a use of the package's program context, which is made for the first; end_loading() is to
 // follow. Null for a failure.
 lpmprogram* count_use(const Step& step, lpmmanager& manager, const char* name) {
@@ -74,9 +85,12 @@ lpmprogram* pick_use(lpmmanager& manager, std::string_view name) {
   return program;
 }
 
-bool has_one_use(lpmprogram& program) {
+// Keeps others from sharing what is about to be unloaded. False when someone does already.
+bool close_last_use(lpmprogram& program) {
   const OwnerLock lock(program.manager->program_mutex);
-  return program.loads == 1;
+  if (program.loads != 1) return false;
+  program.package->initialised = false;
+  return true;
 }
 
 // Drops a use that was picked. The last one is kept while the entry is called, without the program
@@ -90,7 +104,7 @@ sword drop_use(const Step& step, lpmprogram& program) {
       return lpmpfin(step.handle, &manager, &program, step.marked);
     }
     const OwnerLock lock(program.load_mutex);
-    if (has_one_use(program)) unload(step, *program.package, program);
+    if (close_last_use(program)) unload(step, *program.package, program);
   }
 }
 
@@ -108,6 +122,7 @@ enum class AfterRefusal { kKeepUse, kDropUse };
 
 lpmfunctions* load(const Step& step, const char* name, AfterRefusal after_refusal) {
   const platform::NoCancellation no_cancellation;
+  if (lpmfunctions* shared = share_loaded(manager_of(step.handle), name)) return shared;
   lpmprogram* program = count_use(step, manager_of(step.handle), name);
   if (program == nullptr) return nullptr;
   const Outcome outcome = initialise(step, *program);

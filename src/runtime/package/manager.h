@@ -16,6 +16,8 @@
 #include <setjmp.h>
 #include <tesselcore/package_steps.h>
 
+#include <atomic>
+
 #include "base/intrusive_list.h"
 #include "base/owned_text.h"
 #include "runtime/error/mark_rule.h"
@@ -31,7 +33,7 @@ struct lpmpackage {
   // Guarded by the mutex of the program context that loads it.
   tessel::Owned<lpmfunctions> functions;
   bool needs_unload = false;
-  bool initialised = false;
+  std::atomic<bool> initialised = false;  // cleared under the program mutex too
 };
 
 struct lpmprogram {
