@@ -25,6 +25,11 @@ struct NameGroup {
     if (item < LX_ITEM_YES) return {item - (item - LX_ITEM_MONTH) % 12, 12};
     return {item < LX_ITEM_AD ? LX_ITEM_AM : LX_ITEM_AD, 2};
   }
+  // The abbreviated months for the full ones, and back; any other group for itself.
+  constexpr NameGroup in_other_form() const {
+    if (size != 12) return *this;
+    return {first == LX_ITEM_MONTH ? LX_ITEM_MONTH_ABBREVIATION : LX_ITEM_MONTH, size};
+  }
 };
 
 // For what follows from the group's names in the handle's set and its sort. The language itself
@@ -57,9 +62,14 @@ class WrittenNames {
   // Of the name as the language has it, which is what the fill of an element goes by.
   size_t columns(int index) const { return columns_[index]; }
 
- private:
   static constexpr size_t kMostBytes = 256;  // of a name
 
+  // Whoever reads names may keep something about a spelling here, for the search among these names
+  // (0) and for that among those in the other form (1). It is 0 at first, and may change under way.
+  using Note = uint32_t;
+  Note& note(int index, int spelling, int search) const { return notes_[search][index][spelling]; }
+
+ private:
   struct Place {
     uint16_t start;
     uint16_t length;
@@ -69,6 +79,7 @@ class WrittenNames {
 
   Place places_[12][kSpellings];
   uint16_t columns_[12];
+  mutable Note notes_[2][12][kSpellings];
   uint8_t texts_[12 * kSpellings * kMostBytes];  // as much of it as is used
 };
 

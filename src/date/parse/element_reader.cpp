@@ -147,11 +147,8 @@ bool ElementReader::has_double(ub4 item) const {
 }
 
 std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
-  const Alphabet& alphabet = input_.alphabet();
   const bool may_be_known = cache_ == nullptr && !(dotted && has_dotted_names(handle_));
-  const RecognisedNames* names =
-      may_be_known ? RecognisedNames::of(first, count, alphabet) : nullptr;
-  const auto known = names != nullptr ? names->find(input_.rest(), alphabet) : std::nullopt;
+  const auto known = may_be_known ? recognise_name(first, count, input_) : std::nullopt;
   if (!known) return search_item(first, count, dotted);
   locale::set_status(glo_, LX_STATUS_OK);
   input_.advance(known->length);

@@ -5,7 +5,7 @@
 //   const void* names = find_kept(glo, key);
 //   if (names == nullptr && keeps_more(glo)) names = keep(glo, key, work_out(...));
 //
-// What is kept never changes, so it is read without a lock.
+// It is read without a lock.
 #pragma once
 
 #include "base/bytes.h"
@@ -13,7 +13,7 @@
 
 namespace tessel::locale {
 
-enum class KeptKind : uint8_t { kWrittenNames, kRecognisedNames, kEras, kNoAdjustments };
+enum class KeptKind : uint8_t { kWrittenNames, kEras, kNoAdjustments };
 
 struct KeptKey {
   // What tells the piece from others of its kind; `details` have at most 56 bits.
