@@ -169,6 +169,38 @@ TEST(Parse, ModesChooseThePassAndHowItFails) {
   EXPECT_EQ(done, 1U);
 }
 
+// A text of numbers by its model takes a short way, which the single passes do not have.
+TEST(Parse, FindsInPlainNumbersWhatTheGeneralPassesFind) {
+  for (const char* calendar : {"", "Japanese Imperial"}) {
+    DateContext dates(".SHIFT-JIS", calendar);
+    for (const char* model_text :
+         {"DD.MM.YYYY HH24:MI", "MM--RR", "YYYYMMDD", "Y,YYY|MI", "SS DD ", "DDD Y"}) {
+      const Model model = dates.for_parsing(model_text);
+      const auto general = [&](const std::string& text) {
+        sb4 strict = 0;
+        return dates.date_from([&](ldxdate* date) {
+          const auto pass = [&](ub4 mode) {
+            return ldxstdnew(dates.context(), nullptr, date, &dates.reference, text.data(),
+                             text.size(), model.data(), mode, nullptr);
+          };
+          strict = pass(LDX_PARSE_RETURN_ERROR);
+          if (strict != 0 && pass(LDX_PARSE_LENIENT) != 0) ldxerr(dates.context(), strict);
+        });
+      };
+      const std::string printed = dates.print(date_of("2024-11-03 08:09:07"), model_text);
+      for (size_t at = 0; at <= printed.size(); ++at) {
+        for (const char* other : {"", " ", "-", "9", "."}) {
+          for (const size_t replaced : {0, 1}) {
+            std::string text = printed;
+            text.replace(at, replaced, other);
+            EXPECT_EQ(dates.parse(text, model_text), general(text)) << model_text << ": " << text;
+          }
+        }
+      }
+    }
+  }
+}
+
 class FastParser {
  public:
   explicit FastParser(DateContext& dates)

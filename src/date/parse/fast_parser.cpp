@@ -9,7 +9,8 @@ namespace {
 
 class FastParser {
  public:
-  FastParser(const Alphabet& alphabet, const NameCache& names, ByteSpan text, Fields& fields)
+  // Without `names` it reads only plain numbers, between the very separators of the model.
+  FastParser(const Alphabet& alphabet, const NameCache* names, ByteSpan text, Fields& fields)
       : alphabet_(alphabet),
         names_(names),
         fields_(fields),
@@ -43,7 +44,7 @@ class FastParser {
     for (const uint8_t byte : item.text()) {
       while (!take(byte)) {
         // Blanks may stand for the separator, and a minus after them be the next year's sign.
-        if (!take(' ') || is_signed(item.next())) return false;
+        if (names_ == nullptr || !take(' ') || is_signed(item.next())) return false;
       }
     }
     return !item.text().empty();
@@ -61,7 +62,9 @@ class FastParser {
   bool read_element(Item item) {
     const Element& element = item.element();
     if (!element.is_readable_number()) return element.has(kText) && read_name(item.code());
-    if (element.traits != 0) return !element.has(kOutputOnly) && read_signed_or_grouped_year(item);
+    if (element.traits != 0) {
+      return names_ != nullptr && !element.has(kOutputOnly) && read_signed_or_grouped_year(item);
+    }
     const DigitRun digits = read_digits(element.width);
     const auto value = static_cast<int32_t>(digits.value);
     return digits.count != 0 && value >= element.minimum && value <= element.maximum &&
@@ -86,8 +89,9 @@ class FastParser {
   }
 
   bool read_name(int code) {
+    if (names_ == nullptr) return false;
     TextInput input(alphabet_, {next_, end_});
-    ElementReader reader(input, &names_);
+    ElementReader reader(input, names_);
     std::optional<int> value;
     if (code == LDX_ELEMENT_MONTH || code == LDX_ELEMENT_MON) {
       const bool full = code == LDX_ELEMENT_MONTH;
@@ -101,7 +105,7 @@ class FastParser {
   }
 
   const Alphabet& alphabet_;
-  const NameCache& names_;
+  const NameCache* names_;
   Fields& fields_;
   const uint8_t* next_;
   const uint8_t* end_;
@@ -114,7 +118,7 @@ Error parse_with_cache(ldxctx& context, ldxx_parse_context& cache, ByteSpan text
   context.format_exact = 0;
   Reference local_reference(reference, alphabet.handle(), alphabet.glo());
   Fields fields(alphabet.handle(), alphabet.glo(), local_reference);
-  if (FastParser(alphabet, *cache.names, text, fields).read(model)) {
+  if (FastParser(alphabet, &*cache.names, text, fields).read(model)) {
     ++cache.fast_count;
     path = LDX_PATH_FAST;
     const Error error = fields.resolve();
@@ -126,6 +130,22 @@ Error parse_with_cache(ldxctx& context, ldxx_parse_context& cache, ByteSpan text
 }
 
 }  // namespace
+
+bool parse_plain_numbers(const Alphabet& alphabet, ByteSpan text, const ldxfmt* model,
+                         const ldxdate& reference, ldxdate& date, ub4& defaulted) {
+  if (alphabet.is_ebcdic() || alphabet.charset().is_shift_sensitive() || text.empty()) return false;
+  // The parser passes closing blanks before it looks for any that the model has.
+  if (alphabet.charset().tables().class_table()[text.back()] & LX_CLASS_SPACE) return false;
+  Reference local_reference(reference, alphabet.handle(), alphabet.glo());
+  Fields fields(alphabet.handle(), alphabet.glo(), local_reference);
+  if (!FastParser(alphabet, nullptr, text, fields).read(model) || fields.resolve() != kOk ||
+      fields.to_date(date) != kOk) {
+    return false;
+  }
+  defaulted = fields.defaulted();
+  return true;
+}
+
 }  // namespace tessel::date
 
 void ldxstd1(ldxctx* context, ldxx_parse_context* names, ldxdate* date, const ldxdate* reference,

@@ -102,6 +102,8 @@ Error parse_date(ldxctx& context, ByteSpan text, const ldxfmt* model, const ldxd
                  ldxdate& date, ub4& defaulted) {
   if (const Error error = choose_model(context, model)) return error;
   return with_input(context, text, [&](const Alphabet& alphabet, ByteSpan input) {
+    context.format_exact = 0;
+    if (parse_plain_numbers(alphabet, input, model, reference, date, defaulted)) return kOk;
     Parser parser(context, alphabet, nullptr, input, model, reference);
     const Error error = parser.parse(date);
     defaulted = parser.defaulted();

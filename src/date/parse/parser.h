@@ -50,7 +50,12 @@ class Parser {
   ub4 defaulted_ = 0;
 };
 
-// Both passes, on a text in the set of the context's handle.
+// Reads a text of numbers that follows its model byte for byte, as most do. False leaves it to the
+// parser.
+bool parse_plain_numbers(const Alphabet& alphabet, ByteSpan text, const ldxfmt* model,
+                         const ldxdate& reference, ldxdate& date, ub4& defaulted);
+
+// All of that, on a text in the set of the context's handle.
 Error parse_date(ldxctx& context, ByteSpan text, const ldxfmt* model, const ldxdate& reference,
                  ldxdate& date, ub4& defaulted);
 
