@@ -190,6 +190,11 @@ Literal scan_literal(const PlainText& text) {
   return literal;
 }
 
+size_t measure_number(const PlainText& text) {
+  const Literal literal = scan_literal(text);
+  return literal.found() ? text.bytes(text.skip_blanks(literal.measured_end)) : 0;
+}
+
 }  // namespace tessel::number
 
 using namespace tessel::number;
@@ -247,10 +252,7 @@ void lnxcpngarr(const void* const* texts, const uint16_t* lengths, uint32_t coun
 
 size_t lnxscng(const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
   if (is_utf16(handle) && glo == nullptr) return 0;
-  return with_plain_text(counted_text(text, length), handle, [](const PlainText& plain) -> size_t {
-    const Literal literal = scan_literal(plain);
-    return literal.found() ? plain.bytes(plain.skip_blanks(literal.measured_end)) : 0;
-  });
+  return with_plain_text(counted_text(text, length), handle, measure_number);
 }
 
 size_t lnxscn(const void* text, size_t length, const lxhnd* handle) {

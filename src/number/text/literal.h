@@ -83,4 +83,7 @@ struct Literal {
 
 Literal scan_literal(const PlainText& text);
 
+// The bytes of the number that begins the text, with the blanks around it, or 0.
+size_t measure_number(const PlainText& text);
+
 }  // namespace tessel::number

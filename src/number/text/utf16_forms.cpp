@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "locale/names/boot_lookup.h"
 #include "number/text/characters.h"
+#include "number/text/literal.h"
 #include "number/text/model.h"
 #include "number/writer.h"
 #include "text/utf16_adapter.h"
@@ -33,6 +35,14 @@ class Twin {
  private:
   lxhnd storage_;
 };
+
+// The decimal character of the context's twin, if it takes no twin to tell; else 0.
+uint8_t known_decimal(const lxhnd& context) {
+  const bool has_ascii = is_utf16(context) || has_ascii_bytes(context);
+  const uint8_t decimal = has_ascii ? decimal_character(&context) : 0;
+  const bool is_usual = decimal == '.' || decimal == ',';
+  return is_usual && !locale::has_built_in_charset(context) ? decimal : 0;
+}
 
 std::span<const lxuchar> units_of(const lxuchar* text, size_t units) {
   return {text, units != 0 ? units : lxuStrLen(nullptr, text)};
@@ -97,9 +107,15 @@ void lnxcpnu(const lxuchar* text, size_t units, lnxnum* out, size_t* out_length,
 }
 
 size_t lnxscnu(const lxuchar* text, size_t units, const lxhnd* context) {
-  const Twin twin(context, text::TwinUse::kTexts);
+  lxglo* glo = area_of(context);
+  if (glo == nullptr || locale::find_charset(LX_CHARSET_UTF8, *glo) == 0) return 0;
   text::Utf8Text<kLongestInput> input;
-  if (!twin || !input.assign(units_of(text, units))) return 0;
+  if (!input.assign(units_of(text, units))) return 0;
+  if (const uint8_t decimal = known_decimal(*context)) {
+    return measure_number({input.bytes(), Characters(false), decimal});
+  }
+  const Twin twin(context, text::TwinUse::kTexts);
+  if (!twin) return 0;
   return lnxscng(input.chars(), input.size(), twin.handle, twin.glo);
 }
 
