@@ -124,6 +124,14 @@ void compare_names(const std::string& locale) {
 
 void add_comparisons() {
   compare_model("YYYY-MM-DD HH24:MI:SS", "%Y-%m-%d %H:%M:%S");
+  test::DateContext* german = open_dates("GERMAN_GERMANY.AL16UTF16");
+  compare(
+      "ldxdtsu, default format", "ldxdts", 3,
+      [german] {
+        lxuchar text[64];
+        return ldxdtsu(german->context(), text, 64, &kDate, nullptr);
+      },
+      print_by(open_dates("GERMAN_GERMANY.AL32UTF8"), "DD.MM.RR"));
   compare_names("FRENCH_FRANCE.ISO-8859-15");
   compare_names("RUSSIAN_RUSSIA.AL32UTF8");
   compare("ldxdts, Thai Buddha", "Gregorian", 2,

@@ -2,6 +2,7 @@
 // is a UTF-8 twin, so the caller's context is only read.
 #include "date/format/compiler.h"
 #include "date/format/describe.h"
+#include "date/format/kept_models.h"
 #include "date/parse/dependence.h"
 #include "date/parse/parser.h"
 #include "date/print/printer.h"
@@ -26,12 +27,16 @@ Error switch_to_twin(ldxctx& copy, lxhnd& storage) {
 }
 
 // Compiles the date format of `handle` as the default model of `copy`, which has its twin.
-Error compile_format_of(const lxhnd& handle, ldxctx& copy, ub4& size) {
-  text::SettingText buffer;
-  const ByteSpan format =
-      text::setting_for_twin(handle, *copy.handle, LX_ITEM_DATE_FORMAT, buffer, *copy.global);
-  if (format.empty()) return LDX_ERROR_INTERNAL;
-  return compile_model(copy, format, Purpose::kParsing, copy.default_format, size);
+Error compile_format_of(const lxhnd& handle, ldxctx& copy) {
+  return compile_once<sizeof handle.date_format>(
+      locale::KeptKind::kDateModel, handle, *copy.global, copy.default_format, [&]() -> Error {
+        text::SettingText buffer;
+        const ByteSpan format =
+            text::setting_for_twin(handle, *copy.handle, LX_ITEM_DATE_FORMAT, buffer, *copy.global);
+        if (format.empty()) return LDX_ERROR_INTERNAL;
+        ub4 size;
+        return compile_model(copy, format, Purpose::kParsing, copy.default_format, size);
+      });
 }
 
 enum class Default { kUnused, kNeeded };
@@ -47,9 +52,8 @@ void run_on_twin(const ldxctx& context, Default default_model, Work work) {
   lxhnd twin;
   run_with_handle(copy, [&]() -> Error {
     Error error = switch_to_twin(copy, twin);
-    ub4 size;
     if (error == kOk && default_model == Default::kNeeded) {
-      error = compile_format_of(*context.handle, copy, size);
+      error = compile_format_of(*context.handle, copy);
     }
     return error != kOk ? error : work(copy);
   });

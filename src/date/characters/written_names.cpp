@@ -9,7 +9,7 @@
 namespace tessel::date {
 
 const WrittenNames* WrittenNames::make(NameGroup group, const lxhnd& handle, lxglo& glo) {
-  if (!locale::keeps_more(glo)) return nullptr;
+  if (!locale::keeps_more(glo, locale::KeptKind::kWrittenNames)) return nullptr;
   WrittenNames names{};
   size_t used = 0;
   const auto add = [&](Place& place, ByteSpan text) {

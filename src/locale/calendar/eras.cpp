@@ -25,7 +25,7 @@ const Eras::KeptEras* Eras::kept_eras() {
   if (glo_ == nullptr) return nullptr;
   const locale::KeptKey key = kept_key(locale::KeptKind::kEras, calendar_);
   const void* known = locale::find_kept(*glo_, key);
-  if (known == nullptr && locale::keeps_more(*glo_)) {
+  if (known == nullptr && locale::keeps_more(*glo_, locale::KeptKind::kEras)) {
     KeptEras all{};
     while (all.count < std::ssize(all.eras) && read_from_file(all.count))
       all.eras[all.count++] = record_;

@@ -15,13 +15,14 @@ uintptr_t piece_count(const lxlobl* slots) {
 
 }  // namespace
 
-bool keeps_more(const lxglo& glo) {
+bool keeps_more(const lxglo& glo, KeptKind kind) {
+  const bool is_users = kind == KeptKind::kDateModel || kind == KeptKind::kDateTimeModels;
   const lxlobl* slots = kept_slots(object_list(glo));
-  return slots != nullptr && piece_count(slots) < kMostPieces;
+  return slots != nullptr && piece_count(slots) < (is_users ? kMostPieces / 4 : kMostPieces);
 }
 
 const void* keep(lxglo& glo, KeptKey key, ByteSpan contents) {
-  if (!keeps_more(glo)) return nullptr;
+  if (!keeps_more(glo, key.kind())) return nullptr;
   const GlobalLock lock;
   // Another thread may have been faster.
   if (const void* known = find_kept(glo, key)) return known;

@@ -3,7 +3,7 @@
 //
 //   const KeptKey key(KeptKind::kWrittenNames, ...);
 //   const void* names = find_kept(glo, key);
-//   if (names == nullptr && keeps_more(glo)) names = keep(glo, key, work_out(...));
+//   if (names == nullptr && keeps_more(glo, ...)) names = keep(glo, key, work_out(...));
 //
 // It is read without a lock.
 #pragma once
@@ -13,12 +13,14 @@
 
 namespace tessel::locale {
 
-enum class KeptKind : uint8_t { kWrittenNames, kEras, kNoAdjustments };
+enum class KeptKind : uint8_t { kWrittenNames, kEras, kNoAdjustments, kDateModel, kDateTimeModels };
 
 struct KeptKey {
   // What tells the piece from others of its kind; `details` have at most 56 bits.
   constexpr KeptKey(KeptKind kind, uint64_t details, uint64_t more = 0)
       : words{uint64_t{static_cast<uint8_t>(kind)} << 56 | details, more} {}
+
+  constexpr KeptKind kind() const { return static_cast<KeptKind>(words[0] >> 56); }
 
   uint64_t words[2];
 
@@ -60,8 +62,9 @@ inline const void* find_kept(const lxglo& glo, KeptKey key) {
   return piece != nullptr ? piece + 1 : nullptr;
 }
 
-// Whether it is worth working out another piece: the settings that users may choose have no end.
-bool keeps_more(const lxglo& glo);
+// Whether it is worth working out another piece. What users write themselves, as formats, has no
+// end and gets a quarter of the room.
+bool keeps_more(const lxglo& glo, KeptKind kind);
 
 // Keeps a copy, and returns it. Null if there is no room.
 const void* keep(lxglo& glo, KeptKey key, ByteSpan contents);

@@ -1,5 +1,6 @@
 #include "datetime/text/model/defaults.h"
 
+#include "date/format/kept_models.h"
 #include "datetime/text/model/token.h"
 #include "datetime/text/twin.h"
 
@@ -58,7 +59,11 @@ constexpr unsigned parts_given_by(int code) {
 
 Status refresh_defaults(const lxhnd& handle, lxhnd& chosen, lxglo& glo, LdiDefFmts& defaults) {
   if (!locale::has_changed_formats(chosen, locale::FormatReader::kDateTime)) return 0;
-  const Status status = compile_defaults(handle, chosen, glo, defaults, LDX_ERROR_CONVERSION);
+  constexpr size_t kFormatBytes = offsetof(lxhnd, timestamp_tz_format) +
+                                  sizeof handle.timestamp_tz_format - offsetof(lxhnd, date_format);
+  const Status status = date::compile_once<kFormatBytes>(
+      locale::KeptKind::kDateTimeModels, handle, glo, defaults,
+      [&] { return compile_defaults(handle, chosen, glo, defaults, LDX_ERROR_CONVERSION); });
   if (status == 0) locale::note_read_formats(chosen, locale::FormatReader::kDateTime);
   return status;
 }
