@@ -1,13 +1,11 @@
 // Counting matches in real UTF-8 text, and testing short values, against PCRE2 without its JIT.
-#define PCRE2_CODE_UNIT_WIDTH 8
-#include <pcre2.h>
-
 #include <algorithm>
 #include <memory>
 #include <stdexcept>
 
 #include "support/compare.h"
 #include "support/patterns.h"
+#include "support/peer_pattern.h"
 #include "support/real_text.h"
 
 namespace tessel::bench {
@@ -28,17 +26,8 @@ class Engines {
  public:
   explicit Engines(const Workload& workload)
       : locale_(workload.settings),
-        ours_(locale_, workload.pattern, workload.ignore_case ? "i" : "") {
-    int error = 0;
-    PCRE2_SIZE offset = 0;
-    const uint32_t options = PCRE2_UTF | PCRE2_UCP | (workload.ignore_case ? PCRE2_CASELESS : 0);
-    peer_ = pcre2_compile(reinterpret_cast<PCRE2_SPTR>(workload.pattern), PCRE2_ZERO_TERMINATED,
-                          options, &error, &offset, nullptr);
-  }
-  ~Engines() {
-    pcre2_match_data_free(found_);
-    pcre2_code_free(peer_);
-  }
+        ours_(locale_, workload.pattern, workload.ignore_case ? "i" : ""),
+        peer_(workload.pattern, workload.ignore_case) {}
 
   size_t count(const std::string& text) {
     return lxkRegexpCount(ours_.get(), text.data(), text.size(), 1, locale_.handle(),
@@ -58,19 +47,15 @@ class Engines {
   // For patterns that never match nothing.
   size_t peer_count(const std::string& text) {
     size_t matches = 0;
-    for (size_t at = 0; peer_like(text, at); at = pcre2_get_ovector_pointer(found_)[1]) ++matches;
+    for (size_t at = 0; peer_.finds(text, at); at = peer_.match_end()) ++matches;
     return matches;
   }
-  bool peer_like(const std::string& text, size_t start = 0) {
-    return pcre2_match(peer_, reinterpret_cast<PCRE2_SPTR>(text.data()), text.size(), start,
-                       PCRE2_NO_UTF_CHECK, found_, nullptr) > 0;
-  }
+  bool peer_like(const std::string& text) const { return peer_.finds(text); }
 
  private:
   const test::Locale locale_;
   test::Pattern ours_;
-  pcre2_code* peer_;
-  pcre2_match_data* found_ = pcre2_match_data_create(10, nullptr);
+  const PeerPattern peer_;
 };
 
 std::string name_of(const char* operation, const Workload& workload) {

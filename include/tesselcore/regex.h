@@ -35,7 +35,8 @@
  *
  * Lengths and offsets are in bytes. The ...2 forms take a collation id; the others use the handle's
  * collation. Threads may share a compiled expression. Once it has been searched with a few times,
- * it keeps what the next search under the same settings would have to find out again. */
+ * it keeps what the next search under the same settings would have to find out again, in memory of
+ * the library's own that only lxregfree gives back. */
 #ifndef TESSELCORE_REGEX_H
 #define TESSELCORE_REGEX_H
 

@@ -44,7 +44,7 @@ bool has_all_data_for(lxglo& glo, Work work) {
 }  // namespace
 
 Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lxcollid collation,
-                 lxglo& glo)
+                 lxglo& glo, const Plan* kept)
     : regex_(regex),
       subject_(subject),
       handle_(handle),
@@ -53,18 +53,15 @@ Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lx
       comparer_(regex.flags, handle, collation, glo),
       path_(regex) {
   if (comparer_.has_switched_runs()) subject_.keep_runs_whole(charset());
-  make_plan();
+  plan_ = kept != nullptr ? *kept : make_plan();
 }
 
 // A thorough plan takes longer to make than most values of a column take to search.
-void Matcher::make_plan() {
+Plan Matcher::make_plan() {
   constexpr size_t kShortText = 2000;
   PlanKeeper* const keeper = PlanKeeper::of(regex_);
   const Circumstances circumstances(regex_, handle_, comparer_.collation(), glo_);
-  if (const Plan* plan = keeper != nullptr ? keeper->find(circumstances) : nullptr) {
-    plan_ = *plan;
-    return;
-  }
+  if (const Plan* plan = keeper != nullptr ? keeper->find(circumstances) : nullptr) return *plan;
   const bool is_long = subject_.length() > kShortText;
   const bool is_counted = keeper != nullptr && keeper->is_counting();
   Groups groups = 0;
@@ -78,7 +75,7 @@ void Matcher::make_plan() {
   } else {
     planner_.emplace(regex_, comparer_, Care::kQuick);
   }
-  plan_ = planner_->plan();
+  return planner_->plan();
 }
 
 // False if language data is lacking, which the search may never need.

@@ -32,8 +32,9 @@ inline sb4 conclude(lxglo& glo, sb4 result) {
 
 class Matcher {
  public:
+  // `kept` is the plan that the expression keeps for these settings, if that has been looked up.
   Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lxcollid collation,
-          lxglo& glo);
+          lxglo& glo, const Plan* kept = nullptr);
 
   // The first match at or after `start`. `line_start` says whether a line feed precedes it; unless
   // that is given, the subject is looked at.
@@ -68,7 +69,7 @@ class Matcher {
   };
 
   // Before the first search: matcher.cpp.
-  void make_plan();
+  Plan make_plan();
   bool make_thorough_plan(Groups groups);
 
   // The start positions: matcher.cpp.

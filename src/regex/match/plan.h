@@ -106,6 +106,7 @@ inline bool has_bytes(ByteSpan text, ByteSpan bytes) {
 }
 
 struct Plan {
+  bool rules_out(ByteSpan text) const { return misses_literal(text) || begins_otherwise(text); }
   // Whether a text has no match for want of a literal.
   bool misses_literal(ByteSpan text) const {
     const auto is_missing = [&](uint16_t step) {

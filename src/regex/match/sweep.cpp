@@ -289,9 +289,7 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
   if (keeper != nullptr && (collation != 0 || regex.state_count > 2)) {
     if (keeper->is_counting()) return std::nullopt;  // the Matcher will keep a plan
     plan = keeper->find(Circumstances(regex, handle, collation, glo));
-    if (plan != nullptr && (plan->misses_literal(text) || plan->begins_otherwise(text))) {
-      return false;
-    }
+    if (plan != nullptr && plan->rules_out(text)) return false;
   }
   if (collation == 0) {
     plan = nullptr;

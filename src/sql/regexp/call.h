@@ -23,11 +23,12 @@ class RegexpCall {
   // The offset of a position, if a search can start there.
   std::optional<size_t> offset_of(ub8 position);
 
-  // A matcher, unless the collation cannot be used.
+  // A matcher, unless the collation cannot be used or there is certainly no match.
   regex::Matcher* make_matcher();
 
  private:
   std::optional<size_t> offset_in_memory(ub8 position);
+  bool lacks_match(const regex::Plan& plan);
 
   const lxregex& regex_;
   const bool has_subject_;
