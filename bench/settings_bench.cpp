@@ -210,13 +210,19 @@ void compare_case() {
 
 // The offset `count` characters after `start`, or the end.
 size_t advance(const std::string& text, size_t start, int count) {
-  U8_FWD_N(text.data(), start, text.size(), count);
+  const auto is_inside_character = [&] {
+    return start < text.size() && (text[start] & 0xC0) == 0x80;
+  };
+  for (; count > 0 && start < text.size(); --count) {
+    do ++start;
+    while (is_inside_character());
+  }
   return start;
 }
 
 void compare_characters() {
   compare_everywhere(
-      "LENGTH", "U8_FWD_N", 2,
+      "LENGTH", "a loop", 2,
       [](const Column& column, const std::string& value) {
         return lxsCntChar(value.data(), value.size(), LX_TEXT_RAW, column.handle, column.glo);
       },
@@ -226,7 +232,7 @@ void compare_characters() {
         return count;
       });
   compare_everywhere(
-      "SUBSTR", "U8_FWD_N", 2,
+      "SUBSTR", "a loop", 2,
       [](const Column& column, const std::string& value) {
         size_t written = 0;
         return lxkSubstr(&written, out, kRoom, value.data(), value.size(), 4, 8, 0, nullptr,

@@ -122,7 +122,7 @@ TEST(RepeatedSearch, TakesLittleMemoryBeforeItIsOfUse) {
   ASSERT_EQ(
       lxregcomp(&regex, text.data(), text.size(), 0, 0, &memory, locale.handle(), locale.glo()), 0);
   search(regex, "AB123456", locale);
-  EXPECT_LT(bytes, regex.program_length + regex.state_count * sizeof(ub2) + 32);
+  EXPECT_LT(bytes, regex.program_length + regex.state_count * sizeof(ub2) + 64);
   lxregfree(&regex);
 }
 
@@ -230,6 +230,27 @@ TEST(RepeatedSearch, WorksWithACopyOfTheProgram) {
       std::string(reinterpret_cast<char*>(copy.program), copy.program_length));
   copy.program = const_cast<ub1*>(reinterpret_cast<const ub1*>(program.data()));
   EXPECT_TRUE(lxkRegexpLike(&copy, "No 12", 5, locale.handle(), locale.glo()));
+}
+
+// A host may keep expressions as bytes, and put each back into the room that it had.
+TEST(RepeatedSearch, WorksWithAProgramThatIsPutBack) {
+  const Locale locale("GERMAN_GERMANY.AL32UTF8");
+  const std::string text = "[0-9]+";
+  Arena arena;
+  const lxregmem memory{arena.table.lxlfnalc, &arena, arena.table.lxlfnfre, &arena};
+  lxregex regex{};
+  ASSERT_EQ(
+      lxregcomp(&regex, text.data(), text.size(), 0, 0, &memory, locale.handle(), locale.glo()), 0);
+  search_often(regex, locale);
+  const lxregex kept = regex;
+  lxregfree(&regex);
+
+  // What lies behind the program is another's by now.
+  std::fill(kept.program + kept.program_length, &arena.room.back(), 1);
+  const std::vector<uint8_t> room = arena.room;
+  search_often(kept, locale);
+  EXPECT_EQ(search(kept, "No 12", locale), Finding(LXREG_MATCH, 3, 5));
+  EXPECT_EQ(arena.room, room);
 }
 
 }  // namespace

@@ -54,10 +54,11 @@ class PlanKeeper {
   }
   // Makes one there.
   static void prepare(lxregex& regex) { regex.reserved = new (place_in(regex)) PlanKeeper(); }
-  // What prepare() has made; null if the program lies elsewhere by now.
+  // What prepare() has made; null if the program lies elsewhere by now, or was freed and put back.
   static PlanKeeper* of(const lxregex& regex) {
-    const bool is_here = regex.reserved != nullptr && regex.reserved == place_in(regex);
-    return is_here ? static_cast<PlanKeeper*>(regex.reserved) : nullptr;
+    auto* keeper = static_cast<PlanKeeper*>(regex.reserved);
+    const bool is_here = keeper != nullptr && keeper == place_in(regex) && keeper->self_ == keeper;
+    return is_here ? keeper : nullptr;
   }
 
   // The plan, if there is one for these circumstances.
@@ -80,7 +81,10 @@ class PlanKeeper {
     kept_.store(KeptPlan::create(planner, circumstances), std::memory_order_release);
   }
   // Frees what is kept, when the program is about to be.
-  void clear() { destroy(kept_.exchange(nullptr)); }
+  void clear() {
+    destroy(kept_.exchange(nullptr));
+    self_ = nullptr;
+  }
 
  private:
   // The first aligned address after the program.
@@ -91,6 +95,7 @@ class PlanKeeper {
 
   static constexpr ub4 kSearchesBefore = 12;
 
+  const PlanKeeper* self_ = this;
   std::atomic<KeptPlan*> kept_ = nullptr;
   std::atomic<ub4> searches_ = 0;
   std::atomic<Groups> groups_ = 0;
