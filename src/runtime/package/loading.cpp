@@ -20,7 +20,6 @@ lpmfunctions* share_loaded(lpmmanager& manager, std::string_view name) {
   const OwnerLock program_lock(manager.program_mutex);
   lpmprogram* program = find_loaded(manager, name);
   if (program == nullptr || !program->package->initialised) return nullptr;
-  const OwnerLock package_lock(manager.package_mutex);
   ++program->loads;
   ++program->package->uses;
   return program->package->functions.get();

@@ -26,7 +26,7 @@
 struct lpmpackage {
   tessel::ListLinks<lpmpackage> links;
   tessel::OwnedText name;
-  int32_t uses = 0;          // by loads and by running calls
+  int32_t uses = 0;          // by loads and by running calls; guarded by the program mutex
   lpmentry entry = nullptr;  // null until it is located
   lpmlibrary library{};
 
