@@ -147,8 +147,10 @@ sword lficr(lfictx* context, const lfishortcreation* creation);
 sb8 lfird(lfictx* context, lfifile* file, void* buffer, sb8 length);
 
 /* Returns the bytes that it took, or LFI_FAILED; in block mode LFI_END_OF_FILE from when a read has
- * met the end until the next lfiskb(). Block mode and the standard streams write through the C
- * library: a signal without SA_RESTART can fail their writes to a full pipe, and lose bytes. */
+ * met the end until the next lfiskb(). Text mode gives the system each line at once; for speed,
+ * open with LFILRF_WR_ASIS, which gathers lines that come with their line feeds. Block mode and the
+ * standard streams write through the C library: a signal without SA_RESTART can fail their writes
+ * to a full pipe, and lose bytes. */
 sb8 lfiwr(lfictx* context, lfifile* file, const void* data, sb8 length);
 
 /* The same with the result cut to 32 bits. */

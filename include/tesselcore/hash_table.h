@@ -37,7 +37,9 @@ enum {
 };
 
 /* The numbers of slots; a table uses those from 11 on. It takes the next when it is full, and the
- * one before when less than a quarter is used. */
+ * one before when less than a quarter is used. A miss or an insertion looks at ever more slots as
+ * the last ones fill, in the end at most of them: for a number of entries that stays close below
+ * one of these, create the table half as large again. */
 extern const ub4 lhtqPrime[26];
 
 typedef struct LhtStr LhtStr;

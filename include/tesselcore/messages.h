@@ -119,7 +119,8 @@ TESSEL_STATIC_ASSERT(offsetof(lmshnd, status) == 44);
  * handle. Stores the sizes of the caches that would hold all messages and all classes, or 0; either
  * pointer may be NULL. With `threads` 1 an opened handle gets locks, so that threads may share it,
  * and *thread_failure, unless NULL, becomes 0, or 1 when it has to do without. Lookups use `glo`,
- * so let a shared handle have one to itself.
+ * so let a shared handle have one to itself. Threads take turns at a shared handle; those that look
+ * up much fare better with one each.
  *
  * Returns the handle, which can be used, and is to be closed, whatever its status. */
 lmshnd* lmsaicmt(lmshnd* handle, const char* directory, const char* product, const char* facility,
