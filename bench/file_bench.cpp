@@ -1,9 +1,11 @@
 // Reading a file of real text line by line, from the open to the close, against getline.
 #include <tesselcore/file.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <vector>
 
 #include "support/compare.h"
 #include "support/locale.h"
@@ -57,6 +59,21 @@ void compare_reading(const std::string& language, const std::string& set) {
       [=] { return read_with_lfird(path, *locale); }, [=] { return read_with_getline(path); });
 }
 
+// Frees one of the names that are held, and makes another in its place.
+auto replacing_a_name(size_t held) {
+  lfictx* files = lpminit()->files->context;
+  const auto make = [=] {
+    return lfimknam(files, nullptr, "name.dat", LFI_EXTENSION_OF_TEXT, LFI_NAME_DEFAULT_EXTENSION);
+  };
+  std::vector<lfiname*> names(held);
+  std::ranges::generate(names, make);
+  return [=, at = size_t{0}]() mutable {
+    at = (at + 7919) % names.size();
+    lfifno(files, names[at]);
+    return names[at] = make();
+  };
+}
+
 }  // namespace
 
 void add_comparisons() {
@@ -64,6 +81,8 @@ void add_comparisons() {
   compare_reading("en", "AL32UTF8");
   compare_reading("ja", "AL32UTF8");
   compare_reading("ja", "SHIFT-JIS");
+  compare("replace one of 40,000 names", "one of 100", 3, replacing_a_name(40'000),
+          replacing_a_name(100));
 }
 
 }  // namespace tessel::bench

@@ -83,6 +83,23 @@ void compare_lookups(const std::string& name, size_t count, const std::string& t
       });
 }
 
+// Numbered from 0, all of them in the cache.
+auto cached_lookup(ub4 count) {
+  static const Locale english;
+  std::string source;
+  for (ub4 number = 0; number < count; ++number)
+    source += message_line(number, "cannot read block");
+  static std::vector<std::unique_ptr<MessageFolder>> folders;
+  const MessageFolder& folder = *folders.emplace_back(new MessageFolder);
+  folder.compile(source, english);
+  const auto messages = std::make_shared<Messages>(folder, english);
+  messages->cache_everything();
+  return [=, number = ub4{0}]() mutable {
+    number = (number + 7919) % count;
+    return lmsagbf(&messages->handle, number, nullptr, 0);
+  };
+}
+
 }  // namespace
 
 void add_comparisons() {
@@ -91,6 +108,8 @@ void add_comparisons() {
   compare_lookups("lookup among 100 messages", 100, "AL32UTF8");
   compare_lookups("lookup among 2000 messages", 2000, "AL32UTF8");
   compare_lookups("converted lookup among 100", 100, "ISO-8859-1");
+  compare("lookup among 60,000 messages", "among 100", 3, cached_lookup(60'000),
+          cached_lookup(100));
 }
 
 }  // namespace tessel::bench

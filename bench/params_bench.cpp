@@ -25,8 +25,19 @@ std::string nested(int depth) {
   return text;
 }
 
-auto reading(std::string_view mode, const std::string& text) {
+std::string distinct(int settings) {
+  std::string text;
+  for (int setting = 0; setting < settings; ++setting) {
+    text += "setting_" + std::to_string(setting) + "=value\n";
+  }
+  return text;
+}
+
+auto reading(std::string_view mode, const std::string& text, int settings = 0) {
   const auto parameters = std::make_shared<test::Parameters>(mode);
+  for (int setting = 0; setting < settings; ++setting) {
+    parameters->define("setting_" + std::to_string(setting), LRM_STRING);
+  }
   const std::string name = parameters->folder.write("file", parameters->file_bytes(text));
   return [parameters, name] {
     lrmsps(parameters->handle);
@@ -47,6 +58,8 @@ void add_comparisons() {
               reading(mode, flat(one_list, kValues)));
     }
   }
+  compare("2,000 distinct settings", "500 of them", 5, reading(".AL32UTF8", distinct(2000), 2000),
+          reading(".AL32UTF8", distinct(500), 500));
   compare("30,000 nested lists", "3,000 of them", 12, reading(".US7ASCII", nested(10 * kValues)),
           reading(".US7ASCII", nested(kValues)));
 }

@@ -1,8 +1,13 @@
+#include <tesselcore/datetime.h>
 #include <tesselcore/formatter.h>
 #include <tesselcore/hash_table.h>
+#include <tesselcore/locale.h>
+#include <tesselcore/timers.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
+#include <map>
 #include <mutex>
 #include <random>
 #include <thread>
@@ -10,6 +15,7 @@
 #include <vector>
 
 #include "support/compare.h"
+#include "support/threads.h"
 
 namespace tessel::bench {
 namespace {
@@ -126,6 +132,83 @@ void compare_formatter() {
                     &offset, LSFUB4, &number, LSFEND);
       },
       [] { return std::snprintf(text, sizeof text, kSentence, number, name, offset, number); });
+  static const std::string long_name(300, 'x');
+  compare(
+      "format what does not fit", "snprintf", 3,
+      [=] { return lsfp(formatter, text, sizeof text, "%s", LSFTXTP, long_name.c_str(), LSFEND); },
+      [] { return std::snprintf(text, sizeof text, "%s", long_name.c_str()); });
+}
+
+// The time that each of `threads` threads adds to the whole work, when all take the step at once.
+template <typename Step>
+Loop in_threads(size_t threads, Step step) {
+  return [=](benchmark::State& state) {
+    constexpr size_t kSteps = 20'000;
+    double best = 1e18;
+    for (auto iteration : state) {
+      const auto begun = std::chrono::steady_clock::now();
+      test::in_threads(threads, [=] {
+        for (size_t count = 0; count < kSteps; ++count) step();
+      });
+      const std::chrono::duration<double, std::nano> time =
+          std::chrono::steady_clock::now() - begun;
+      best = std::min(best, time.count() / static_cast<double>(kSteps * threads));
+    }
+    state.counters[kOwnTime] = best;
+  };
+}
+
+template <typename Step>
+void compare_threads(const std::string& operation, size_t threads, double target, Step step) {
+  compare_loops(operation + ", " + std::to_string(threads) + " threads", "one thread", target,
+                in_threads(threads, step), in_threads(1, step));
+}
+
+void compare_threads() {
+  static lpmctx* program = lpminit();
+  compare_threads("start work", 8, 0.33, [] {
+    ub4 status = 0;
+    lxglo area;
+    lxhnd handle;
+    lxinitc(&area, lxlinit(nullptr, 1, &status), nullptr, 0);
+    lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, &area);
+    LdiDate now;
+    sLdiGetDate(&now, LDI_TIMESTAMP, nullptr, nullptr);
+    lpmloadpkg(program, "lsf");
+    lxlterm(&area);
+  });
+  compare_threads("work with blocks of a shared heap", 4, 1, [] {
+    lmmctx* memory = program->memory->context;
+    lmmhp* heap = lmmtophp(memory);
+    void* block = lmmmalloc(memory, heap, 50, 0, "", 0);
+    for (int turn = 0; turn < 200; ++turn) benchmark::DoNotOptimize(turn);
+    lmmfree(memory, heap, block, 0);
+  });
+}
+
+void compare_timers() {
+  constexpr size_t kTimers = 20'000;
+  static ltmctx context = {};
+  static std::vector<ltmtimer*> timers(kTimers);
+  static std::multimap<ub4, size_t> map;
+  static std::vector<std::multimap<ub4, size_t>::iterator> places;
+  static std::mt19937 random(4);
+  const auto delay = [] { return static_cast<ub4>(1000 + random() % 1'000'000); };
+  ltmini(&context, 1000, LTM_POLLED);
+  for (ltmtimer*& timer : timers) {
+    ltmntm(
+        &context, [](ltmctx*, void*, ltmtimer*, ub4, ub4) {}, nullptr, 0, &timer);
+    ltmstm(&context, timer, delay());
+    places.push_back(map.emplace(delay(), places.size()));
+  }
+  compare(
+      "start one of 20,000 timers again", "multimap", 5,
+      [=] { return ltmstm(&context, timers[random() % kTimers], delay()); },
+      [=] {
+        const size_t timer = random() % kTimers;
+        map.erase(places[timer]);
+        places[timer] = map.emplace(delay(), timer);
+      });
 }
 
 }  // namespace
@@ -136,6 +219,8 @@ void add_comparisons() {
   compare_heaps();
   compare_tables();
   compare_formatter();
+  compare_threads();
+  compare_timers();
 }
 
 }  // namespace tessel::bench
