@@ -1,11 +1,13 @@
-// The cheapest comparison: two UTF-8 texts that part at ASCII characters and differ in a letter
-// before they leave ASCII again. It is part of the entry points, and calls nothing.
+// The cheapest comparison: two texts that are the same; or of UTF-8, that part at ASCII characters
+// and differ in a letter before they leave ASCII again. It is part of the entry points, and calls
+// nothing. Under a monolingual sort it serves the single-byte sets too, with all their characters.
 // What it cannot decide goes on to first_letters.h.
 #pragma once
 
 #include "base/ascii.h"
 #include "collation/collator.h"
 #include "collation/first_letters.h"
+#include "collation/monolingual/stream.h"
 #include "collation/multilingual/values.h"
 #include "collation/slots.h"
 #include "collation/uca/walker.h"
@@ -18,6 +20,18 @@ inline constexpr uint32_t kComplex = 0x10000;
 
 struct AsciiInLowerCase {
   static uint32_t weight_of(uint8_t code) { return ascii::to_lower(code) + 1; }
+  static sb4 order(uint32_t a, uint32_t b, ByteSpan /*rest1*/, ByteSpan /*rest2*/) {
+    return static_cast<sb4>(a - b);
+  }
+};
+
+struct MonolingualAscii {
+  monolingual::Weights weights;
+  const uint16_t* units;  // by byte
+
+  uint32_t weight_of(uint8_t code) const {
+    return weights.rows_of(units[code]) != 0 ? kComplex : weights.major_of(units[code]);
+  }
   static sb4 order(uint32_t a, uint32_t b, ByteSpan /*rest1*/, ByteSpan /*rest2*/) {
     return static_cast<sb4>(a - b);
   }
@@ -59,10 +73,11 @@ struct UcaAscii {
   }
 };
 
+// `bytes` are characters by themselves: those below it.
 template <typename Weights>
 [[gnu::always_inline]] inline sb4 order_by_ascii(const Weights& weights, ByteSpan text1,
-                                                 ByteSpan text2) {
-  while (!text1.empty() && !text2.empty() && (text1[0] | text2[0]) < 0x80) {
+                                                 ByteSpan text2, unsigned bytes = 0x80) {
+  while (!text1.empty() && !text2.empty() && (text1[0] | text2[0]) < bytes) {
     const uint32_t a = weights.weight_of(text1[0]);
     const uint32_t b = weights.weight_of(text2[0]);
     if ((a | b) >= kComplex) break;
@@ -84,16 +99,21 @@ inline bool starts_ascii(ByteSpan text, size_t offset) {
 [[gnu::always_inline]] inline sb4 order_of_ascii_letters(ByteSpan text1, ByteSpan text2, ub4 flags,
                                                          const lxhnd& handle, lxcollid collation,
                                                          const lxglo& glo) {
-  if ((flags & kFlagsForEngines) != 0 || text::encoding_kind(handle) != text::EncodingKind::kUtf8) {
-    return kUndecided;
-  }
+  if ((flags & kFlagsForEngines) != 0) return kUndecided;
   const size_t common = parting_of(text1, text2);
-  if (common == text1.size() || !starts_ascii(text1, common)) return kUndecided;
+  if (common == text1.size() && common == text2.size()) return 0;
+  const text::EncodingKind charset_kind = text::encoding_kind(handle);
+  const bool is_utf8 = charset_kind == text::EncodingKind::kUtf8;
+  if (common == text1.size() ||
+      (is_utf8 ? !starts_ascii(text1, common) : charset_kind != text::EncodingKind::kSingleByte))
+    return kUndecided;
+  const uint8_t last_common = common != 0 ? text1[common - 1] : 0;
   text1 = text1.subspan(common);
   text2 = text2.subspan(common);
 
   const ub2 slot = collation & LX_COLL_SORT_MASK;
   if (slot == 0) {
+    if (!is_utf8) return kUndecided;
     flags |= flags_of_strength(collation);
     const bool lowers = (flags & LX_COMPARE_IGNORE_ACCENTS) != 0
                             ? known_slot<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo) != 0
@@ -103,6 +123,20 @@ inline bool starts_ascii(ByteSpan text, size_t offset) {
   const auto* sort =
       static_cast<const lxsortobj*>(locale::loaded_object(slot, LX_OBJECT_SORT, glo));
   const SortKind kind = kind_of(sort);
+  if (kind == SortKind::kMonolingual) {
+    const auto* charset = static_cast<const lxdcs*>(
+        locale::loaded_object(handle.charset_slot, LX_OBJECT_CHARSET, glo));
+    if (charset == nullptr || ((flags | flags_of_strength(collation)) & kFoldingFlags) != 0)
+      return kUndecided;
+    const MonolingualAscii letters{monolingual::Weights(sort), charset->lxdcsusw};
+    const unsigned bytes = is_utf8 ? 0x80 : 0x100;
+    // A contraction might begin before the texts part.
+    if (letters.weights.has_contractions() &&
+        (last_common >= bytes || letters.weight_of(last_common) == kComplex))
+      return kUndecided;
+    return order_by_ascii(letters, text1, text2, bytes);
+  }
+  if (!is_utf8) return kUndecided;
   if (kind == SortKind::kUca) {
     const locale::UcaView view(sort);
     return order_by_ascii(UcaAscii{view, {view, collation}}, text1, text2);

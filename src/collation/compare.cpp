@@ -9,6 +9,7 @@
 #include "collation/monolingual/monolingual.h"
 #include "collation/multilingual/multilingual.h"
 #include "collation/slots.h"
+#include "collation/tabled.h"
 #include "collation/uca/uca.h"
 
 namespace tessel::collation {
@@ -93,13 +94,17 @@ sb4 compare_with_empty(size_t length1, size_t length2, lxglo& glo) {
              : compare_texts(text1, length1, text2, length2, flags, handle, collation, glo);
 }
 
-// The commonest comparison of all is one of bytes. A handle that is given a built-in 16-bit set
-// has its id for a slot, and keeps the flags of the set before.
-bool is_by_bytes(ub4 flags, const lxhnd& handle, lxcollid collation) {
+// The commonest comparison of all: of texts as they are.
+bool is_plain(ub4 flags, lxcollid collation) {
   return (collation & (LX_COLL_SORT_MASK | LX_COLL_STRENGTH_MASK)) == 0 &&
-         (flags & (kFoldingFlags | LX_TEXT_NUL_ENDED)) == 0 &&
-         locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY) &&
-         handle.charset_slot < LX_CHARSET_UTF16;
+         (flags & (kFoldingFlags | LX_TEXT_NUL_ENDED)) == 0;
+}
+
+// Whether the bytes of plain texts are in order. A handle that is given a built-in 16-bit set has
+// its id for a slot, and keeps the flags of the set before.
+bool orders_by_bytes(const lxhnd& handle) {
+  constexpr ub4 kSuchSets = LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY | LX_HANDLE_AL16UTF16;
+  return locale::has_flag(handle, kSuchSets) && handle.charset_slot < LX_CHARSET_UTF16;
 }
 
 [[gnu::always_inline]] inline sb4 compare_by_bytes(ByteSpan text1, ByteSpan text2,
@@ -112,6 +117,18 @@ bool is_by_bytes(ub4 flags, const lxhnd& handle, lxcollid collation) {
                                       : compare_bytes(text1, text2);
 }
 
+// Plain texts of the other sets.
+[[gnu::noinline]] sb4 compare_by_characters(const void* text1, size_t length1, const void* text2,
+                                            size_t length2, ub4 flags, const lxhnd& handle,
+                                            lxglo& glo) {
+  if (length1 == 0 || length2 == 0) return compare_with_empty(length1, length2, glo);
+  const lxdcs* set = locale::charset_of(handle, glo);
+  if (set == nullptr || !is_tabled(set))
+    return compare_at_new_cursors(text1, length1, text2, length2, flags, handle, 0, glo);
+  locale::set_status(glo, LX_STATUS_OK);
+  return compare_tabled(byte_span(text1, length1), byte_span(text2, length2), set);
+}
+
 // From the cheapest way to the most general one.
 [[gnu::always_inline]] inline sb4 compare_plain_texts(const void* text1, size_t length1,
                                                       const void* text2, size_t length2, ub4 flags,
@@ -119,7 +136,11 @@ bool is_by_bytes(ub4 flags, const lxhnd& handle, lxcollid collation) {
                                                       lxglo& glo) {
   const ByteSpan first = byte_span(text1, length1);
   const ByteSpan second = byte_span(text2, length2);
-  if (is_by_bytes(flags, handle, collation)) return compare_by_bytes(first, second, handle, glo);
+  if (is_plain(flags, collation)) {
+    return orders_by_bytes(handle)
+               ? compare_by_bytes(first, second, handle, glo)
+               : compare_by_characters(text1, length1, text2, length2, flags, handle, glo);
+  }
   const sb4 order = order_of_ascii_letters(first, second, flags, handle, collation, glo);
   if (order == kUndecided) {
     return compare_by_letters(text1, length1, text2, length2, flags, handle, collation, glo);
@@ -212,7 +233,7 @@ sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t leng
 
 sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
               const lxhnd* handle, lxglo* glo) {
-  if (is_by_bytes(flags, *handle, locale::own_collation(*handle)))
+  if (is_plain(flags, locale::own_collation(*handle)) && orders_by_bytes(*handle))
     return compare_by_bytes(byte_span(text1, length1), byte_span(text2, length2), *handle, *glo);
   return compare_by_own_letters(text1, length1, text2, length2, flags, *handle, *glo);
 }

@@ -3,6 +3,7 @@
 #include "collation/monolingual/stream.h"
 #include "collation/multilingual/values.h"
 #include "collation/slots.h"
+#include "collation/tabled.h"
 #include "collation/uca/walker.h"
 #include "locale/format/folding.h"
 
@@ -25,6 +26,7 @@ struct Bytes {
     return units[byte];
   }
   static size_t boundary_at(ByteSpan /*text*/, size_t offset) { return offset; }
+  static size_t boundary_before(ByteSpan /*text*/, size_t boundary) { return boundary - 1; }
 };
 
 // What its two kinds have in common: the characters of the basic plane.
@@ -39,6 +41,25 @@ struct Utf8 {
   static size_t boundary_at(ByteSpan text, size_t offset) {
     return utf8_boundary(text.first(offset));
   }
+  static size_t boundary_before(ByteSpan text, size_t boundary) {
+    return boundary_at(text, boundary - 1);
+  }
+};
+
+struct Tabled {
+  TabledCharset set;
+
+  uint32_t take(ByteSpan& text) const {
+    if (text.empty()) return kEnd;
+    const ByteSpan character = set.first_character(text);
+    const uint32_t unit = character.empty() ? kReplacementCharacter : set.decode(character);
+    if (unit >= kReplacementCharacter) return kUnusual;
+    text = text.subspan(character.size());
+    return unit;
+  }
+  size_t boundary_at(ByteSpan text, size_t offset) const { return set.boundary_at(text, offset); }
+  // To find the last one might take as long as to read the text from its start.
+  static size_t boundary_before(ByteSpan /*text*/, size_t /*boundary*/) { return 0; }
 };
 
 template <typename Form>
@@ -100,6 +121,31 @@ struct BaseLetter {
     if (folded.unchanged()) return unit;
     return folded.is_sequence() ? kUnusual : folded[0];
   }
+};
+
+// Binary order of a tabled set, in which a letter weighs as its code in lower case.
+struct LowerCodes {
+  static bool can_start(const Tabled& /*form*/, ByteSpan /*text1*/, ByteSpan /*text2*/,
+                        size_t /*offset*/) {
+    return true;
+  }
+
+  static uint32_t next(const Tabled& form, ByteSpan& text) {
+    const ByteSpan character = form.set.first_character(text);
+    if (character.empty()) return kEnd;
+    if (character.size() == 4) return kUnusual;
+    text = text.subspan(character.size());
+    return form.set.lower_code(character);
+  }
+
+  // Shorter characters come first.
+  static sb4 order(uint32_t a, uint32_t b) {
+    return (a | b) < 0x100 ? static_cast<sb4>(a - b) : order_of(a, b);
+  }
+  static sb4 order_of_longer(const Tabled& /*form*/, ByteSpan /*text2*/, size_t /*common*/) {
+    return 1;
+  }
+  static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return 0; }
 };
 
 class MonolingualLetters {
@@ -265,7 +311,7 @@ template <typename Form, typename Letters>
   if (common == text1.size() && common == text2.size()) return 0;
   size_t start = form.boundary_at(text1, common);
   while (start != 0 && !letters.can_start(form, text1, text2, start))
-    start = form.boundary_at(text1, start - 1);
+    start = form.boundary_before(text1, start);
   ByteSpan rest1 = text1.subspan(start);
   ByteSpan rest2 = text2.subspan(start);
   while (true) {
@@ -283,7 +329,8 @@ template <typename Form, typename Letters>
   }
 }
 
-sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle, lxglo& glo) {
+[[gnu::noinline]] sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
+                                     lxglo& glo) {
   if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0) {
     const ub2 slot = slot_of<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo);
     const void* letters = loaded_object(slot, LX_OBJECT_NAMED, glo);
@@ -296,15 +343,22 @@ sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handl
 }
 
 template <typename Form>
-sb4 compare_in(Form form, ByteSpan text1, ByteSpan text2, ub4 flags, lxcollid collation,
-               lxglo& glo) {
+[[gnu::flatten, gnu::noinline]] sb4 compare_in(Form form, ByteSpan text1, ByteSpan text2, ub4 flags,
+                                               lxcollid collation, lxglo& glo) {
   const lxsortobj* sort = sort_of(collation, glo);
   const SortKind kind = kind_of(sort);
   if (kind == SortKind::kUca) return compare(form, UcaLetters(sort, collation), text1, text2);
   if (kind == SortKind::kMultilingual)
     return compare(form, MultilingualLetters(sort), text1, text2);
-  if (kind != SortKind::kMonolingual || (flags & kFoldingFlags) != 0) return kUndecided;
-  return compare(form, MonolingualLetters(sort), text1, text2);
+  const ub4 folding = flags & kFoldingFlags;
+  if constexpr (std::is_same_v<Form, Tabled>) {
+    const bool lowers = kind == SortKind::kBinary && folding == LX_COMPARE_IGNORE_CASE;
+    return lowers ? compare(form, LowerCodes(), text1, text2) : kUndecided;
+  } else {
+    return kind == SortKind::kMonolingual && folding == 0
+               ? compare(form, MonolingualLetters(sort), text1, text2)
+               : kUndecided;
+  }
 }
 
 }  // namespace
@@ -318,10 +372,12 @@ sb4 order_of_first_letters(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhn
                ? compare_folded(text1, text2, flags, handle, glo)
                : compare_in(Utf8(), text1, text2, flags, collation, glo);
   }
-  const lxdcs* charset =
-      kind == text::EncodingKind::kSingleByte ? charset_of(handle, glo) : nullptr;
-  return charset != nullptr
-             ? compare_in(Bytes{charset->lxdcsusw}, text1, text2, flags, collation, glo)
+  const lxdcs* set = charset_of(handle, glo);
+  if (set == nullptr) return kUndecided;
+  if (kind == text::EncodingKind::kSingleByte)
+    return compare_in(Bytes{set->lxdcsusw}, text1, text2, flags, collation, glo);
+  return is_tabled(set)
+             ? compare_in(Tabled{TabledCharset(set)}, text1, text2, flags, collation, glo)
              : kUndecided;
 }
 

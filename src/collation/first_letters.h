@@ -1,5 +1,5 @@
-// Most comparisons end at the first letters that differ. In UTF-8 and in the single-byte sets those
-// can be found and weighed in less time than it takes to set an engine up.
+// Most comparisons end at the first letters that differ. In UTF-8, in the single-byte sets and in
+// the tabled ones those can be found and weighed in less time than it takes to set an engine up.
 #pragma once
 
 #include <tesselcore/collation_match.h>
