@@ -114,6 +114,21 @@ void compare_growth_of_searches(const lxuctx* context) {
   });
 }
 
+// The peer knows only UTF-8.
+void compare_escaping_in(const char* set, const std::string& language) {
+  const auto locale = std::make_shared<test::Locale>(set);
+  const std::string text = test::real_text(language, kTextBytes);
+  compare(
+      "XML escaping in " + std::string(set + 1) + ", " + language, "xmlEncodeSpecialChars", 3,
+      [=, encoded = locale->encode(text)] {
+        const auto* rest = reinterpret_cast<const ub1*>(encoded.data());
+        size_t length = encoded.size();
+        return lxXmlGEntEsc(output, kRoom, &rest, &length, LX_XML_LAST_PIECE, locale->handle(),
+                            locale->glo());
+      },
+      [=] { xmlFree(xmlEncodeSpecialChars(nullptr, BAD_CAST text.c_str())); });
+}
+
 }  // namespace
 
 void add_comparisons() {
@@ -132,6 +147,13 @@ void add_comparisons() {
           return lxXmlGEntEsc(output, kRoom, &rest, &length, 0, locale.handle(), locale.glo());
         },
         [=] { xmlFree(xmlEncodeSpecialChars(nullptr, BAD_CAST text.c_str())); });
+  }
+  for (const auto& [set, language] : {std::pair(".SHIFT-JIS", "ja"),
+                                      {".GB18030", "zh"},
+                                      {".AL16UTF16", "ja"},
+                                      {".IBM930", "ja"},
+                                      {".IBM930", "en"}}) {
+    compare_escaping_in(set, language);
   }
   compare_growth_of_searches(context);
 }

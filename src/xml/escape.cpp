@@ -5,6 +5,7 @@
 #include "locale/shortfall.h"
 #include "text/outcome.h"
 #include "text/unicode_codecs.h"
+#include "xml/plain_text.h"
 #include "xml/rewriter.h"
 
 namespace tessel::xml {
@@ -24,6 +25,8 @@ class SectionEndFinder {
   uint8_t save() const { return brackets_ + doubt_ * kDoubt; }
   bool follows_brackets() const { return brackets_ >= 2; }
   void forget_brackets() { brackets_ = 0; }
+  // Whether a sound character other than a bracket changes nothing.
+  bool is_idle() const { return brackets_ == 0 && doubt_ == 0; }
 
   // After a malformed character converters may differ about where the next ones begin. Until they
   // agree again, a bracket's byte counts wherever it stands.
@@ -99,7 +102,9 @@ class Piece {
     SectionEndFinder finder(charset_, saved);
     const size_t width = charset_.nul_width();
     const bool holds_back = !last_ && text_.rest().size() >= 3 * width;
-    for (ByteSpan character; !(character = text_.peek()).empty();) {
+    const auto stops = [](PlainCharacter next) { return next.value == ']' || next.value == '>'; };
+    const auto next = [&] { return finder.is_idle() ? next_after_plain(stops) : text_.peek(); };
+    for (ByteSpan character; !(character = next()).empty();) {
       const auto has = [&](size_t index, char wanted) {
         return !text_.shifted() && character.size() == width &&
                has_at(charset_, text_.rest(), index, wanted);
@@ -118,7 +123,10 @@ class Piece {
   }
 
   void escape_forbidden_characters() {
-    for (ByteSpan character; !(character = text_.peek(last_)).empty();) {
+    const auto stops = [](PlainCharacter next) {
+      return next.value < ' ' || next.value > kReplacementCharacter;
+    };
+    for (ByteSpan character; !(character = next_after_plain(stops, last_)).empty();) {
       const uint32_t value = unpack_code_point(charset_.to_unicode(character));
       if (is_forbidden(value)) {
         replace(character.size(), Markup::reference(charset_, value));
@@ -164,37 +172,21 @@ class Piece {
     return text_.shifted() ? std::string_view() : entities.for_character(character);
   }
 
-  // Copies in one block the characters that need no second look, and gives the next one.
-  ByteSpan next_after_plain(const Entities& entities) {
-    const ByteSpan text = text::prefix(text_.rest(), text_.full() ? 0 : text_.room());
-    size_t end = 0;
-    if (charset_.is_single_byte()) {
-      while (end < text.size() && !entities.escapes(text[end])) ++end;
-      characters_ += end;
-    } else if (charset_.kind() == text::EncodingKind::kUtf8) {
-      end = plain_utf8(entities, text);
-    }
-    if (end > 0) text_.copy(text.first(end));
-    return text_.peek();
+  // Copies in blocks the characters that need no second look, and gives the next one.
+  template <typename Stops>
+  ByteSpan next_after_plain(Stops stops, bool nothing_follows = false) {
+    do {
+      const ByteSpan text = text::prefix(text_.rest(), text_.room_to_copy());
+      const PlainText plain = plain_text(charset_, text_.shifted(), text, stops);
+      if (plain.bytes == 0) continue;
+      text_.copy(text.first(plain.bytes));
+      characters_ += plain.characters;
+    } while (text_.copy_shift_byte());
+    return text_.peek(nothing_follows);
   }
-
-  // Stops at surrogates, longer characters and damage, and near the end.
-  size_t plain_utf8(const Entities& entities, ByteSpan text) {
-    size_t end = 0;
-    size_t count = 0;
-    for (; end + 3 <= text.size(); ++count) {
-      const uint8_t lead = text[end];
-      if (lead < 0x80) {
-        if (entities.escapes(lead)) break;
-        end += 1;
-      } else {
-        const text::Decoded next = text::read_short_utf8(text.subspan(end));
-        if (next.value == kReplacementCharacter || is_surrogate(next.value)) break;
-        end += next.width;
-      }
-    }
-    characters_ += count;
-    return end;
+  ByteSpan next_after_plain(const Entities& entities) {
+    return next_after_plain(
+        [&](PlainCharacter next) { return next.code >= 0 && entities.escapes(next.code); });
   }
 
   ub4 match_reference(const lxhnd& handle, size_t& length) {

@@ -33,7 +33,8 @@ class Rewriter {
   bool full() const { return full_; }  // something did not fit
   size_t bytes_read() const { return input_.size() - rest_.size(); }
   size_t bytes_written() const { return writer_.size(); }
-  size_t room() const { return writer_.room(); }
+  // How much of the input can be copied at once, as far as room goes.
+  size_t room_to_copy() const;
 
   // Copies the shift bytes that come next and gives the character after them. Empty at the end, for
   // a cut character, and once the output is full. A high surrogate at the end counts as cut, unless
@@ -59,5 +60,33 @@ class Rewriter {
   size_t closing_room_;
   bool full_ = false;
 };
+
+inline bool Rewriter::has_room(size_t bytes, bool ends_shifted) {
+  full_ |= bytes + (ends_shifted ? closing_room_ : 0) > writer_.room();
+  return !full_;
+}
+
+inline bool Rewriter::copy_shift_byte() {
+  const text::ShiftBytes shifts = charset_.shift_bytes();
+  if (rest_.empty() || !shifts.contains(rest_[0])) return false;
+  const bool shifting_out = rest_[0] == shifts.out;
+  if (!has_room(1, shifting_out)) return false;
+  if (shifting_out == shifted()) writer_.append(rest_.first(1));
+  writer_.shift_to(shifting_out);
+  skip(1);
+  return true;
+}
+
+inline size_t Rewriter::room_to_copy() const {
+  const size_t kept = shifted() ? closing_room_ : 0;
+  return full_ ? 0 : writer_.room() - std::min(writer_.room(), kept);
+}
+
+inline bool Rewriter::copy(ByteSpan characters) {
+  if (!has_room(characters.size(), shifted())) return false;
+  writer_.append(characters);
+  skip(characters.size());
+  return true;
+}
 
 }  // namespace tessel::xml
