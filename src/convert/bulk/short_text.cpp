@@ -10,6 +10,7 @@ namespace tessel::convert {
 namespace {
 
 constexpr size_t kLongestShortText = 32;
+constexpr size_t kLongestInShortCodes = 128;
 constexpr size_t kWidestCharacter = 3;  // of these writers
 
 constexpr auto kReadUtf8 = [](ByteSpan text) { return text::read_short_utf8(text); };
@@ -27,7 +28,7 @@ bool can_write_directly(const Request& request) {
 
 template <typename Read, typename Write>
 Run convert_all(const Request& request, Read read, Write write) {
-  uint8_t held_back[kLongestShortText * kWidestCharacter];
+  uint8_t held_back[kLongestInShortCodes * kWidestCharacter];
   uint8_t* const bytes = can_write_directly(request) ? request.out.data() : held_back;
   uint8_t* out = bytes;
   const uint8_t* const end = request.in.data() + request.in.size();
@@ -98,6 +99,7 @@ Run convert_with(const Request& request, Read read) {
   switch (request.to.form()) {
     case Form::kSingleByte: return convert_to_single_bytes(request, read);
     case Form::kTable:
+    case Form::kGb18030:
       return has_shuffle_and_popcount() ? convert_to_short_codes(request, read) : Run{};
     case Form::kUtf8:
     case Form::kUtf8Halves: return convert_all(request, read, kWriteUtf8);
@@ -105,6 +107,16 @@ Run convert_with(const Request& request, Read read) {
     case Form::kLittleUtf16: return convert_to_units(request, read);
     default: return {};
   }
+}
+
+// The bulk loops are quick with ASCII at any length, but must learn a multibyte set before they
+// write anything else in it.
+bool is_short(const Request& request) {
+  const ByteSpan in = request.in;
+  if (in.size() <= kLongestShortText) return true;
+  const bool in_codes = request.to.is(Form::kTable) || request.to.is(Form::kGb18030);
+  return in_codes && in.size() <= kLongestInShortCodes &&
+         (request.from.is_in_units() || _mm_movemask_epi8(load<__m128i>(in.data())) != 0);
 }
 
 Run convert_from_units(const Request& request) {
@@ -118,7 +130,7 @@ Run convert_from_units(const Request& request) {
 }  // namespace
 
 Run convert_short_text(const Request& request) {
-  if (request.in.size() > kLongestShortText || request.out.data() == nullptr) return {};
+  if (!is_short(request) || request.out.data() == nullptr) return {};
   switch (request.from.form()) {
     case Form::kSingleByte:
       return convert_with(request, [table = request.from.set().unicode_table()](ByteSpan text) {

@@ -1,6 +1,8 @@
 // Conversion of a whole buffer: which converter takes a pair of sets, and by which rules.
 #include <tesselcore/convert_special.h>
 
+#include <optional>
+
 #include "convert/bulk/short_text.h"
 #include "convert/entry/utf16.h"
 #include "convert/loop/copy.h"
@@ -85,6 +87,14 @@ size_t convert_by_loop(const Request& request, lxglo& glo) {
   return report_whole(transcoder.amounts(), request, glo);
 }
 
+// Gives nothing for a text that is long or has characters of which an entry point must think.
+std::optional<size_t> convert_if_short(const Request& request, lxglo& glo) {
+  const Run run = convert_short_text(request);
+  if (run.read == 0) return std::nullopt;
+  return report_amounts({.read = run.read, .written = run.written, .characters = run.characters},
+                        glo);
+}
+
 size_t convert_whole(Request& request, ub2 flags, lxglo& glo) {
   const Side to = request.to;
   const Side from = request.from;
@@ -92,10 +102,7 @@ size_t convert_whole(Request& request, ub2 flags, lxglo& glo) {
     return copy_whole(request, glo);
   }
   if (request.involves(Form::kCommonCode)) return convert_common_code(request, glo);
-  if (const Run run = convert_short_text(request); run.read != 0) {
-    return report_amounts({.read = run.read, .written = run.written, .characters = run.characters},
-                          glo);
-  }
+  if (const auto written = convert_if_short(request, glo)) return *written;
   if (to.is_native() || from.is_native()) return convert_with_utf16(request, flags, glo);
   return convert_by_loop(request, glo);
 }
@@ -130,6 +137,7 @@ size_t lxgcnvb(void* destination, const lxcsobj* destination_set, size_t capacit
     return lxg2olcnv(destination, destination_set, capacity, source, source_set, length, glo);
   }
   if (request.involves(Form::kGb18030)) {
+    if (const auto written = convert_if_short(request, *glo)) return *written;
     return lxgbcnv(destination, destination_set, &capacity, nullptr, source, source_set, &length,
                    nullptr, LXG_REPORT_IN_STATUS, glo);
   }

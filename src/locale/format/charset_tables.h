@@ -153,11 +153,11 @@ class EncodeTable {
       const auto word = [&](size_t at) { return load<uint64_t>(data + at * 8); };
       const uint64_t up_to_unit = word(index / 64) << (63 - index % 64);
       if ((up_to_unit >> 63U) == 0) return 0;
-      // The product's bytes are the numbers of bits before each of the four words.
-      const uint32_t counts = __builtin_popcountll(word(0)) | __builtin_popcountll(word(1)) << 8 |
-                              __builtin_popcountll(word(2)) << 16;
-      const uint32_t before = counts * 0x01010100U >> (index / 64 * 8) & 0xFFU;
-      index = before + __builtin_popcountll(up_to_unit) - 1;
+      const auto count_if_before = [&](size_t at) {
+        return __builtin_popcountll(at < index / 64 ? word(at) : 0);
+      };
+      index = count_if_before(0) + count_if_before(1) + count_if_before(2) +
+              __builtin_popcountll(up_to_unit) - 1;
       data += kBlockBitmapSize;
     }
     if (size == 2) return load_big<uint16_t>(data + index * 2);
