@@ -133,10 +133,23 @@ void compare_both_ways(const std::string& language, Set set) {
   }
 }
 
+// The sets whose texts change their mode, in files of mainframes and in mail.
+void compare_modes(const std::string& language, Set set, double target) {
+  const std::string text = text_for(language, set);
+  const std::string converted = test::convert_text(kUtf8.id, set.id, text);
+  const std::string name = language + ", UTF-8 ";
+  for (const auto& [direction, job] : {std::pair("to ", std::make_shared<Job>(kUtf8, set, text)),
+                                       {"from ", std::make_shared<Job>(set, kUtf8, converted)}}) {
+    compare(
+        name + direction + set.name, "ICU", target, [job] { return job->whole(); },
+        [job] { return job->with_icu_converter(); });
+  }
+}
+
 void compare_short(const std::string& name, Set from, Set to, const std::string& text) {
   const auto job = std::make_shared<Job>(from, to, text);
   compare(
-      "16 bytes, " + name, "iconv", 1, [job] { return job->whole(); },
+      std::to_string(text.size()) + " bytes, " + name, "iconv", 1, [job] { return job->whole(); },
       [job] { return job->with_iconv(); });
 }
 
@@ -168,10 +181,26 @@ void add_comparisons() {
   compare_both_ways("ja", {LX_CHARSET_EUC_JP, "EUC-JP"});
   compare_both_ways("zh", {LX_CHARSET_GB18030, "GB18030"});
 
+  for (const char* language : {"ja", "en"}) {
+    compare_modes(language, {LX_CHARSET_IBM930, "ibm-930"}, 1);
+    compare_modes(language, {LX_CHARSET_ISO_2022_JP, "ISO-2022-JP"}, 1.5);
+  }
+  compare_modes("ko", {LX_CHARSET_ISO_2022_KR, "ISO-2022-KR"}, 1.5);
+  compare_modes("zh", {LX_CHARSET_ISO_2022_CN, "ISO-2022-CN"}, 1.5);
+  compare_modes("zh", {LX_CHARSET_HZ, "HZ"}, 1.5);
+
   compare_short("English to UTF-16", kUtf8, kUtf16, "a smiling face..");
   compare_short("Russian to UTF-16", kUtf8, kUtf16, "смеяться");
   compare_short("French to UTF-8", kWestern, kUtf8, "visage tr\xE8s \xE9mu.");
   compare_short("Japanese to Shift_JIS", kUtf8, kShiftJis, "にっこり顔.");
+
+  const std::string greeting = "にっこり顔、笑顔、ねこの顔";
+  compare_short("Japanese to Shift_JIS", kUtf8, kShiftJis, greeting);
+  const std::string chinese = "微笑的脸和红心";
+  const std::string traditional = "微笑的臉和紅心";
+  compare_short("Chinese to GBK", kUtf8, {852, "GBK"}, chinese + ", " + chinese);
+  compare_short("Chinese to GB18030", kUtf8, {LX_CHARSET_GB18030, "GB18030"}, chinese);
+  compare_short("Chinese to Big5", kUtf8, {865, "BIG5"}, traditional + ", " + traditional);
 
   compare_resuming("resuming into X-JIS-FULLWIDTH-KANA", LX_CHARSET_JAPANESE_ESCAPED_1);
 }

@@ -84,6 +84,8 @@ inline bool has_unicode_values(const lxdcs* set) {
 struct ShiftState {
   uint8_t active = 0;      // 1 after a shift-out; the member or sub-set of a set with escapes
   uint8_t designated = 0;  // the member that the next locking shift invokes
+
+  bool operator==(const ShiftState&) const = default;
 };
 
 }  // namespace tessel::convert

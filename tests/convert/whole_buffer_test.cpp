@@ -126,7 +126,7 @@ TEST(WholeBuffer, SomePairsCountModulo65536) {
 // Short texts and long ones have loops of their own; a piece of one character takes neither.
 TEST(WholeBuffer, ACharacterConvertsAlikeInShortAndLongTexts) {
   constexpr size_t kRepeats = 17;
-  for (const ub2 set : {kEbcdic, kCp1251, kShiftJis, kEucJp, kEucTw, kUtf8}) {
+  for (const ub2 set : {kEbcdic, kCp1251, kShiftJis, kEucJp, kEucTw, kGb18030, kUtf8}) {
     Conversion conversion(kBig, set);
     for (unsigned unit = 0; unit <= 0xFFFF; unit += unit < 0x500 ? 1 : 7) {
       if (unit >= 0xD800 && unit <= 0xDFFF) continue;
@@ -142,6 +142,24 @@ TEST(WholeBuffer, ACharacterConvertsAlikeInShortAndLongTexts) {
         if (count != 1 && count < kRepeats - 1) continue;
         ASSERT_TRUE(conversion.whole(text) == expected) << set << ": " << count << " of " << unit;
       }
+    }
+  }
+}
+
+TEST(WholeBuffer, ModesChangeAlikeInBulkAndByteByByte) {
+  for (const ub2 set : {kIbm930, kIsoJp, kIsoKr, kIsoCn, kHz}) {
+    Conversion there(kUtf8, set);
+    Conversion back(set, kUtf8);
+    for (char16_t unit = 0; unit < 0xD800; unit += unit < 0x500 ? 1 : 7) {
+      const std::string character =
+          convert_text(kNative, kUtf8, {reinterpret_cast<char*>(&unit), 2});
+      const std::string text = character + "a" + character + character + "\n語~" + character;
+      const std::string whole = there.whole(text).bytes;
+      const std::string pieces = there.in_pieces(Conversion::kPlain, text, 1, 32);
+      const std::string expected = back.whole(pieces).bytes;
+      ASSERT_EQ(back.whole(whole).bytes, expected) << set << ": " << character;
+      ASSERT_EQ(back.in_pieces(Conversion::kPlain, whole, 1, 32), expected)
+          << set << ": " << character;
     }
   }
 }

@@ -23,11 +23,21 @@ struct RunBounds {
   size_t room;
   size_t characters;
   bool after_exception;  // the text is known to have characters that are not ordinary
+  bool redesignates;     // as in EncoderRules
 };
 
-// Both work between sets without a state. They read no more of `in` than the characters allowed can
-// take, and write only what they report.
-Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds);
+// One side of a run, and the mode in which its text stands.
+struct Place {
+  Side side;
+  ShiftState& state;
+};
+
+// Whether convert_run() does anything between two sets.
+bool has_runs(Side from, Side to);
+
+// Both read no more of `in` than the characters allowed can take, and write only what they report.
+// The copy is for sets without a state.
+Run convert_run(Place from, ByteSpan in, Place to, const RunBounds& bounds, lxglo& glo);
 Run copy_run(Side set, ByteSpan in, const RunBounds& bounds);
 
 }  // namespace tessel::convert

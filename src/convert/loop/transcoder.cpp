@@ -25,13 +25,15 @@ Stop Transcoder::run_to_end() {
 }
 
 void Transcoder::convert_runs(bool after_exception) {
-  if (from_.has_state() || to_.has_state()) return;
+  if (rules_.verbatim ? from_.has_state() : !has_runs(from_, to_)) return;
   const RunBounds bounds{.out = out_.data() != nullptr ? out_.data() + written() : nullptr,
                          .room = room(),
                          .characters = std::min(source_characters_left(), characters_left()),
-                         .after_exception = after_exception};
-  const Run run =
-      rules_.verbatim ? copy_run(from_, rest(), bounds) : convert_run(from_, rest(), to_, bounds);
+                         .after_exception = after_exception,
+                         .redesignates = rules_.encoder.redesignates};
+  const Run run = rules_.verbatim ? copy_run(from_, rest(), bounds)
+                                  : convert_run({from_, source_state}, rest(),
+                                                {to_, destination_state}, bounds, glo_);
   amounts_.read += run.read;
   amounts_.written += run.written;
   amounts_.source_characters += run.characters;

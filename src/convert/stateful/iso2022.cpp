@@ -54,6 +54,11 @@ uint16_t Iso2022::set_id_of(Index index) const {
   return member(set_.single_member != 0 ? 0 : index).set_id;
 }
 
+bool Iso2022::is_double_byte(Index index) const {
+  return !is_plain(index) && member(index).intermediate_width == 2 &&
+         prefix_of(member(index)).empty();
+}
+
 Element Iso2022::decode(ShiftState state, ByteSpan text, lxglo& glo) const {
   const auto* object = reinterpret_cast<const lxdcs*>(&set_);
   Index index = 0;
@@ -127,6 +132,12 @@ std::optional<Iso2022::Index> Iso2022::claimant(ByteSpan text, uint16_t set_id) 
     }
   }
   return without_prefix;
+}
+
+Iso2022::Index Iso2022::double_byte_member(uint16_t set_id) const {
+  constexpr uint8_t kAnyCode[] = {0xB0, 0xA1};  // no prefix is a graphic byte
+  const Index index = claimant(kAnyCode, set_id).value_or(0);
+  return is_double_byte(index) && member(index).single_shift == 0 ? index : 0;
 }
 
 void Iso2022::invoke(Index index, bool redesignates, Encoded& out) const {

@@ -17,6 +17,8 @@ namespace tessel::convert {
 
 class Iso2022 {
  public:
+  using Index = uint8_t;
+
   explicit Iso2022(CharsetView set) : set_(locale::as_escape_charset(set.object())) {}
 
   Element decode(ShiftState state, ByteSpan text, lxglo& glo) const;
@@ -28,14 +30,24 @@ class Iso2022 {
   // there. 0, with nothing added to `out`, when it is cut or no member claims it.
   size_t spell(ByteSpan text, uint16_t set_id, bool redesignates, Encoded& out) const;
 
+  // What a loop over many characters need not ask for each of them.
+
+  // The set that holds the member's characters.
+  uint16_t set_id_of(Index index) const;
+  // Whether they are single bytes that stand for themselves.
+  bool is_plain(Index index) const;
+  // Whether they are two bytes, and those with their high bits set are the intermediate form.
+  bool is_double_byte(Index index) const;
+  // The member that spells such characters of a member set; 0 if there is none.
+  Index double_byte_member(uint16_t set_id) const;
+  // Adds the sequences that select a member, and notes them in the state.
+  void invoke(Index index, bool redesignates, Encoded& out) const;
+
  private:
   using Member = locale::EscapeMember;
-  using Index = uint8_t;
 
   const Member& member(Index index) const;
   bool is_shift_sensitive() const { return (set_.flags & locale::kCharsetShiftSensitive) != 0; }
-  bool is_plain(Index index) const;
-  uint16_t set_id_of(Index index) const;
 
   Element decode_sequence(ShiftState state, ByteSpan text, Index index, bool is_shift,
                           lxglo& glo) const;
@@ -43,7 +55,6 @@ class Iso2022 {
                            lxglo& glo) const;
 
   std::optional<Index> claimant(ByteSpan text, uint16_t set_id) const;
-  void invoke(Index index, bool redesignates, Encoded& out) const;
   void spell_plain(uint8_t byte, Encoded& out) const;
 
   const locale::EscapeCharset& set_;
