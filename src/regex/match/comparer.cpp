@@ -50,10 +50,10 @@ Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& 
 
   const bool sort_folds = !told_to_heed && is_linguistic() && sort_->id == kBaseLetterSortId;
   if ((ignores_case_ || sort_folds) && !shifts) {
-    const bool only_case =
+    folds_only_case_ =
         told_to_ignore || (collation & LX_COLL_STRENGTH_MASK) == LX_COLL_CASE_INSENSITIVE;
-    folder_.emplace(only_case ? LX_CASE_FOLD : LX_CASE_BASE_LETTERS, charset_, handle, collation,
-                    glo);
+    folder_.emplace(folds_only_case_ ? LX_CASE_FOLD : LX_CASE_BASE_LETTERS, charset_, handle,
+                    collation, glo);
   }
 }
 
@@ -142,15 +142,32 @@ Advance Comparer::fold_and_match(ByteSpan text, ByteSpan subject, const Folder& 
 }
 
 bool Comparer::needs_bytes_of(ByteSpan literal) const {
-  if (literal.empty() || folder_) return false;
-  if (!charset_.is_shift_sensitive()) return exact_ || equals_only_itself(literal);
+  if (!charset_.is_shift_sensitive()) return matches_only_bytes(literal);
   const auto is_shift = [&](uint8_t byte) { return charset_.shift_bytes().contains(byte); };
-  return !ignores_case_ && !is_linguistic() && std::ranges::none_of(literal, is_shift);
+  return !literal.empty() && !ignores_case_ && !is_linguistic() &&
+         std::ranges::none_of(literal, is_shift);
+}
+
+bool Comparer::matches_only_bytes(ByteSpan literal) const {
+  const bool is_comparable = can_tabulate() && !charset_.is_shift_sensitive() && !literal.empty();
+  return is_comparable && (!folder_ || is_only_image_of_itself(literal)) &&
+         (!is_linguistic() || equals_only_itself(literal));
 }
 
 bool Comparer::equals_only_itself(ByteSpan literal) const {
   return can_tabulate() && !literal.empty() &&
          collation::equals_only_itself(charset_, sort_, literal);
+}
+
+// What a letter is folded to, if not to itself, has a letter with another case.
+bool Comparer::is_only_image_of_itself(ByteSpan folded) const {
+  text::AnyReader reader(encoding_, folded);
+  for (ByteSpan character; !(character = reader.next()).empty();) {
+    for (const auto to : {text::LetterCase::kLower, text::LetterCase::kUpper}) {
+      if (!same_bytes(charset_.change_case(to, character), character)) return false;
+    }
+  }
+  return folds_only_case_;
 }
 
 Advance Comparer::match_any(ByteSpan subject, bool shifted, bool even_line_feed) const {

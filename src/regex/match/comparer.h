@@ -151,6 +151,8 @@ class Comparer {
   bool needs_bytes_of(ByteSpan literal) const;
   // Whether a literal, folded if there is a folder(), is equal to no other text.
   bool equals_only_itself(ByteSpan literal) const;
+  // Whether besides that no other text is folded to it.
+  bool matches_only_bytes(ByteSpan literal) const;
 
  private:
   // The options of one comparison.
@@ -169,6 +171,7 @@ class Comparer {
 
   sb4 order(ByteSpan text, bool text_shifted, ByteSpan subject, bool shifted, Rule rule) const;
   std::optional<size_t> match_letters(ByteSpan folded, bool exact, ByteSpan letters) const;
+  bool is_only_image_of_itself(ByteSpan folded) const;
   Advance match_folded(ByteSpan folded, bool exact, ByteSpan subject, const Folder& folder);
   Advance fold_and_match(ByteSpan text, ByteSpan subject, const Folder& folder);
 
@@ -201,6 +204,7 @@ class Comparer {
   Rule full_strength_;
   bool ignores_case_;
   bool exact_;
+  bool folds_only_case_ = false;
   std::optional<Folder> folder_;
   std::optional<Folder> base_letters_;  // made when first needed
   bool ran_out_of_subject_ = false;     // a folded comparison would have gone on

@@ -41,12 +41,12 @@ KeptPlan::KeptPlan(const Planner& planner, const Circumstances& circumstances)
   plan_.tables = copy(plan_.tables);
   const ByteSpan folded = planner.folded_literals();
   const ByteSpan literals = copy(folded);
-  if (!folded.empty()) {
-    for (Step& step : steps) {
-      if (step.action != Action::kLiteral) continue;
-      step.text = literals.subspan(step.text.data() - folded.data(), step.text.size());
-    }
-  }
+  const auto move_if_folded = [&](ByteSpan& text) {
+    const size_t offset = text.data() - folded.data();  // wraps around if it lies before them
+    if (offset < folded.size()) text = literals.subspan(offset, text.size());
+  };
+  for (Step& step : steps) move_if_folded(step.text);
+  move_if_folded(plan_.prefix);
   recent_.clear();
   plan_.recent = &recent_;
 }

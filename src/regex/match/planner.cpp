@@ -216,11 +216,10 @@ void Planner::recognise_literals() {
     const bool is_plain = comparer_.equals_only_itself(step.text);
     const bool folds_by_sort = folds && !(regex_.flags & LXREG_IGNORE_CASE);
     has_plain_literals_ &= is_plain && !folds_by_sort;
-    if (!is_plain) continue;
-    if (folds) {
-      step.flags = kEqualsOnlyItself;
-    } else {
+    if (comparer_.matches_only_bytes(step.text)) {
       step.action = Action::kBytes;
+    } else if (is_plain) {
+      step.flags = kEqualsOnlyItself;
     }
   }
 }
