@@ -1,10 +1,11 @@
 // LIKE and INSTR on real text in UTF-8: in binary against memmem, under a collation against ICU's
-// string search; and how their time grows with the text.
+// string search; and how their time grows with the text. Letter case under various settings.
 #include <tesselcore/collation_match.h>
 #include <tesselcore/collation_names.h>
 #include <tesselcore/sql.h>
 #include <unicode/unistr.h>
 #include <unicode/usearch.h>
+#include <unicode/ustring.h>
 
 #include <cstring>
 #include <random>
@@ -134,6 +135,64 @@ void compare_growth_under(const std::string& what, const std::string& collation,
   compare_growth(what + ", " + collation, 2000, on);
 }
 
+// Converts phrases in the set and under the sort of a locale.
+auto change_case(const std::string& set, const std::string& sort, const std::string& language,
+                 ub4 flags) {
+  const auto locale = std::make_shared<test::Locale>("AMERICAN_AMERICA." + set);
+  locale->set(LX_ITEM_SORT, sort);
+  std::vector<std::string> rows;
+  for (const std::string& row : test::real_phrases(language)) rows.push_back(locale->encode(row));
+  return over(rows, [=](const std::string& row) {
+    char out[1000];
+    if (flags == LX_CASE_INITIAL_CAPITALS) {
+      return lxkInitcap(out, sizeof out, row.data(), row.size(), nullptr, locale->handle(),
+                        locale->glo());
+    }
+    return lxkToUL(out, sizeof out, row.data(), row.size(), flags, nullptr, locale->handle(),
+                   locale->glo());
+  });
+}
+
+auto change_case_by_icu(const std::string& language) {
+  std::vector<icu::UnicodeString> rows;
+  for (const std::string& row : test::real_phrases(language)) {
+    rows.push_back(icu::UnicodeString::fromUTF8(row));
+  }
+  return [rows] {
+    size_t length = 0;
+    for (const icu::UnicodeString& row : rows) {
+      char16_t out[1000];
+      UErrorCode error = U_ZERO_ERROR;
+      length += u_strToUpper(out, std::size(out), row.getBuffer(), row.length(), "", &error);
+    }
+    return length;
+  };
+}
+
+void compare_letter_case() {
+  for (const std::string language : {"en", "de", "ru", "ja"}) {
+    compare("UPPER in AL16UTF16, " + language, "u_strToUpper", 1.5,
+            change_case("AL16UTF16", "BINARY", language, LX_CASE_UPPER),
+            change_case_by_icu(language));
+  }
+  constexpr ub4 kNlsUpper = LX_CASE_UPPER | LXK_CASE_LINGUISTIC;
+  for (const auto& [sort, language] : {std::pair("GERMAN", "de"), std::pair("TURKISH", "tr")}) {
+    for (const std::string set : {"AL32UTF8", "AL16UTF16", "GB18030"}) {
+      compare("NLS_UPPER under " + std::string(sort) + " in " + set, "BINARY", 2,
+              change_case(set, sort, language, kNlsUpper),
+              change_case(set, "BINARY", language, kNlsUpper));
+    }
+  }
+  for (const std::string set : {"SHIFT-JIS", "EUC-JP", "GB18030"}) {
+    for (const ub4 operation : {LX_CASE_UPPER, LX_CASE_INITIAL_CAPITALS}) {
+      const std::string name = operation == LX_CASE_UPPER ? "UPPER" : "INITCAP";
+      compare(name + " of Japanese in " + set, "AL32UTF8", 2,
+              change_case(set, "BINARY", "ja", operation),
+              change_case("AL32UTF8", "BINARY", "ja", operation));
+    }
+  }
+}
+
 void compare_growths() {
   const lxhnd* handle = utf8().handle();
   lxglo* glo = utf8().glo();
@@ -196,6 +255,7 @@ void add_comparisons() {
   const std::pair<std::string, std::string> common_words[] = {
       {"en", "system"}, {"fr", "système"}, {"ru", "систем"}, {"ja", "システム"}};
   for (const auto& [language, word] : common_words) compare_collations(language, word);
+  compare_letter_case();
   compare_growths();
 }
 

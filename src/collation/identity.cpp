@@ -64,12 +64,6 @@ class OwnKeys {
   bool has_others_ = false;
 };
 
-template <typename Row>
-std::span<const Row> rows_of(const lxsortobj* sort, locale::SortItem item) {
-  const std::span all = locale::sort_item<Row>(sort, item);
-  return all.first(std::min<size_t>(all.size(), sort->counts[item]));
-}
-
 bool begins_contraction(const lxsortobj* sort, uint32_t value) {
   return std::ranges::any_of(contractions_of(sort),
                              [&](const lxcontraction& row) { return row.code == value; });
@@ -88,7 +82,7 @@ bool have_rival_rows(const OwnKeys& own, const lxsortobj* sort) {
   const auto is_own = [&](lxweights weights) {
     return own.contain({weights.major, weights.minor});
   };
-  for (const auto& row : rows_of<lxexpansion>(sort, locale::kSortExpansionsItem)) {
+  for (const auto& row : locale::rows_of<lxexpansion>(sort, locale::kSortExpansionsItem)) {
     if (row.code < 0x80 || clashes(row.first) || clashes(row.second)) return true;
     if (is_own(row.first) && is_own(row.second)) return true;
   }
@@ -133,7 +127,7 @@ bool have_rival_letters(const OwnKeys& own, const Weights& weights) {
 
 std::span<const lxcontraction> contractions_of(const lxsortobj* sort) {
   if (kind_of(sort) != SortKind::kMonolingual) return {};
-  return rows_of<lxcontraction>(sort, locale::kSortContractionsItem);
+  return locale::rows_of<lxcontraction>(sort, locale::kSortContractionsItem);
 }
 
 bool may_go_on(const text::Charset& charset, const lxsortobj* sort, ByteSpan character) {

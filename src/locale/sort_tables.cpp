@@ -9,12 +9,6 @@
 namespace tessel::locale {
 namespace {
 
-template <typename Row>
-std::span<const Row> rows_of(const lxsortobj* sort, SortItem item) {
-  const std::span all = item_records<Row>(sort, sort->offsets, item);
-  return all.first(std::min<size_t>(all.size(), sort->counts[item]));
-}
-
 const void* item_start(const lxsortobj* sort, SortItem item) {
   return record_at<uint8_t>(sort + 1, sort->offsets[item]);
 }

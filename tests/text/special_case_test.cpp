@@ -3,6 +3,7 @@
 #include <tesselcore/wide_character.h>
 
 #include <numeric>
+#include <random>
 
 #include "locale/format/boot.h"
 #include "locale/format/sort.h"
@@ -91,6 +92,36 @@ TEST(SpecialCase, TheShippedSortsHaveTheirLanguagesRulesInEverySet) {
           set.decode(output_of(lxsCnvCase, set, set.encode(each.text), each.operation | kRaw)),
           each.result)
           << name << ' ' << each.sort;
+    }
+  }
+}
+
+// Most of a text goes by in blocks or in runs, wherever its unusual characters stand.
+TEST(SpecialCase, ATextConvertsAsItsCharactersDo) {
+  const std::string_view characters[] = {"a", "Z",  "i",  "I",  "I\u0307", "ı", "ß",
+                                         "ö", "Ő",  "ő",  "č",  "ж",       "Я", "ω",
+                                         "ǆ", "漢", "か", "ｂ", "𐐨",       "1", " "};
+  std::mt19937 random(7);
+  for (const char* name : {"ISO-8859-9", "AL32UTF8", "UTF8", "UTFE", "AL16UTF16", "AL16UTF16LE",
+                           "GB18030", "SHIFT-JIS", "EUC-JP", "IBM930", "IBM1026"}) {
+    for (const char* sort : {"BINARY", "GERMAN", "TURKISH"}) {
+      SetLocale set(name);
+      set.set(LX_ITEM_SORT, sort);
+      for (const ub4 operation : {LX_CASE_UPPER, LX_CASE_LOWER}) {
+        const auto convert = [&](std::string_view text) {
+          return set.decode(output_of(lxsCnvCase, set, set.encode(text), operation | kRaw, 2000));
+        };
+        for (size_t variety = 1; variety <= std::size(characters); ++variety) {
+          std::string text;
+          std::string expected;
+          for (size_t count = 0; count < 100; ++count) {
+            const std::string_view character = characters[random() % variety];
+            text += character;
+            expected += convert(character);
+          }
+          ASSERT_EQ(convert(text), expected) << name << ' ' << sort;
+        }
+      }
     }
   }
 }

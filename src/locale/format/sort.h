@@ -3,6 +3,8 @@
 
 #include <tesselcore/locale_tables.h>
 
+#include <algorithm>
+
 #include "locale/format/object.h"
 
 namespace tessel::locale {
@@ -108,6 +110,13 @@ inline constexpr uint16_t kTagContext = 0xFFC3;
 template <typename Record>
 std::span<const Record> sort_item(const lxsortobj* sort, size_t item) {
   return item_records<Record>(sort, sort->offsets, item);
+}
+
+// Of the counted items.
+template <typename Row>
+std::span<const Row> rows_of(const lxsortobj* sort, SortItem item) {
+  const std::span all = sort_item<Row>(sort, item);
+  return all.first(std::min<size_t>(all.size(), sort->counts[item]));
 }
 
 // Whether a sort, which may be the binary one (null), brings its own base letters.

@@ -9,9 +9,8 @@
 #include "locale/format/sort.h"
 #include "text/case/fold.h"
 #include "text/case/letters.h"
+#include "text/case/runs.h"
 #include "text/case/tally.h"
-#include "text/case/utf8_case.h"
-#include "text/case/word_case.h"
 #include "text/string/copy.h"
 
 using namespace tessel;
@@ -54,15 +53,17 @@ class CaseConverter {
         uses_rows_(has_special_rows(sort, operation)),
         reader_(reader),
         writer_(writer),
-        words_(charset.is_single_byte() ? LX_CLASS_LETTER : kCasedClasses),
+        runs_(charset, operation, uses_rows_ ? sort : nullptr),
+        words_(runs_.words()),
         tally_(charset) {}
 
   // Returns false when the output was too small.
   bool convert(Ending ending) {
-    if (!uses_rows_ && (operation_ == LX_CASE_UPPER || operation_ == LX_CASE_LOWER)) {
-      convert_block(ending);
-    }
-    for (ByteSpan character; !(character = peek_mappable(charset_, reader_)).empty();) {
+    const bool in_runs = operation_ != LX_CASE_BASE_LETTERS && !switched_runs_.occur();
+    while (true) {
+      if (in_runs) convert_run(ending);
+      const ByteSpan character = peek_mappable(charset_, reader_);
+      if (character.empty()) break;
       const Step step = convert_one(character);
       if (step != Step::kDone) return step == Step::kEndOfText;
     }
@@ -74,27 +75,28 @@ class CaseConverter {
     return reader_.at_end() || writer_.room() != 0;
   }
 
-  const Tally& tally() const { return tally_; }
+  size_t characters_read() const { return runs_.characters() + tally_.characters_read(); }
+  size_t characters_written() const { return runs_.characters() + tally_.characters_written(); }
 
  private:
   enum class Step { kDone, kNoRoom, kEndOfText };
 
-  // Does what the sets with a loop of their own can; the rest is left to convert_one().
-  void convert_block(Ending ending) {
-    const bool utf8 = charset_.kind() == EncodingKind::kUtf8;
-    if (writer_.room() == 0 || !(utf8 || charset_.is_single_byte())) return;
-    ByteSpan text = prefix(reader_.rest(), writer_.room());
-    if (ending == Ending::kNul) text = before_nul(text, 1);
-    const LetterCase to = letter_case(operation_);
-    CaseProgress done{text.size(), text.size(), text.size()};
-    if (utf8) {
-      done = change_utf8_case(charset_, to, text, {writer_.position(), writer_.room()});
-    } else {
-      map_bytes(charset_.tables().case_table(to), text, writer_.position());
+  void convert_run(Ending ending) {
+    if (writer_.shifted() != reader_.shifted()) return;
+    ByteSpan text = reader_.rest();
+    if (ending == Ending::kNul) {
+      // Looked for in steps, since the output may take only the beginning of a long text.
+      constexpr size_t kStep = 1024;
+      if (reader_.offset() >= end_of_run_) {
+        end_of_run_ =
+            reader_.offset() + before_nul(prefix(text, kStep), charset_.nul_width()).size();
+      }
+      text = text.first(end_of_run_ - reader_.offset());
     }
+    const CaseProgress done =
+        runs_.convert(text, {writer_.position(), writer_.room()}, reader_.shifted());
     reader_.advance(done.bytes_read);
     writer_.advance(done.bytes_written);
-    tally_.converted(done.characters);
   }
 
   Step convert_one(ByteSpan character) {
@@ -131,11 +133,8 @@ class CaseConverter {
   // is mapped a Turkish "i" cannot be told from an "I", so a row for the character itself comes
   // first.
   const lxspecial* find_row(LetterCase to, ByteSpan plain, ByteSpan character) const {
-    AnyReader ahead = reader_;
-    ahead.advance(character);
-    const ByteSpan next = ahead.peek();
-    uint32_t context = next.empty() ? 0 : charset_.to_unicode(mapped(to, next));
-    if (is_packed_pair(context)) context = 0;
+    const bool by_context = operation_ == LX_CASE_BASE_LETTERS || runs_.rows(to).need_context();
+    const uint32_t context = by_context ? context_after(to, character) : 0;
     auto* find = to == LetterCase::kUpper ? lxligsu : lxligsl;
     if (operation_ == LX_CASE_BASE_LETTERS) find = lxligsbl;
     for (const ByteSpan form : {character, plain}) {
@@ -145,6 +144,14 @@ class CaseConverter {
       if (row != nullptr && has_letters(charset_, locale::result_of(*row))) return row;
     }
     return nullptr;
+  }
+
+  uint32_t context_after(LetterCase to, ByteSpan character) const {
+    AnyReader ahead = reader_;
+    ahead.advance(character);
+    const ByteSpan next = ahead.peek();
+    const uint32_t context = next.empty() ? 0 : charset_.to_unicode(mapped(to, next));
+    return is_packed_pair(context) ? 0 : context;
   }
 
   Step apply(const lxspecial& row, ByteSpan character) {
@@ -165,8 +172,10 @@ class CaseConverter {
   bool uses_rows_;
   AnyReader& reader_;
   TextWriter& writer_;
-  WordCase words_;
+  CaseRuns runs_;
+  WordCase& words_;
   Tally tally_;
+  size_t end_of_run_ = 0;  // of a text that may end at its NUL: so far there is none
   SwitchedRuns switched_runs_ = runs_without_case(charset_);
 };
 
@@ -225,8 +234,7 @@ size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
   TextWriter writer = writer_at(*out, room);
   CaseConverter converter(charset, operation_of(flags, charset), sort, reader, writer);
   if (!converter.convert(ending)) set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  note_characters(*glo, converter.tally().characters_read(),
-                  converter.tally().characters_written());
+  note_characters(*glo, converter.characters_read(), converter.characters_written());
   note_bytes_read(*glo, catch_up(*in, reader));
   return note_bytes_written(*glo, catch_up(*out, writer));
 }

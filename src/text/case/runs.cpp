@@ -1,0 +1,404 @@
+// ASCII, kana and ideographs go 16 bytes at a time. Any other character costs a walk of the class
+// trie, and one that has the other case also a look into the case pairs.
+#include "text/case/runs.h"
+
+#include <emmintrin.h>
+
+#include "base/padded_block.h"
+#include "locale/format/gb18030_ranges.h"
+#include "text/codec.h"
+#include "text/reader.h"
+
+namespace tessel::text {
+namespace {
+
+constexpr size_t kBlock = sizeof(__m128i);
+
+// An output that is known to suffice ends where the result does. This much text gives a whole
+// block of it, even if every character shrinks from four bytes to one and the last is cut.
+constexpr size_t kTextForBlock = 4 * (kBlock + 1);
+
+// The three-byte characters of UTF-8 with these lead bytes, U+3000 to U+9FFF, have no case.
+constexpr uint8_t kFirstCaselessLead = 0xE3;
+constexpr uint8_t kLastCaselessLead = 0xE9;
+constexpr uint16_t kFirstCaselessValue = 0x3000;
+
+constexpr bool is_caseless_lead(uint8_t byte) {
+  return byte >= kFirstCaselessLead && byte <= kLastCaselessLead;
+}
+
+// The 16 bytes that a text begins with, or fewer and zeros.
+__m128i load_block(ByteSpan text) {
+  if (text.size() < kBlock) return padded_block(text);
+  return _mm_loadu_si128(reinterpret_cast<const __m128i*>(text.data()));
+}
+
+void store_block(uint8_t* out, __m128i block) {
+  _mm_storeu_si128(reinterpret_cast<__m128i*>(out), block);
+}
+
+// Stores only the first bytes.
+void store_part(uint8_t* out, __m128i block, size_t size) {
+  if (size == kBlock) return store_block(out, block);
+  uint8_t bytes[kBlock];
+  store_block(bytes, block);
+  if (size > 8) {
+    store<uint64_t>(out, load<uint64_t>(bytes));
+    store<uint64_t>(&out[size - 8], load<uint64_t>(&bytes[size - 8]));
+  } else if (size != 0) {
+    copy_character(out, {bytes, size});
+  }
+}
+
+__m128i between(__m128i block, uint8_t lowest, uint8_t highest) {
+  return _mm_and_si128(_mm_cmpgt_epi8(block, _mm_set1_epi8(static_cast<char>(lowest - 1))),
+                       _mm_cmplt_epi8(block, _mm_set1_epi8(static_cast<char>(highest + 1))));
+}
+
+// Converts the ASCII letters.
+__m128i in_case(LetterCase to, __m128i block) {
+  const __m128i letters =
+      to == LetterCase::kUpper ? between(block, 'a', 'z') : between(block, 'A', 'Z');
+  return _mm_xor_si128(block, _mm_and_si128(letters, _mm_set1_epi8('a' ^ 'A')));
+}
+
+// How a text of single bytes, one of UTF-8 or one of UTF-16 units goes by blocks.
+struct ByteBlocks {
+  // A lone blank between words of another script is not worth a block.
+  static bool begin(ByteSpan text) { return text.size() >= 2 && (text[0] | text[1]) < 0x80; }
+
+  // How much of the first `size` bytes is ASCII.
+  static Extent plain_start(__m128i block, size_t size) {
+    const size_t bytes = std::countr_zero(_mm_movemask_epi8(block) | 1U << size);
+    return {bytes, bytes};
+  }
+};
+
+struct Utf8Blocks {
+  static bool begin(ByteSpan text) {
+    if (text.size() < 2) return false;
+    if (text[0] >= 0x80) return is_caseless_lead(text[0]);
+    return text[1] < 0x80 || is_caseless_lead(text[1]);
+  }
+
+  // ASCII and whole caseless characters.
+  static Extent plain_start(__m128i block, size_t size) {
+    const unsigned beyond_ascii = _mm_movemask_epi8(block);
+    if (beyond_ascii == 0) return ByteBlocks::plain_start(block, size);
+    const unsigned leads = _mm_movemask_epi8(between(block, kFirstCaselessLead, kLastCaselessLead));
+    const unsigned trails = leads << 1 | leads << 2;
+    const unsigned stops = (beyond_ascii ^ (leads | trails)) | (leads & trails) | 1U << size;
+    const unsigned starts_up_to_stop = ~trails & (stops ^ (stops - 1));
+    const size_t bytes = std::bit_width(starts_up_to_stop) - 1;
+    return {bytes, leads == 0 ? bytes : std::popcount(starts_up_to_stop) - 1U};
+  }
+};
+
+template <std::endian kOrder>
+struct UnitBlocks {
+  static constexpr uint16_t kBeyondAscii = kOrder == std::endian::big ? 0x80FF : 0xFF80;
+
+  static bool begin(ByteSpan text) {
+    return text.size() >= 4 && (load<uint32_t>(text.data()) & kBeyondAscii * 0x10001U) == 0;
+  }
+
+  static Extent plain_start(__m128i block, size_t size) {
+    const __m128i excess = _mm_and_si128(block, _mm_set1_epi16(static_cast<short>(kBeyondAscii)));
+    const unsigned plain = _mm_movemask_epi8(_mm_cmpeq_epi8(excess, _mm_setzero_si128()));
+    const size_t units = std::countr_zero(~plain | 1U << size) / 2;
+    return {2 * units, units};
+  }
+};
+
+// Converts what a text begins with of characters that need no look at the tables: a block at most.
+template <typename Blocks>
+Extent convert_block(LetterCase to, ByteSpan text, MutableByteSpan out) {
+  const size_t size = std::min(text.size(), kBlock);
+  if (size > out.size() || !Blocks::begin(text)) return {};
+  const __m128i block = load_block(text);
+  const Extent done = Blocks::plain_start(block, size);
+  if (text.size() >= kTextForBlock) {
+    store_block(out.data(), in_case(to, block));  // the caller writes over the rest
+  } else {
+    store_part(out.data(), in_case(to, block), done.bytes);
+  }
+  return done;
+}
+
+bool overlap(ByteSpan a, ByteSpan b) {
+  const auto first = reinterpret_cast<uintptr_t>(a.data());
+  const auto second = reinterpret_cast<uintptr_t>(b.data());
+  return first < second + b.size() && second < first + a.size();
+}
+
+// Finds the classes of characters.
+template <typename E>
+class ClassFinder {
+ public:
+  explicit ClassFinder(locale::CharsetView tables)
+      : tables_(tables),
+        trie_(tables.class_trie()),
+        has_trie_(tables.has_item(locale::kClassTrieItem)) {}
+
+  uint16_t find(ByteSpan character) const {
+    if (character.size() == 1 || character[0] == 0) return tables_.class_of_byte(character[0]);
+    if (std::is_same_v<E, Gb18030Encoding> && character.size() == 4) {
+      return tables_.class_of_four_bytes(locale::gb18030_index_of(character.data()));
+    }
+    return has_trie_ ? trie_.find(character.data(), character.size()) : 0;
+  }
+
+ private:
+  locale::CharsetView tables_;
+  locale::ByteTrie trie_;
+  bool has_trie_;
+};
+
+// Writes the code of a character's partner, or the character itself if that is 0. Returns the
+// length, or 0 if it does not fit.
+size_t put_partner(ByteSpan character, uint32_t partner, MutableByteSpan out) {
+  const size_t width = partner == 0 ? character.size() : code_width(partner);
+  if (width > out.size()) return 0;
+  return partner == 0 ? copy_character(out.data(), character)
+                      : store_code(out.data(), partner, width);
+}
+
+bool is_utf8_surrogate(ByteSpan character) {
+  return character.size() == 3 && character[0] == 0xED && character[1] >= 0xA0;
+}
+
+bool is_shift_byte(const auto&, uint8_t) { return false; }
+bool is_shift_byte(const ShiftEncoding& encoding, uint8_t byte) {
+  return encoding.shift_bytes().contains(byte);
+}
+
+}  // namespace
+
+uint32_t CasePartners::find(uint32_t code, uint16_t char_class) {
+  if (set_.has(locale::kCharsetCaseDifferences)) return set_.change_case(to_, code, char_class);
+  if (pairs_.empty()) {
+    pairs_ = set_.counted_item<locale::CodePair>(
+        to_ == LetterCase::kUpper ? locale::kUpperCaseItem : locale::kLowerCaseItem);
+  }
+  Found& last = last_of(code);
+  const auto step = static_cast<int32_t>(code - last.code) / 2;
+  const uint32_t place = last.place + static_cast<uint32_t>(step);
+  if (place < pairs_.size() && pairs_[place].key == code) return pairs_[place].value;
+  const locale::CodePair* pair = locale::find_by_key(pairs_, code);
+  if (pair == nullptr) return code;
+  last = {static_cast<uint32_t>(pair - pairs_.data()), code};
+  return pair->value;
+}
+
+CaseRows::CaseRows(const lxsortobj& sort, LetterCase to) : sort_(&sort), to_(to) {
+  const auto item = to == LetterCase::kUpper ? locale::kSortSpecialUpperCaseItem
+                                             : locale::kSortSpecialLowerCaseItem;
+  for (const lxspecial& row : locale::rows_of<lxspecial>(&sort, item)) {
+    slots_ |= uint64_t{1} << row.code % 64;
+    need_context_ |= row.kind != LX_SPECIAL_IN_ANY_CONTEXT;
+    allow_blocks_ &= row.code >= 0x80 && row.code < kFirstCaselessValue;
+  }
+}
+
+uint32_t CaseRows::letter_for(uint32_t value, uint32_t partner) const {
+  if (!may_have(value, partner)) return partner;
+  if (need_context_) return kLeftOpen;
+  const lxspecial* row = find(value, 0);
+  if (row == nullptr) row = find(partner, 0);
+  if (row == nullptr) return partner;
+  const uint32_t letter = row->result[0];
+  return row->result_length == 1 && letter != partner ? letter : kLeftOpen;
+}
+
+CaseRuns::CaseRuns(const Charset& charset, ub4 operation, const lxsortobj* sort)
+    : CaseRuns(charset, operation, charset.tables(), Growth::kAllowed) {
+  if (sort == nullptr) return;
+  has_rows_ = true;
+  for (Side& side : sides_) side.rows = CaseRows(*sort, side.to);
+}
+
+CaseRuns::CaseRuns(const Charset& charset, ub4 operation, locale::CharsetView tables, Growth growth)
+    : charset_(charset),
+      tables_(tables),
+      growth_(growth),
+      by_words_(operation == LX_CASE_INITIAL_CAPITALS),
+      to_(letter_case(operation)),
+      words_(charset.is_single_byte() ? LX_CLASS_LETTER : kCasedClasses),
+      sides_{{tables, LetterCase::kUpper}, {tables, LetterCase::kLower}} {}
+
+// Writes the letter that a row gives for a character, or else its partner as below.
+size_t CaseRuns::put_by_row(const CaseRows& rows, ByteSpan character, uint32_t partner,
+                            MutableByteSpan out) const {
+  const uint32_t value = charset_.to_unicode(character);
+  const uint32_t plain = partner == 0 ? value : charset_.to_unicode(Character::from_code(partner));
+  const uint32_t letter = rows.letter_for(value, plain);
+  if (letter == CaseRows::kLeftOpen) return 0;
+  if (letter == plain) return put_partner(character, partner, out);
+  if (out.size() < LX_MAX_CHARACTER_BYTES) return 0;
+  return with_codec(charset_.object(),
+                    [&](auto codec) { return codec.encode(letter, out.data()); });
+}
+
+// The characters of one byte that a text begins with. Steps of a known size let the processor run
+// ahead.
+template <bool kByWords, typename E>
+size_t CaseRuns::convert_short(E encoding, ByteSpan text, MutableByteSpan out) {
+  const uint16_t* const classes = tables_.class_table();
+  const uint16_t* const unicode = tables_.unicode_table();
+  const uint8_t* const cases[] = {sides_[0].bytes, sides_[1].bytes};
+  const bool has_rows = has_rows_;
+  const size_t end = std::min(text.size(), out.size());
+  WordCase words = kByWords ? words_ : WordCase(0);
+  size_t at = 0;
+  for (; at < end; ++at) {
+    const uint8_t byte = text[at];
+    if (encoding.announced_width(text.subspan(at)) != 1 || is_shift_byte(encoding, byte)) break;
+    const size_t side = index_of(kByWords ? words.current() : to_);
+    WordCase next_words = words;
+    const bool changes = !kByWords || next_words.pass(classes[byte], [&] { return unicode[byte]; });
+    const uint8_t partner = changes ? cases[side][byte] : byte;
+    if (has_rows && sides_[side].rows.may_have(unicode[byte], unicode[partner])) break;
+    out[at] = partner;
+    words = next_words;
+  }
+  if (kByWords) words_ = words;
+  return at;
+}
+
+// The first character, if it is not left to the caller, and the longer ones after it.
+template <bool kByWords, typename E>
+CaseProgress CaseRuns::convert_long(E encoding, ByteSpan text, MutableByteSpan out) {
+  const bool grows = growth_ == Growth::kAllowed;
+  constexpr bool kShifts = std::is_same_v<E, ShiftEncoding>;
+  const ClassFinder<E> classes(tables_);
+  CaseProgress done = {0, 0};
+  WordCase words = kByWords ? words_ : WordCase(0);
+  size_t width = encoding.width(text);
+  while (width > (done.bytes_read == 0 ? 0 : 1)) {
+    const ByteSpan character = text.subspan(done.bytes_read, width);
+    if (is_shift_byte(encoding, character[0]) || (!grows && is_utf8_surrogate(character))) break;
+    const MutableByteSpan room = out.subspan(done.bytes_written);
+    const uint16_t char_class = classes.find(character);
+    Side& side = sides_[index_of(kByWords ? words.current() : to_)];
+    WordCase next_words = words;
+    const auto value = [&] { return charset_.to_unicode(character); };
+    const bool changes = !kByWords || next_words.pass(char_class, value);
+    uint32_t partner = changes ? side.partner_of(character, char_class) : 0;
+    if (!grows && code_width(partner) > width) partner = 0;
+    const size_t partner_width = has_rows_ ? put_by_row(side.rows, character, partner, room)
+                                           : put_partner(character, partner, room);
+    if (partner_width == 0 || (kShifts && partner_width != width)) break;
+    words = next_words;
+    ++characters_;
+    done.bytes_read += width;
+    done.bytes_written += partner_width;
+    width = encoding.width(text.subspan(done.bytes_read));
+  }
+  if (kByWords) words_ = words;
+  return done;
+}
+
+// A block store reaches past what it converts, which in place would be text not yet read.
+bool CaseRuns::allow_blocks(ByteSpan text, ByteSpan out) const {
+  return sides_[index_of(to_)].rows.allow_blocks() && !overlap(text, out);
+}
+
+template <bool kByWords, typename E>
+CaseProgress CaseRuns::convert_bytes(E encoding, ByteSpan text, MutableByteSpan out) {
+  using Blocks = std::conditional_t<std::is_same_v<E, Utf8Encoding>, Utf8Blocks, ByteBlocks>;
+  const bool by_blocks = !kByWords && !std::is_same_v<E, ShiftEncoding> &&
+                         tables_.has(locale::kCharsetAsciiCompatible) && allow_blocks(text, out);
+  CaseProgress done = {0, 0};
+  const auto rest = [&] { return text.subspan(done.bytes_read); };
+  const auto room = [&] { return out.subspan(done.bytes_written); };
+  const auto take = [&](CaseProgress part, size_t characters) {
+    done.bytes_read += part.bytes_read;
+    done.bytes_written += part.bytes_written;
+    characters_ += characters;
+    return part.bytes_read != 0;
+  };
+  while (!rest().empty()) {
+    if (by_blocks) {
+      const Extent block = convert_block<Blocks>(to_, rest(), room());
+      if (take({block.bytes, block.bytes}, block.characters)) continue;
+    }
+    if (encoding.width(rest()) == 1) {
+      const size_t size = convert_short<kByWords>(encoding, rest(), room());
+      take({size, size}, size);
+    }
+    if (!take(convert_long<kByWords>(encoding, rest(), room()), 0)) break;
+  }
+  return done;
+}
+
+template <bool kByWords, std::endian kOrder>
+CaseProgress CaseRuns::convert_units(ByteSpan text, MutableByteSpan out) {
+  using Units = Utf16Encoding<kOrder>;
+  const uint16_t* const classes = tables_.class_table();
+  const locale::ByteTrie trie = tables_.class_trie();
+  const bool has_rows = has_rows_;
+  WordCase words = kByWords ? words_ : WordCase(0);
+  Side* side = &sides_[index_of(to_)];
+  const bool by_blocks = !kByWords && allow_blocks(text, out);
+  const size_t end = std::min(text.size(), out.size()) & ~size_t{1};
+  size_t at = 0;
+  while (at < end) {
+    if (by_blocks) {
+      const size_t done =
+          convert_block<UnitBlocks<kOrder>>(to_, text.subspan(at, end - at), out.subspan(at)).bytes;
+      at += done;
+      if (done != 0) continue;
+    }
+    uint32_t value = Units::unit_at(&text[at]);
+    if (is_surrogate(value)) [[unlikely]] {
+      if (end - at < 4) break;
+      value = pack_surrogates(value, Units::unit_at(&text[at + 2]));
+      if (!is_surrogate_pair(value)) break;
+    }
+    const bool is_common = value < locale::kByteValues;
+    const uint16_t char_class = is_common ? classes[value] : trie.find_unicode(value);
+    WordCase next_words = words;
+    if constexpr (kByWords) side = &sides_[index_of(words.current())];
+    uint32_t partner = value;
+    if (!kByWords || next_words.pass(char_class, [&] { return value; })) {
+      partner = is_common ? side->units[value] : side->partners.of(value, char_class);
+    }
+    if (has_rows && side->rows.may_have(value, partner)) {
+      partner = side->rows.letter_for(value, partner);
+      if (partner == CaseRows::kLeftOpen) break;
+    }
+    if (units_in(value) != units_in(partner)) break;
+    if (is_packed_pair(partner)) [[unlikely]] {
+      at += Utf16Codec<kOrder>::store_pair(partner, &out[at]);
+    } else {
+      Units::store_unit(&out[at], partner);
+      at += 2;
+    }
+    words = next_words;
+  }
+  if (kByWords) words_ = words;
+  characters_ += at / 2;
+  return {at, at};
+}
+
+template <bool kByWords>
+CaseProgress CaseRuns::convert_by(ByteSpan text, MutableByteSpan out, bool shifted) {
+  return with_encoding(charset_.encoding(shifted), [&](auto encoding) {
+    using E = decltype(encoding);
+    if constexpr (std::is_same_v<E, BigUtf16Encoding>) {
+      return convert_units<kByWords, std::endian::big>(text, out);
+    } else if constexpr (std::is_same_v<E, LittleUtf16Encoding>) {
+      return convert_units<kByWords, std::endian::little>(text, out);
+    } else {
+      return convert_bytes<kByWords>(encoding, text, out);
+    }
+  });
+}
+
+CaseProgress CaseRuns::convert(ByteSpan text, MutableByteSpan out, bool shifted) {
+  // Without the tables of AL16UTF16 no character has a case.
+  if (charset_.in_units() && !tables_.has(locale::kCharsetUnits)) return {0, 0};
+  return by_words_ ? convert_by<true>(text, out, shifted) : convert_by<false>(text, out, shifted);
+}
+
+}  // namespace tessel::text
