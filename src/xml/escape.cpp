@@ -172,16 +172,19 @@ class Piece {
     return text_.shifted() ? std::string_view() : entities.for_character(character);
   }
 
-  // Copies in blocks the characters that need no second look, and gives the next one.
+  // Copies in one block the characters that need no second look, and gives the next one.
   template <typename Stops>
   ByteSpan next_after_plain(Stops stops, bool nothing_follows = false) {
-    do {
-      const ByteSpan text = text::prefix(text_.rest(), text_.room_to_copy());
-      const PlainText plain = plain_text(charset_, text_.shifted(), text, stops);
-      if (plain.bytes == 0) continue;
-      text_.copy(text.first(plain.bytes));
-      characters_ += plain.characters;
-    } while (text_.copy_shift_byte());
+    const ByteSpan text = text::prefix(text_.rest(), text_.room_to_copy());
+    const PlainText plain = plain_text(charset_, text_.shifted(), text, stops);
+    characters_ += plain.characters;
+    size_t copied = 0;
+    if (plain.shift_bytes != 0) {  // the last tells the mode
+      text_.copy(text.first(plain.last_shift));
+      text_.copy_shift_byte();
+      copied = plain.last_shift + 1;
+    }
+    text_.copy(text.first(plain.bytes).subspan(copied));
     return text_.peek(nothing_follows);
   }
   ByteSpan next_after_plain(const Entities& entities) {

@@ -15,6 +15,8 @@ struct PlainCharacter {
 struct PlainText {
   size_t bytes = 0;
   size_t characters = 0;
+  size_t shift_bytes = 0;  // among `bytes`, but not characters
+  size_t last_shift = 0;   // where the last of them is
 };
 
 // `read` gives the first character of a non-empty text.
@@ -32,7 +34,7 @@ template <typename Read, typename Stops>
 }
 
 // Up to the first character at which `stops(character)`, and at the latest before one that is cut,
-// damaged, a shift byte or beyond the Basic Multilingual Plane. `shifted`: the mode of the text.
+// damaged or beyond the Basic Multilingual Plane. `shifted`: the mode in which `text` begins.
 template <typename Stops>
 PlainText plain_text(const Charset& charset, bool shifted, ByteSpan text, Stops stops) {
   const locale::CharsetView set = charset.tables();
@@ -66,11 +68,17 @@ PlainText plain_text(const Charset& charset, bool shifted, ByteSpan text, Stops 
     case text::EncodingKind::kShift: {
       const text::ShiftBytes shifts = charset.shift_bytes();
       if (shifts.width != 2) return {};
+      size_t shift_bytes = 0;
+      size_t last_shift = 0;
       const auto read = [&](ByteSpan rest) -> PlainCharacter {
-        if (shifted) return pair(rest);  // no shift byte begins a sound pair
-        return shifts.contains(rest[0]) ? PlainCharacter() : single(rest);
+        if (!shifts.contains(rest[0])) return shifted ? pair(rest) : single(rest);
+        shifted = rest[0] == shifts.out;
+        ++shift_bytes;
+        last_shift = text.size() - rest.size();
+        return {' ', 1};
       };
-      return read_plain_text(text, read, stops);
+      const PlainText plain = read_plain_text(text, read, stops);
+      return {plain.bytes, plain.characters - shift_bytes, shift_bytes, last_shift};
     }
     case text::EncodingKind::kBigUtf16: {
       const auto read = [](ByteSpan rest) -> PlainCharacter {

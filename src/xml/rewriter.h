@@ -33,7 +33,7 @@ class Rewriter {
   bool full() const { return full_; }  // something did not fit
   size_t bytes_read() const { return input_.size() - rest_.size(); }
   size_t bytes_written() const { return writer_.size(); }
-  // How much of the input can be copied at once, as far as room goes.
+  // How much of the input can be copied at once, shift bytes included, as far as room goes.
   size_t room_to_copy() const;
 
   // Copies the shift bytes that come next and gives the character after them. Empty at the end, for
@@ -78,7 +78,7 @@ inline bool Rewriter::copy_shift_byte() {
 }
 
 inline size_t Rewriter::room_to_copy() const {
-  const size_t kept = shifted() ? closing_room_ : 0;
+  const size_t kept = charset_.is_shift_sensitive() ? closing_room_ : 0;
   return full_ ? 0 : writer_.room() - std::min(writer_.room(), kept);
 }
 
