@@ -146,8 +146,8 @@ TEST(WholeBuffer, ACharacterConvertsAlikeInShortAndLongTexts) {
   }
 }
 
-TEST(WholeBuffer, ModesChangeAlikeInBulkAndByteByByte) {
-  for (const ub2 set : {kIbm930, kIsoJp, kIsoKr, kIsoCn, kHz}) {
+TEST(WholeBuffer, ConvertsAlikeInBulkAndByteByByte) {
+  for (const ub2 set : {kShiftJis, kGb18030, kIbm930, kIsoJp, kIsoKr, kIsoCn, kHz}) {
     Conversion there(kUtf8, set);
     Conversion back(set, kUtf8);
     for (char16_t unit = 0; unit < 0xD800; unit += unit < 0x500 ? 1 : 7) {

@@ -10,7 +10,7 @@ namespace tessel::convert {
 namespace {
 
 constexpr size_t kLongestShortText = 32;
-constexpr size_t kLongestInShortCodes = 128;
+constexpr size_t kLongestInCodes = 128;
 constexpr size_t kWidestCharacter = 3;  // of these writers
 
 constexpr auto kReadUtf8 = [](ByteSpan text) { return text::read_short_utf8(text); };
@@ -26,9 +26,10 @@ bool can_write_directly(const Request& request) {
   return most <= request.out.size() && (out + most <= in || in + request.in.size() <= out);
 }
 
+// Flattened, since a call for each character would make the next one wait for its width.
 template <typename Read, typename Write>
-Run convert_all(const Request& request, Read read, Write write) {
-  uint8_t held_back[kLongestInShortCodes * kWidestCharacter];
+[[gnu::flatten]] Run convert_all(const Request& request, Read read, Write write) {
+  uint8_t held_back[kLongestInCodes * kWidestCharacter];
   uint8_t* const bytes = can_write_directly(request) ? request.out.data() : held_back;
   uint8_t* out = bytes;
   const uint8_t* const end = request.in.data() + request.in.size();
@@ -109,14 +110,26 @@ Run convert_with(const Request& request, Read read) {
   }
 }
 
-// The bulk loops are quick with ASCII at any length, but must learn a multibyte set before they
-// write anything else in it.
+bool has_codes(Side side) { return side.is(Form::kTable) || side.is(Form::kGb18030); }
+
+// The bulk loops are quick with ASCII at any length, but have more to prepare for codes.
 bool is_short(const Request& request) {
   const ByteSpan in = request.in;
   if (in.size() <= kLongestShortText) return true;
-  const bool in_codes = request.to.is(Form::kTable) || request.to.is(Form::kGb18030);
-  return in_codes && in.size() <= kLongestInShortCodes &&
+  return (has_codes(request.to) || has_codes(request.from)) && in.size() <= kLongestInCodes &&
          (request.from.is_in_units() || _mm_movemask_epi8(load<__m128i>(in.data())) != 0);
+}
+
+// Codes of one and two bytes. A digit is no second byte, so those of four are left.
+Run convert_from_codes(const Request& request) {
+  const CharsetView set = request.from.set();
+  if (set.has(locale::kCharsetTabledUtf8)) return {};
+  return convert_with(request, [set](ByteSpan text) {
+    const size_t width = set.lead_length(text[0]);
+    if (width == 1) return Decoded{set.unicode_of_byte(text[0]), 1};
+    if (width != 2 || text.size() < 2) return kUndecided;
+    return Decoded{set.decode(text.data(), 2), 2};
+  });
 }
 
 Run convert_from_units(const Request& request) {
@@ -136,6 +149,8 @@ Run convert_short_text(const Request& request) {
       return convert_with(request, [table = request.from.set().unicode_table()](ByteSpan text) {
         return Decoded{table[text[0]], 1};
       });
+    case Form::kTable:
+    case Form::kGb18030: return convert_from_codes(request);
     case Form::kUtf8:
     case Form::kUtf8Halves: return convert_with(request, kReadUtf8);
     case Form::kBigUtf16:
