@@ -223,41 +223,6 @@ TEST_IN_FRESH_PROCESS(TimersAndThreads, GoOnInThreadedModeAfterJumpsThatRestoreN
   sslssterm();
 }
 
-TEST_IN_FRESH_PROCESS(TimersAndThreads, MayWaitInACallbackThatInterruptsTheEndOfItsThread) {
-  static std::atomic<size_t> calls;
-  static std::atomic<bool> is_waiting;
-  static std::atomic<bool> may_go_on;
-  const auto nap = [](ltmctx*, void*, ltmtimer*, ub4, ub4) {
-    std::this_thread::sleep_for(1ms);
-    ++calls;
-  };
-  ltmctx context = {};
-  ltmtimer* timer;
-  ltmntm(&context, nap, nullptr, 0, &timer);
-  // Only code that the thread sanitizer has left alone can be cancelled at any point.
-  const auto hear_both_at_once = [](void*) __attribute__((no_sanitize_thread))->void* {
-    pthread_setcanceltype(PTHREAD_CANCEL_ASYNCHRONOUS, nullptr);
-    // The C library's functions would leave its own signal out.
-    const uint64_t both = uint64_t{1} << (SIGALRM - 1) | uint64_t{1} << (__SIGRTMIN - 1);
-    syscall(SYS_rt_sigprocmask, SIG_BLOCK, &both, nullptr, sizeof both);
-    is_waiting = true;
-    while (!may_go_on) continue;
-    syscall(SYS_rt_sigprocmask, SIG_UNBLOCK, &both, nullptr, sizeof both);
-    for (;;) continue;
-  };
-  sslssBlockAsynchSignals();
-  pthread_t thread;
-  pthread_create(&thread, nullptr, hear_both_at_once, nullptr);
-  while (!is_waiting) std::this_thread::yield();
-  ltmstm(&context, timer, 1);
-  pthread_cancel(thread);
-  std::this_thread::sleep_for(50ms);
-  may_go_on = true;
-  pthread_join(thread, nullptr);
-  EXPECT_EQ(calls, 1);
-  ltmdei(&context);
-}
-
 // The alarm may have interrupted the allocator.
 TEST_IN_FRESH_PROCESS(TimersAndThreads, TakeNoMemoryForTheClockOfTheirThreadInAHostWithManyKeys) {
   pthread_key_t key;

@@ -250,13 +250,6 @@ void* if_address(void* argument) {
   return value >= kLowest && value < kHighest ? argument : nullptr;
 }
 
-// Then the thread's cancellation is under way below this handler. Were it deferred, the C library
-// would wait for its end in the next system call of a handler.
-bool has_interrupted_cancellation(const void* context) {
-  return context != nullptr &&
-         (static_cast<const ucontext_t*>(context)->uc_sigmask.__val[0] & kCancellationBit) != 0;
-}
-
 void dispatch_in_threads(const Delivery& delivery) {
   const bool is_for_thread =
       is_ring(delivery.info, Ring::kForOwner) ||
@@ -301,12 +294,11 @@ void enter(void (*dispatch_delivery)(const Delivery&), Delivery delivery) {
   delivery.context = if_address(delivery.context);
   // A thread that waits in a system call may be cancelled at any moment, so in here too. It must
   // not go with the layer's lock.
-  const bool may_be_cancelled = !has_interrupted_cancellation(delivery.context);
   int interrupted_type;
-  if (may_be_cancelled) pthread_setcanceltype(PTHREAD_CANCEL_DEFERRED, &interrupted_type);
+  pthread_setcanceltype(PTHREAD_CANCEL_DEFERRED, &interrupted_type);
   sslsetprec(SSLSS_PRECISION_DOUBLE);
   dispatch_delivery(delivery);
-  if (may_be_cancelled) pthread_setcanceltype(interrupted_type, nullptr);
+  pthread_setcanceltype(interrupted_type, nullptr);
   errno = interrupted_errno;
 }
 
@@ -327,6 +319,7 @@ void sslssThreadtehdlr(int signal, void* info, void* context) {
 
 void sslsshandler(int signal, void* info, void* context) {
   if (signal < 1 || signal > kHighestSignal) return;
+  forget_host_that_left(signal);
   const auto way = is_host_between(signal) ? dispatch_to_oldest : dispatch;
   enter(way, {signal, info, context, oldest_handler(signal)});
 }

@@ -139,11 +139,16 @@ bool is_dispatcher_in_place(int signal) {
 }
 
 bool is_host_between(int signal) {
-  Takeover& takeover = takeovers[signal];
-  if (takeover.between.function == nullptr) return false;
+  if (takeovers[signal].between.function == nullptr) return false;
   const SslssSystemHandler in_place = sslsigprobe(signal);
-  if (in_place == dispatcher()) takeover.between.function = nullptr;
   return in_place == second_entry() || in_place == SIG_DFL;  // as for a handler that runs once
+}
+
+void forget_host_that_left(int signal) {
+  KeptHandler& between = takeovers[signal].between;
+  if (between.function != nullptr && sslsigprobe(signal) == dispatcher()) {
+    between.function = nullptr;
+  }
 }
 
 bool take_over_signal(int signal, SslssSystemHandler handler, ub4 registration_flags) {
@@ -186,7 +191,7 @@ void retake_signal(int signal) {
 bool reinstall_dispatcher(int signal) {
   Takeover& takeover = takeovers[signal];
   const SslssSystemHandler layers = entry_in_use(takeover);
-  is_host_between(signal);  // not if it has put the first entry back
+  forget_host_that_left(signal);
   ub4 flags = 0;
   const SslssSystemHandler displaced =
       sslsigprh(signal, entry_in_use(takeover), takeover.install_flags, &flags);
@@ -209,7 +214,7 @@ void FormerHandler::operator()(int signal, void* info, void* context) const {
 FormerHandler oldest_handler(int signal) { return takeovers[signal].oldest.get(); }
 
 FormerHandler former_handler(int signal) {
-  is_host_between(signal);
+  forget_host_that_left(signal);
   const FormerHandler between = takeovers[signal].between.get();
   return between.function == nullptr ? oldest_handler(signal) : between;
 }
@@ -249,9 +254,6 @@ SslssSystemHandler sslsigprh(int signal, SslssSystemHandler handler, ub4 flags, 
   action.sa_flags = flags == 0 ? SA_SIGINFO | SA_RESTART : static_cast<int>(flags);
   action.sa_mask = asynchronous_signals();
   for (const int urgent : {SIGUSR2, SIGTERM, SIGRTMIN}) sigdelset(&action.sa_mask, urgent);
-  // A thread that was cancelled where the handler begins would take the signal along; but not a
-  // fault, whose handler is often left by a jump that restores no mask.
-  if (!sslssIsSynchSignal(signal)) action.sa_mask.__val[0] |= kCancellationBit;
   struct sigaction former;
   if (sigaction(signal, &action, &former) != 0) return SIG_ERR;
   if (former_flags != nullptr) *former_flags = former.sa_flags;

@@ -13,10 +13,6 @@ sigset_t asynchronous_signals();
 // as synchronous, the others may come at any moment too: that of the time limit, for one.
 sigset_t deferrable_signals();
 
-// In the first word of a signal mask, the C library's own signal, by which it cancels threads.
-// sigaddset() and the like refuse it.
-inline constexpr unsigned long kCancellationBit = 1UL << (__SIGRTMIN - 1);
-
 void unblock_signal(int signal);
 
 // Whether the caller may have interrupted the allocator.
@@ -43,6 +39,9 @@ void dispatch_above_host(int signal, void* info, void* context);
 bool is_dispatcher(SslssSystemHandler handler);  // either entry
 // Whether the second entry is in use, so that the first is being called by the host's handler.
 bool is_host_between(int signal);
+// Forgets a host's handler that has put the first entry back in its own place. Whoever asks for what
+// lies below the layer's entry does this first.
+void forget_host_that_left(int signal);
 // With the signal's information, too: a host that has put it back by signal() has taken that away,
 // and with it the difference between the kernel's signals and others.
 bool is_dispatcher_in_place(int signal);

@@ -1,4 +1,5 @@
-// The tables of handlers.
+// The tables of handlers. docs/signals-and-timers.md has the states that they and their alarms go
+// through.
 //
 // Whoever changes a table, or looks at the alarms, holds the layer's lock. To find handlers the
 // dispatcher needs none: it reads inside a TableReading, and a record that has been taken out is
