@@ -24,6 +24,11 @@
  *   collation_multilingual.h  the same for the multilingual sorts
  *   collation_coded.h         the sorts that are implemented in code
  *
+ * Punctuation and blanks count little to a language: under MULTILINGUAL and the UCA sorts they only
+ * break ties, and their _CI and _AI forms leave even that out, so there "-5" equals "5" and
+ * "x@y.de" equals "xyde". For a unique index take a UCA name with _VN, or BINARY_CI. Monolingual
+ * sorts, too, look at them last, so "de Witt" stands behind "Dewar".
+ *
  * Order is one thing: texts compare as their keys do (sort_key.h), the next key bounds every longer
  * text, a match (collation_match.h) compares equal to its pattern, and the same characters behave
  * alike in every set. Stored keys and the interface force the exceptions below. Read them before

@@ -160,9 +160,10 @@ sword lxgcvp_init(lxglo* glo);
 
 /* Converts a piece of `*length` bytes at `*source`, moves both past what it consumed and returns
  * the bytes written. What straddles the end of the piece or of the destination is kept in `glo`
- * (see LXG_PIECE_MORE). Call again, if need be with an empty piece, while the status is 6.
- * From UTF16, each piece ends in the destination's initial mode, so a text in pieces can have more
- * shift bytes than lxgcnv() writes.
+ * (see LXG_PIECE_MORE). Call again, if need be with an empty piece, while the status is 6. Status
+ * 34 after the last piece says that the text ends inside a character. From UTF16, each piece ends
+ * in the destination's initial mode, so a text in pieces can have more shift bytes than lxgcnv()
+ * writes.
  *
  * Between the pieces `glo` may serve to convert whole texts, but not with lxgcnv() from a set with
  * shift bytes: that leaves there the mode in which its source ends. Call lxgcvp_init() before the

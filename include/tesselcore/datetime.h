@@ -15,6 +15,9 @@
  * time that occurs twice gives LDI_ERROR_AMBIGUOUS. A result outside -4712 to 9999 gives
  * LDX_ERROR_YEAR. The array forms are described in <tesselcore/datetime_value.h>.
  *
+ * To an LDI_TIMESTAMP_TZ value a day is 24 hours, also where the clocks change: one after 9 March
+ * 2024, 12:00 in New York it is 13:00 there. To keep the time of day, move it as an LDI_TIMESTAMP.
+ *
  * The rest of the family. DATE is the older type: whole seconds, and no zone.
  *
  *   datetime_value.h    the values, their types and the error numbers

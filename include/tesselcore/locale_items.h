@@ -103,9 +103,11 @@ enum {
   LX_ITEM_PERCENT = 112,
 
   /* Numbers. */
-  LX_ITEM_MONEY_RULE = 86,    /* + 0 to 4: numbers of the territory, reported as stored */
+  /* + 0 to 4: numbers of the territory, reported as stored. They do not tell where a currency
+   * stands, which is for the number model to say. */
+  LX_ITEM_MONEY_RULE = 86,
   LX_ITEM_LANGUAGE_RULE = 91, /* + 0 to 1: numbers of the date language, likewise */
-  LX_ITEM_LONGEST_MONTH = 93, /* these four in characters */
+  LX_ITEM_LONGEST_MONTH = 93, /* these four in columns */
   LX_ITEM_LONGEST_MONTH_ABBREVIATION = 94,
   LX_ITEM_LONGEST_DAY = 95,
   LX_ITEM_LONGEST_DAY_ABBREVIATION = 96,

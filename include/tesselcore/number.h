@@ -401,7 +401,8 @@ void lnxren_int(const void* value, size_t size, lnxnum* out, size_t* out_length)
 
 /* num as a binary value; any other size writes nothing. A float saturates at its largest finite
  * value. Test for the infinities first: the positive one gives 1e126 and the negative one 0.0.
- * lnxnur_int is the same function, and lnxnud is size 8. */
+ * lnxnur_int is the same function, and lnxnud is size 8. The last digits may be off: slfplnx2d() of
+ * <tesselcore/binary_float.h> gives the nearest double. */
 void lnxnur(const lnxnum* num, size_t length, void* out, size_t size);
 void lnxnur_int(const lnxnum* num, size_t length, void* out, size_t size);
 void lnxnud(const lnxnum* num, size_t length, double* out);

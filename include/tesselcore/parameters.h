@@ -162,8 +162,9 @@ TESSEL_STATIC_ASSERT(sizeof(lrmdefinition) == 112);
  *
  * A key that comes again replaces its values of the same qualifier. Within one file, or in the
  * arguments, that is an error unless a flag says otherwise; but a list's values add up while no
- * other key comes between. Keys, qualifiers and allowed values are compared by their
- * characters, whatever the language's sort passes over. */
+ * other key comes between. To read the same file into one handle again, pass LRM_LAST_WINS. Keys,
+ * qualifiers and allowed values are compared by their characters, whatever the language's sort
+ * passes over. */
 enum {
   LRM_WITH_CASE = 0x1,
   LRM_ABBREVIATIONS = 0x2,

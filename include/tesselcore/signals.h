@@ -28,7 +28,8 @@
  * still be running in another thread. The child of a fork begins without alarms.
  *
  * A thread that can be cancelled at any point (PTHREAD_CANCEL_ASYNCHRONOUS) must keep out the
- * signals that have handlers here: one that is cancelled as a handler begins takes the signal along.
+ * signals that have handlers here: one that is cancelled as a handler begins takes the signal
+ * along.
  *
  * Calls that take a payload return -1 and fill it when they fail; out of memory, its code is 0. */
 #ifndef TESSELCORE_SIGNALS_H

@@ -31,8 +31,9 @@ TESSEL_BEGIN_DECLS
  * LX_STATUS_OUTPUT_TOO_SMALL and the key is a well-formed shorter one, which need not order among
  * others as its text does. The bytes read (lxlocbrd) are then those that a binary or monolingual
  * key covers; under the other sorts they may include characters whose weights did not fit, up to
- * the whole text. A sort in code may write nothing instead. With any other status the key must not
- * be kept: language data or memory was missing, or a sort in code cannot express the text. */
+ * the whole text. A sort in code may write nothing instead. More room does not help a text that
+ * holds a NUL, at which a monolingual key ends. With any other status the key must not be kept:
+ * language data or memory was missing, or a sort in code cannot express the text. */
 size_t lxsStrCol(void* out, size_t size, const void* text, size_t length, ub4 level,
                  const lxhnd* handle, lxglo* glo);
 size_t lxsStrCol2(void* out, size_t size, const void* text, size_t length, ub4 level,

@@ -34,7 +34,15 @@ sb4 lxkRegexpComp2(lxregex* regex, const void* pattern, size_t length, ub2 chars
                    const lxhnd* handle, lxcollid collation_id, lxglo* glo);
 void lxkRegexpFree(lxregex* regex);
 
-/* The number of the message for a result of compiling or searching; 0 for 0 and LXREG_NO_MATCH. */
+/* The number of the message that a client words for a result of compiling or searching; 0 for 0 and
+ * LXREG_NO_MATCH:
+ *
+ *   1760    the letters                          12728   a range whose start sorts after its end
+ *   12722   the search could not be made         12729   an unknown class
+ *   12723   the pattern is too complex           12730   an unknown equivalence class
+ *   12725   parentheses that do not match        12731   an unknown collating element
+ *   12726   brackets that do not match           12732   an interval's bounds
+ *   12727   a reference to no group before it    12733   the pattern is too long */
 ub4 lxkRegexpErr(sb4 code);
 
 /* lxregreusable2 for the arguments of lxkRegexpComp. Never true with the letter x. */

@@ -64,7 +64,7 @@ struct lxhnd;
 #define LX_UNIT_CHARACTER 0x1000u  /* as the set delimits them; in UTF-16, one 16-bit unit */
 #define LX_UNIT_CODE_POINT 0x2000u /* a surrogate pair is one */
 #define LX_UNIT_COMPLETE 0x4000u   /* a base character with its jamo and combining marks */
-#define LX_UNIT_UTF16 0x8000u      /* a supplementary character is two */
+#define LX_UNIT_UTF16 0x8000u      /* a supplementary one is two, but in GB18030 and to lxoSkip */
 
 /* Display columns: lxsCntByte, lxoCntByte, lxsCntDisp, lxoCpDisp. */
 #define LX_COLUMNS 0x80000000u      /* count columns instead of characters */

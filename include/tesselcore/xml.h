@@ -68,9 +68,11 @@ sb4 lxXmlGEntUnEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 f
 sb4 lxXmlCDataEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
                   const lxhnd* handle, lxglo* glo);
 
-/* Writes each character that XML 1.0 does not allow as a numeric reference. Here a cut character
- * too gives LX_STATUS_OUTPUT_TOO_SMALL, even in the LX_XML_LAST_PIECE, which it ends: do not call
- * again if 20 bytes of room were left. A final high surrogate is cut except in the last piece. */
+/* Writes each character that XML 1.0 does not allow as a numeric reference. That does not
+ * make it allowed: only XML 1.1 takes such references, and not those of all characters. Here a cut
+ * character too gives LX_STATUS_OUTPUT_TOO_SMALL, even in the LX_XML_LAST_PIECE, which it ends: do
+ * not call again if 20 bytes of room were left. A final high surrogate is cut except in the last
+ * piece. */
 sb4 lxXmlCharRefEsc(void* out, size_t size, const ub1** in, size_t* length, ub4 flags,
                     const lxcsobj* charset, lxglo* glo);
 

@@ -19,7 +19,7 @@ constexpr size_t code_width(uint32_t code, bool in_units = false) {
 }
 
 inline size_t store_code(uint8_t* target, uint32_t code, size_t width) {
-  for (size_t at = width; at-- > 0; code >>= 8) target[at] = static_cast<uint8_t>(code);
+  for (size_t at = 0; at < width; ++at) target[at] = code >> (width - 1 - at) * 8;
   return width;
 }
 

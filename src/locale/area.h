@@ -7,6 +7,8 @@
 
 #include <tesselcore/locale_area.h>
 
+#include <cstring>
+
 namespace tessel::locale {
 
 inline lxloc& results(lxglo& glo) { return glo.lxgloloc; }
@@ -42,6 +44,8 @@ inline void clear_results(lxglo& glo) {
   local.lxlocwss = local.lxlocnss = local.lxlocnps = 0;
   local.lxlocnst = {};
   local.lxloccds = 0;
+  std::memset(local.lxlocpad, 0, sizeof local.lxlocpad);
+  local.lxlocsfs = 0;
   local.lxlocsfc = 0;
 }
 

@@ -132,6 +132,13 @@ lxlobl* copy_list(const lxlobl* source, const lxlmem& memory) {
   return nullptr;
 }
 
+// A new area has no character counts yet. Whoever sets those sets others too.
+bool was_used_since(const lxloc& now, const lxloc& before) {
+  constexpr size_t kBehindCounts = offsetof(lxloc, lxlocerr);
+  return now.lxlocbrd != before.lxlocbrd || now.lxlocbwr != before.lxlocbwr ||
+         std::memcmp(&now.lxlocerr, &before.lxlocerr, sizeof now - kBehindCounts) != 0;
+}
+
 }  // namespace
 
 lxlobl* make_file_list(lxlfn& table, ub4& error) {
@@ -210,7 +217,7 @@ boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo) {
   lxloc& left = results(*glo);
   const lxloc before = left;
   const void* object = table.lxlfnlod(table.lxlfnlcx, name, list, slot);
-  if (std::memcmp(&left, &before, sizeof before) != 0) left = before;
+  if (was_used_since(left, before)) left = before;
   if (object == nullptr) return fall_short(*glo, LX_STATUS_LOAD_FAILED);
   if (peek_slot(list, slot) == nullptr) fill_slot(list, slot, object);
   return true;
