@@ -39,8 +39,8 @@ void dispatch_above_host(int signal, void* info, void* context);
 bool is_dispatcher(SslssSystemHandler handler);  // either entry
 // Whether the second entry is in use, so that the first is being called by the host's handler.
 bool is_host_between(int signal);
-// Forgets a host's handler that has put the first entry back in its own place. Whoever asks for what
-// lies below the layer's entry does this first.
+// Forgets a host's handler that has put the first entry back in its own place. Whoever asks for
+// what lies below the layer's entry does this first.
 void forget_host_that_left(int signal);
 // With the signal's information, too: a host that has put it back by signal() has taken that away,
 // and with it the difference between the kernel's signals and others.
