@@ -147,16 +147,18 @@ void* look_up(lmshnd& handle, const Request& request) {
   return request.output.data != nullptr ? request.output.data : handle.text;
 }
 
-// The message, and its class if that has an output, under the handle's read-write lock.
+// The message, and its class if that has an output, under the handle's read-write lock. That is
+// for the turn to the fallback file, so a handle without one does not need it.
 void* look_up_both(lmshnd& handle, const Request& message, const Output& class_output) {
-  if (handle.threads != nullptr) SltsPrRead(handle.threads, &handle.lookup_lock);
+  const bool may_turn = handle.threads != nullptr && MessageFile::fallback(handle).is_open();
+  if (may_turn) SltsPrRead(handle.threads, &handle.lookup_lock);
   void* text = look_up(handle, message);
   if (class_output.data != nullptr) {
     // Only the holder of the write lock can see this status.
     if (observe(handle.status) == LMS_STATUS_FOUND_IN_FALLBACK) publish(handle.in_fallback, 1);
     look_up(handle, {kClasses, message.number, class_output, message.name_count});
   }
-  if (handle.threads != nullptr) SltsPrUnlock(handle.threads, &handle.lookup_lock);
+  if (may_turn) SltsPrUnlock(handle.threads, &handle.lookup_lock);
   return text;
 }
 
