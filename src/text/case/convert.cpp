@@ -39,10 +39,6 @@ bool has_special_rows(const lxsortobj* sort, ub4 operation) {
   }
 }
 
-void map_bytes(const uint8_t* table, ByteSpan text, uint8_t* out) {
-  for (size_t at = 0; at < text.size(); ++at) out[at] = table[text[at]];
-}
-
 class CaseConverter {
  public:
   CaseConverter(const Charset& charset, ub4 operation, const lxsortobj* sort, AnyReader& reader,
@@ -62,6 +58,7 @@ class CaseConverter {
     const bool in_runs = operation_ != LX_CASE_BASE_LETTERS && !switched_runs_.occur();
     while (true) {
       if (in_runs) convert_run(ending);
+      if (reader_.at_end()) return true;
       const ByteSpan character = peek_mappable(charset_, reader_);
       if (character.empty()) break;
       const Step step = convert_one(character);
@@ -72,7 +69,7 @@ class CaseConverter {
       tally_.copied_nul();
       return true;
     }
-    return reader_.at_end() || writer_.room() != 0;
+    return writer_.room() != 0;
   }
 
   size_t characters_read() const { return runs_.characters() + tally_.characters_read(); }
@@ -263,6 +260,8 @@ size_t lxpsCnvCase0(void* out, size_t size, const void* text, size_t length, ub4
   convert(size);
   // The shift-in byte must fit too. Converting again is the one way that suits every worker.
   if (output.shifted != 0 && LXMCUR_AT_END(&output)) convert(size - 1);
+  const Ending ending = nul_if_flagged(flags, input_span(text, length));
+  if (ending == Ending::kLength && output.shifted == 0) return LXMCUR_OFFSET(&output);
 
   const AnyEncoding encoding = encoding_at(output, nullptr);
   const size_t nul_width = encoding.nul_width();
@@ -272,7 +271,6 @@ size_t lxpsCnvCase0(void* out, size_t size, const void* text, size_t length, ub4
   TextWriter writer = writer_at(output);
   writer.close();
   const bool failed = locale::status(*glo) == LX_STATUS_NOT_FOUND;
-  const Ending ending = nul_if_flagged(flags, input_span(text, length));
   if (ending == Ending::kNul && !terminated && !failed && writer.terminate(nul_width)) {
     ++results(*glo).lxloccwr;
   }

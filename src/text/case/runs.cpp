@@ -37,9 +37,8 @@ void store_block(uint8_t* out, __m128i block) {
   _mm_storeu_si128(reinterpret_cast<__m128i*>(out), block);
 }
 
-// Stores only the first bytes.
+// Stores only the first bytes, not all.
 void store_part(uint8_t* out, __m128i block, size_t size) {
-  if (size == kBlock) return store_block(out, block);
   uint8_t bytes[kBlock];
   store_block(bytes, block);
   if (size > 8) {
@@ -117,7 +116,7 @@ Extent convert_block(LetterCase to, ByteSpan text, MutableByteSpan out) {
   if (size > out.size() || !Blocks::begin(text)) return {};
   const __m128i block = load_block(text);
   const Extent done = Blocks::plain_start(block, size);
-  if (text.size() >= kTextForBlock) {
+  if (done.bytes == kBlock || text.size() >= kTextForBlock) {
     store_block(out.data(), in_case(to, block));  // the caller writes over the rest
   } else {
     store_part(out.data(), in_case(to, block), done.bytes);
@@ -396,6 +395,12 @@ CaseProgress CaseRuns::convert_by(ByteSpan text, MutableByteSpan out, bool shift
 }
 
 CaseProgress CaseRuns::convert(ByteSpan text, MutableByteSpan out, bool shifted) {
+  if (charset_.is_single_byte() && !by_words_ && !has_rows_) {
+    const size_t size = std::min(text.size(), out.size());
+    characters_ += size;
+    map_bytes(sides_[index_of(to_)].bytes, text.first(size), out.data());
+    return {size, size};
+  }
   // Without the tables of AL16UTF16 no character has a case.
   if (charset_.in_units() && !tables_.has(locale::kCharsetUnits)) return {0, 0};
   return by_words_ ? convert_by<true>(text, out, shifted) : convert_by<false>(text, out, shifted);
