@@ -27,12 +27,17 @@ size_t fitting_width(const Charset& charset, ByteSpan text, size_t announced) {
   return width;
 }
 
-// The bytes of plain ASCII that a text begins with, or a few less.
+// The bytes of plain ASCII that a text begins with: all of them, or a few less.
 size_t ascii_length(ByteSpan text) {
-  constexpr uint64_t kHighBits = 0x8080808080808080;
+  const auto has_others = [&](size_t at) {
+    return (load<uint64_t>(&text[at]) & 0x8080808080808080) != 0;
+  };
   size_t end = 0;
-  while (text.size() - end >= 8 && (load<uint64_t>(&text[end]) & kHighBits) == 0) end += 8;
-  return end;
+  while (text.size() - end >= 8) {
+    if (has_others(end)) return end;
+    end += 8;
+  }
+  return end != 0 && !has_others(text.size() - 8) ? text.size() : end;
 }
 
 // The single bytes and pairs that a text begins with. A digit may go on with a longer code.
@@ -94,8 +99,11 @@ bool has_damage_only_at_end(const Charset& charset) {
 ByteSpan take_sound(const Charset& charset, ByteSpan& text) {
   if (charset.is_single_byte()) return take(text, text.size());
   const bool is_utf8 = charset.kind() == EncodingKind::kUtf8;
-  if (is_utf8 && text::well_shaped_run(charset, text).bytes == text.size()) {
-    return take(text, text.size());
+  if (is_utf8) {
+    const ByteSpan rest = text.subspan(ascii_length(text));
+    if (rest.empty() || text::well_shaped_run(charset, rest).bytes == rest.size()) {
+      return take(text, text.size());
+    }
   }
   const bool walks = !has_damage_only_at_end(charset);
   size_t length = walks ? sound_length(charset, text) : text.size();
