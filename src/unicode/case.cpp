@@ -6,6 +6,7 @@
 
 #include "locale/format/folding.h"
 #include "locale/format/sort.h"
+#include "text/case/runs.h"
 #include "unicode/character_data.h"
 #include "unicode/utf16_text.h"
 
@@ -86,6 +87,11 @@ class CaseConversion {
 
   ub4 simple(ub4 flags) {
     if ((flags & LXU_CASE_FOLD) != 0) return finish();
+    constexpr ub4 kOperations = LXU_CASE_UPPER | LXU_CASE_LOWER | LXU_CASE_TITLE;
+    if (data_.has_database()) {
+      if ((flags & kOperations) == LXU_CASE_UPPER) return in_case(LetterCase::kUpper);
+      if ((flags & kOperations) == LXU_CASE_LOWER) return in_case(LetterCase::kLower);
+    }
     const Units start = text_of(rest_.data(), std::min(rest_.size(), CaseMemo::kWorthwhileLength));
     if (start.size() < CaseMemo::kWorthwhileLength) {
       return map([&](uint32_t value) { return data_.change_case(value, flags); });
@@ -115,6 +121,21 @@ class CaseConversion {
   }
 
  private:
+  // As CharacterData::change_case(), for many.
+  ub4 in_case(LetterCase to) {
+    const locale::UnicodeDatabase database = data_.database();
+    const uint16_t* const common_cases = database.charset().unit_case_table(to);
+    const unsigned wanted = to == LetterCase::kUpper ? LXU_CATEGORY_LL : LXU_CATEGORY_LU;
+    const uint16_t cased = LX_CLASS_UPPER | LX_CLASS_LOWER;
+    text::CasePartners partners(database.charset(), to);
+    return map([&](uint32_t value) -> uint32_t {
+      if (value < locale::kByteValues) return common_cases[value];
+      const uint32_t key = key_of(value);
+      if (LXU_CATEGORY(database.property(key)) != wanted) return value;
+      return scalar_of(partners.of(key, cased));
+    });
+  }
+
   static bool has_rules(const lxsortobj& sort, ub4 flags) {
     const bool upper_rows = (sort.flags & locale::kSortSpecialUpperCase) != 0;
     const bool lower_rows = (sort.flags & locale::kSortSpecialLowerCase) != 0;

@@ -6,6 +6,7 @@
 #include "locale/collation_id.h"
 #include "locale/format/sort.h"
 #include "text/case/letters.h"
+#include "text/case/runs.h"
 #include "text/outcome.h"
 #include "unicode/wide_character.h"
 
@@ -19,6 +20,29 @@ lxwchar change_case(const text::Charset& charset, LetterCase to, lxwchar charact
   return bytes.empty() ? character : code_of(charset.change_case(to, bytes));
 }
 
+// Changes the case of many characters. The codes of AL16UTF16 are what its tables are keyed by.
+class CaseOfMany {
+ public:
+  CaseOfMany(const text::Charset& charset, LetterCase to)
+      : charset_(charset),
+        to_(to),
+        by_code_(charset.object().has(locale::kCharsetUnits)),
+        partners_(charset.tables(), to) {}
+
+  lxwchar change(lxwchar character) {
+    if (!by_code_) return change_case(charset_, to_, character);
+    const locale::CharsetView tables = charset_.tables();
+    if (character < locale::kByteValues) return tables.unit_case_table(to_)[character];
+    return partners_.of(character, tables.class_trie().find_unicode(character));
+  }
+
+ private:
+  const text::Charset& charset_;
+  LetterCase to_;
+  bool by_code_;
+  text::CasePartners partners_;
+};
+
 // The sort whose special cases apply, or null.
 const lxsortobj* sort_with_rules(const text::Charset& charset, LetterCase to, lxcollid collation,
                                  lxglo& glo) {
@@ -30,13 +54,13 @@ const lxsortobj* sort_with_rules(const text::Charset& charset, LetterCase to, lx
 }
 
 // The row for the character at `in`. Rows are keyed by the character as it stands.
-const lxspecial* special_case(const lxsortobj* sort, const text::Charset& charset, LetterCase to,
-                              const lxwchar* in) {
+const lxspecial* special_case(const text::CaseRows& rows, const text::Charset& charset,
+                              LetterCase to, const lxwchar* in) {
   const uint32_t value = unicode_of(charset, in[0]);
+  if (!rows.may_have(value, value)) return nullptr;
   const uint32_t following = in[1] == 0 ? 0 : unicode_of(charset, change_case(charset, to, in[1]));
-  if (is_packed_pair(value) || is_packed_pair(following)) return nullptr;
-  auto* find_row = to == LetterCase::kUpper ? lxligsu : lxligsl;
-  const lxspecial* row = find_row(sort, static_cast<ub2>(value), static_cast<ub2>(following));
+  if (is_packed_pair(following)) return nullptr;
+  const lxspecial* row = rows.find(value, following);
   return row != nullptr && text::has_letters(charset, locale::result_of(*row)) ? row : nullptr;
 }
 
@@ -70,12 +94,14 @@ size_t lxwCnvCase2(lxwchar* out, const lxwchar* in, ub4 flags, const lxhnd* hand
   const bool linguistic = (flags & LX_WIDE_CASE_LINGUISTIC) != 0;
   const lxsortobj* sort = linguistic ? sort_with_rules(charset, to, resolved, *glo) : nullptr;
 
+  const text::CaseRows rows = sort == nullptr ? text::CaseRows() : text::CaseRows(*sort, to);
+  CaseOfMany cases(charset, to);
   size_t read = 0;
   size_t written = 0;
   for (; in[read] != 0; ++read) {
-    const lxspecial* row = sort == nullptr ? nullptr : special_case(sort, charset, to, in + read);
+    const lxspecial* row = sort == nullptr ? nullptr : special_case(rows, charset, to, in + read);
     if (row == nullptr) {
-      out[written++] = change_case(charset, to, in[read]);
+      out[written++] = cases.change(in[read]);
       continue;
     }
     for (const ub2 unit : locale::result_of(*row)) {
