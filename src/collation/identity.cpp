@@ -82,7 +82,7 @@ bool have_rival_rows(const OwnKeys& own, const lxsortobj* sort) {
   const auto is_own = [&](lxweights weights) {
     return own.contain({weights.major, weights.minor});
   };
-  for (const auto& row : locale::rows_of<lxexpansion>(sort, locale::kSortExpansionsItem)) {
+  for (const lxexpansion& row : expansions_of(sort)) {
     if (row.code < 0x80 || clashes(row.first) || clashes(row.second)) return true;
     if (is_own(row.first) && is_own(row.second)) return true;
   }
@@ -108,19 +108,9 @@ bool have_rival_bytes(const OwnKeys& own, const Weights& weights, const text::Ch
 
 // Of a Unicode set. There a character without a weight could be any.
 bool have_rival_letters(const OwnKeys& own, const Weights& weights) {
-  const lxsortobj* sort = weights.sort();
-  const auto* table =
-      locale::record_at<uint8_t>(sort + 1, sort->offsets[locale::kSortMajorPagesItem]);
-  const std::span pages(locale::record_at<locale::SortPage>(table, 0),
-                        sort->counts[locale::kSortMajorPagesItem]);
-  for (const locale::SortPage& page : pages) {
-    for (unsigned low = 0; low < locale::kSortPageSize; ++low) {
-      if (!own.has_major(table[page.offset + low])) continue;
-      const auto unit = static_cast<uint16_t>(page.high_byte << 8 | low);
-      if (have_rival(own, unit, weights.key_of(unit))) return true;
-    }
-  }
-  return false;
+  return weights.any_letter([&](uint16_t unit, uint8_t major) {
+    return own.has_major(major) && have_rival(own, unit, weights.key_of(unit));
+  });
 }
 
 }  // namespace
@@ -128,6 +118,11 @@ bool have_rival_letters(const OwnKeys& own, const Weights& weights) {
 std::span<const lxcontraction> contractions_of(const lxsortobj* sort) {
   if (kind_of(sort) != SortKind::kMonolingual) return {};
   return locale::rows_of<lxcontraction>(sort, locale::kSortContractionsItem);
+}
+
+std::span<const lxexpansion> expansions_of(const lxsortobj* sort) {
+  if (kind_of(sort) != SortKind::kMonolingual) return {};
+  return locale::rows_of<lxexpansion>(sort, locale::kSortExpansionsItem);
 }
 
 bool may_go_on(const text::Charset& charset, const lxsortobj* sort, ByteSpan character) {

@@ -7,8 +7,9 @@
 
 namespace tessel::collation {
 
-// The contractions of a monolingual sort; none of any other.
+// The rows of a monolingual sort; none of any other.
 std::span<const lxcontraction> contractions_of(const lxsortobj* sort);
+std::span<const lxexpansion> expansions_of(const lxsortobj* sort);
 
 // Whether a collation element may begin with this character and go on after it. It need not be so
 // where only a search of the sort's tables could tell.

@@ -2,6 +2,7 @@
 // and turns offsets into positions only at the end.
 #include <tesselcore/sql_string.h>
 
+#include "collation/match/lone_letters.h"
 #include "sql/conventions.h"
 #include "sql/equality.h"
 #include "text/string/units.h"
@@ -237,8 +238,9 @@ sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search
 
   const ByteSpan row = byte_span(text, length);
   const ByteSpan wanted = byte_span(search, search_length);
-  const bool needs_same_bytes = *collation == 0 && (flags & LX_UNIT_COMPLETE) == 0 &&
-                                !locale::has_flag(*handle, LX_HANDLE_SHIFT_SENSITIVE);
+  const bool needs_same_bytes = (flags & LX_UNIT_COMPLETE) == 0 &&
+                                !locale::has_flag(*handle, LX_HANDLE_SHIFT_SENSITIVE) &&
+                                collation::is_sought_by_bytes(wanted, *handle, *collation, *glo);
   // The first place that has those bytes settles most calls, sooner than a scan could get ready.
   const auto wants_first = [&] {
     return position == 1 && occurrence == 1 && counts_characters(*handle, flags);

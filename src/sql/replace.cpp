@@ -4,6 +4,7 @@
 #include <tesselcore/sql_string.h>
 #include <tesselcore/text_string.h>
 
+#include "collation/match/lone_letters.h"
 #include "sql/byte_search.h"
 #include "sql/damage.h"
 
@@ -46,6 +47,11 @@ size_t lxkReplace2(void* out, size_t capacity, const void* text, size_t length, 
   std::optional<lxcollid> collation = collation_for_comparing(*handle, collation_id, status, *glo);
   if (!collation) return 0;
   if (*collation != 0 && has_switched_runs(text::Charset(*handle, *glo))) collation = 0;
+  // In 16-bit text only a linguistic replacement keeps pairs whole where the output ends.
+  if (!locale::has_16bit_units(*handle) &&
+      collation::is_sought_by_bytes(byte_span(search, search_length), *handle, *collation, *glo)) {
+    collation = 0;
+  }
 
   if (*collation == 0 && text::encoding_kind(*handle) == text::EncodingKind::kSingleByte) {
     size_t left = 0;

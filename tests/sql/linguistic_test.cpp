@@ -98,6 +98,22 @@ TEST(Linguistic, AMatchMayHaveAnotherLength) {
   }
 }
 
+// Under a monolingual sort most letters equal only themselves, and are sought by their bytes.
+TEST(Linguistic, FindsLettersThatHaveASecondCodeOrJoinOthers) {
+  for (const char* set : {"AL32UTF8", "AL16UTF16"}) {
+    SCOPED_TRACE(set);
+    Sql greek(set, "GREEK");
+    EXPECT_TRUE(greek.like("x\u1F71y", "%\u03AC%"));
+    EXPECT_EQ(greek.instr("x\u1F71y", "\u03ACy"), 2);
+    EXPECT_EQ(greek.replace("x\u1F71y", "\u03AC", "z"), greek.bytes("xzy"));
+    Sql czech(set, "CZECH");
+    EXPECT_FALSE(czech.like("chata", "%c%"));
+    EXPECT_TRUE(czech.like("chata", "%h%"));
+    EXPECT_EQ(czech.instr("ch co", "c"), 4);
+    EXPECT_EQ(czech.replace("ch co", "c", "z"), czech.bytes("ch zo"));
+  }
+}
+
 TEST(Linguistic, ASyllableMatchesWholeHoweverItIsWritten) {
   for (const char* sort : {"UCA1400_ROOT", "UCA1400_ROOT_AI", "MULTILINGUAL_KOREAN_CI"}) {
     for (const char* set : {"AL32UTF8", "AL16UTF16", "GB18030"}) {

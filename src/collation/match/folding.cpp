@@ -44,6 +44,23 @@ FoldingTable::FoldingTable(const Collator& collator, const Folder& folder)
   if (folder.object() != nullptr) table_.emplace(folder.object());
 }
 
+Initial MonolingualMatcher::initial_by_rows(uint16_t unit, unsigned rows, Decoded next) const {
+  const auto of_weights = [](lxweights weights) {
+    return locale::tagged(weights.major, weights.minor);
+  };
+  if ((rows & locale::kHintMayExpand) != 0) {
+    const lxexpansion* row = lxligss(weights_.sort(), unit);
+    if (row != nullptr) return of_weights(row->first);
+  }
+  if ((rows & locale::kHintMayContract) != 0) {
+    if (folder_.folds()) return kUnknownInitial;  // as the next letter is not folded here
+    const lxcontraction* row = lxligcs(weights_.sort(), unit, next.value);
+    if (row != nullptr) return of_weights(row->weights);
+  }
+  const monolingual::Key key = weights_.key_of(unit);
+  return locale::tagged(key.major, key.minor);
+}
+
 size_t FoldingMatcher::match(Source text, Source pattern) const {
   // Most tests are over before anything has to be folded: the texts are the same, then plainly not.
   while (!folder_.lacks_data()) {

@@ -80,11 +80,11 @@ class MonolingualMatcher {
         folder_(collator, Folder::kind_for(flags)),
         table_(collator, folder_) {}
 
-  Initial initial(Decoded character, Decoded /*next*/) const {
+  Initial initial(Decoded character, Decoded next) const {
     const Initial unit = table_.initial_of(character.value);
-    if (unit == kNoLetter || is_packed_pair(unit) || weights_.rows_of(unit) != 0) {
-      return kUnknownInitial;
-    }
+    if (unit == kNoLetter || is_packed_pair(unit)) return kUnknownInitial;
+    const unsigned rows = weights_.rows_of(unit);
+    if (rows != 0) return initial_by_rows(unit, rows, next);
     const monolingual::Key key = weights_.key_of(unit);
     return locale::tagged(key.major, key.minor);
   }
@@ -94,6 +94,8 @@ class MonolingualMatcher {
   }
 
  private:
+  Initial initial_by_rows(uint16_t unit, unsigned rows, Decoded next) const;
+
   monolingual::Weights weights_;
   Folder folder_;
   FoldingTable table_;

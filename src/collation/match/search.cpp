@@ -6,6 +6,7 @@
 
 #include <type_traits>
 
+#include "collation/match/lone_letters.h"
 #include "collation/match/matchers.h"
 #include "text/string/pattern.h"
 
@@ -230,7 +231,9 @@ std::optional<Match> find_same_characters(const text::Charset& charset, Source t
 // The flags alone give the strength.
 std::optional<Match> find_by(SortKind kind, const Collator& collator, const Source& text,
                              const Source& pattern, ub4 flags) {
-  if (kind == SortKind::kBinary && (flags & kFoldingFlags) == 0) {
+  const bool folds = (flags & kFoldingFlags) != 0;
+  if (!folds && (kind == SortKind::kBinary ||
+                 (kind == SortKind::kMonolingual && matches_only_itself(collator, pattern)))) {
     return find_same_characters(collator.charset, text, pattern, flags);
   }
   return with_matcher(collator, kind, flags, [&](const auto& matcher) {

@@ -41,6 +41,23 @@ class Weights {
     return {major, major != 0 ? uint16_t{weight_of(locale::kSortMinorPagesItem, unit)} : unit};
   }
 
+  // Whether `test` holds for a unit that has a major weight, which it is given too.
+  template <typename Test>
+  bool any_letter(Test test) const {
+    const auto* table =
+        locale::record_at<uint8_t>(sort_ + 1, sort_->offsets[locale::kSortMajorPagesItem]);
+    const std::span pages(locale::record_at<locale::SortPage>(table, 0),
+                          sort_->counts[locale::kSortMajorPagesItem]);
+    return std::ranges::any_of(pages, [&](const locale::SortPage& page) {
+      for (unsigned low = 0; low < locale::kSortPageSize; ++low) {
+        const uint8_t major = table[page.offset + low];
+        if (major != 0 && test(static_cast<uint16_t>(page.high_byte << 8 | low), major))
+          return true;
+      }
+      return false;
+    });
+  }
+
  private:
   // A sort has a handful of pages, and text keeps to the first ones.
   uint8_t weight_of(locale::SortItem item, uint16_t unit) const {

@@ -13,7 +13,14 @@
 
 namespace tessel::locale {
 
-enum class KeptKind : uint8_t { kWrittenNames, kEras, kNoAdjustments, kDateModel, kDateTimeModels };
+enum class KeptKind : uint8_t {
+  kWrittenNames,
+  kEras,
+  kNoAdjustments,
+  kDateModel,
+  kDateTimeModels,
+  kLoneLetters
+};
 
 struct KeptKey {
   // What tells the piece from others of its kind; `details` have at most 56 bits.

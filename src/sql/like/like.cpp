@@ -2,6 +2,7 @@
 // after those, all go to the one matcher.
 #include <tesselcore/sql_like.h>
 
+#include "collation/match/lone_letters.h"
 #include "sql/conventions.h"
 #include "sql/like/matcher.h"
 #include "text/string/boundary.h"
@@ -243,15 +244,18 @@ ByteSpan enclosed_word(const Request& request) {
   return std::nullopt;
 }
 
-// The binary match of "%word%", which has nothing to report, without taking the pattern apart.
-// Nothing where the matcher must decide: other patterns and sets, and broken characters.
-std::optional<bool> holds_word(const Request& request, const lxhnd& handle, ub4 flags,
-                               const sb4* skip_table, lxglo& glo) {
+// The match of "%word%" by its bytes, which has nothing to report, without taking the pattern
+// apart. Nothing where the matcher must decide: other patterns, sets and words, and broken
+// characters.
+std::optional<bool> holds_word(const Request& request, const lxhnd& handle, lxcollid collation,
+                               ub4 flags, const sb4* skip_table, lxglo& glo) {
   const EncodingKind kind = text::encoding_kind(handle);
   if (!text::is_in_plain_bytes(kind)) return std::nullopt;
   if (!locale::has_flag(handle, LX_HANDLE_ASCII_BASED)) return std::nullopt;
   const ByteSpan word = enclosed_word(request);
-  if (word.empty() || (flags & LX_UNIT_COMPLETE) != 0) return std::nullopt;
+  const ub4 undecided = LX_UNIT_COMPLETE | (collation != 0 ? LXK_RAW_BYTES : 0);
+  if (word.empty() || (flags & undecided) != 0) return std::nullopt;
+  if (!collation::is_sought_by_bytes(word, handle, collation, glo)) return std::nullopt;
   const uint8_t* found = find_bytes(request.text, word);
   if (kind == EncodingKind::kSingleByte || (flags & LXK_RAW_BYTES) != 0) {
     return found != nullptr &&
@@ -299,10 +303,9 @@ ub8 lxkLike2(const void* text, size_t length, const void* pattern, size_t patter
   const std::optional<lxcollid> collation =
       collation_for_comparing(*handle, collation_id, status, *glo);
   if (!collation) return 0;
-  if (*collation == 0) {
-    const std::optional<bool> holds = holds_word(request, *handle, flags, skip_table, *glo);
-    if (holds) return *holds;
-  }
+  const std::optional<bool> holds =
+      holds_word(request, *handle, *collation, flags, skip_table, *glo);
+  if (holds) return *holds;
   const bool matched = like(request, {handle, *collation, glo}, flags, skip_table);
   if (status != nullptr && *status == LXK_STATUS_OK) *status = locale::status(*glo);
   return matched;
