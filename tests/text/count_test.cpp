@@ -65,6 +65,17 @@ TEST(CountExcluding, KeepsNoShiftByteOfATextOfBlanks) {
   EXPECT_EQ(result_of(lxsCntExc, set, set.encode("\u3000 "), LX_BLANK_MULTIBYTE_TOO), 0U);
 }
 
+// The first of these blanks ends a damaged character.
+TEST(CountExcluding, FindsTheBlanksFromTheEnd) {
+  for (const auto& [set, text, kept] : {std::tuple("GBK", "a\x81" + std::string(20, ' '), 3U),
+                                        {"ISO-8859-1", "a\x81" + std::string(20, ' '), 2U},
+                                        {"GBK", "ab  \t" + std::string(20, ' ') + "\t", 2U}}) {
+    const SetLocale locale(set);
+    EXPECT_EQ(result_of(lxsCntExc, locale, text, 0), kept) << set;
+    EXPECT_EQ(locale.results().lxloccwr, 2U) << set;
+  }
+}
+
 TEST(CountUnits, DifferForPairsMarksAndJamo) {
   // A supplementary character, a letter with two marks, a syllable spelt in jamo, a letter.
   const char* sample = "😀e\u0301\u0323\u1100\u1161\u11A8z";

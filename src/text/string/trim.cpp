@@ -4,6 +4,7 @@
 #include "text/cursor.h"
 #include "text/outcome.h"
 #include "text/string/boundary.h"
+#include "text/string/units.h"
 
 using namespace tessel;
 using namespace tessel::text;
@@ -16,15 +17,66 @@ bool is_blank(const Charset& charset, ByteSpan character, ub4 flags) {
   return (charset.class_of(character) & LX_CLASS_SPACE) != 0;
 }
 
+// The first `most` characters, or the units of 16-bit text.
+Extent first_characters(const Charset& charset, ByteSpan text, size_t most, Ending ending) {
+  if (!charset.is_single_byte() && !charset.in_units())
+    return measure_characters(charset, text, ending, most);
+  const size_t width = charset.nul_width();
+  const size_t count = std::min(before_end(text, width, ending).size() / width, most);
+  return {count * width, count};
+}
+
+// Whether a blank can be told from the end of a text: there are no shift bytes, and it is one byte,
+// or one unit of 16-bit text.
+bool has_plain_blanks(const Charset& charset, ub4 flags) {
+  if (charset.is_single_byte() || charset.in_units()) return true;
+  if (charset.is_shift_sensitive()) return false;
+  return (flags & LX_BLANK_PAD_ONLY) != 0 ? charset.pad_character().size() == 1
+                                          : (flags & LX_BLANK_MULTIBYTE_TOO) == 0;
+}
+
+// Where the row of equal units begins that some text ends with.
+size_t start_of_last_row(ByteSpan text, size_t width) {
+  uint8_t row[sizeof(uint64_t)];
+  for (size_t at = 0; at < sizeof row; at += width) copy_bytes(row + at, text.last(width));
+  size_t start = text.size() - width;
+  while (start >= sizeof row && same_bytes(text.subspan(start - sizeof row, sizeof row), row))
+    start -= sizeof row;
+  while (start != 0 && same_bytes(text.subspan(start - width, width), text.last(width)))
+    start -= width;
+  return start;
+}
+
+Extent without_plain_blanks(const Charset& charset, ByteSpan text, Extent whole, ub4 flags) {
+  const size_t width = charset.nul_width();
+  size_t end = whole.bytes;
+  while (end != 0 && is_blank(charset, text.subspan(end - width, width), flags))
+    end = start_of_last_row(text.first(end), width);
+  // What looks like the first of them may be the last byte of a longer character.
+  if (width == 1) end = boundary_from(charset.encoding(), text, 0, end);
+  return {end, whole.characters - (whole.bytes - end) / width};
+}
+
 Extent without_blanks(const Charset& charset, ByteSpan text, size_t most, ub4 flags, lxglo& glo) {
-  Reader reader(charset.unitwise(), text, nul_unless_raw(flags, text));
+  const Ending ending = nul_unless_raw(flags, text);
+  const auto note_end = [&](size_t end) {
+    const bool at_nul = charset.encoding().at_nul(text.subspan(end));
+    note_bytes_read(glo, end + (at_nul ? charset.nul_width() : 0));
+  };
+  // Without a length, the text may end with the last character that is wanted.
+  if (has_plain_blanks(charset, flags) && (most == SIZE_MAX || !is_unbounded(text.size()))) {
+    const Extent whole = first_characters(charset, text, most, ending);
+    note_end(whole.bytes);
+    return without_plain_blanks(charset, text, whole, flags);
+  }
+  Reader reader(charset.unitwise(), text, ending);
   Extent kept;
   size_t count = 0;
   for (ByteSpan character; count < most && !(character = reader.next()).empty();) {
     ++count;
     if (!is_blank(charset, character, flags)) kept = {reader.offset(), count};
   }
-  note_bytes_read(glo, reader.offset() + (reader.at_nul() ? charset.nul_width() : 0));
+  note_end(reader.offset());
   return kept;
 }
 
