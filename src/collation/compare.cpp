@@ -122,11 +122,14 @@ bool orders_by_bytes(const lxhnd& handle) {
                                             size_t length2, ub4 flags, const lxhnd& handle,
                                             lxglo& glo) {
   if (length1 == 0 || length2 == 0) return compare_with_empty(length1, length2, glo);
+  const ByteSpan first = byte_span(text1, length1);
+  const ByteSpan second = byte_span(text2, length2);
   const lxdcs* set = locale::charset_of(handle, glo);
-  if (set == nullptr || !is_tabled(set))
+  const bool tabled = set != nullptr && is_tabled(set);
+  if (!tabled && !same_bytes(first, second))
     return compare_at_new_cursors(text1, length1, text2, length2, flags, handle, 0, glo);
   locale::set_status(glo, LX_STATUS_OK);
-  return compare_tabled(byte_span(text1, length1), byte_span(text2, length2), set);
+  return tabled ? compare_tabled(first, second, set) : 0;
 }
 
 // From the cheapest way to the most general one.

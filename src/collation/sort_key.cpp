@@ -32,16 +32,35 @@ Copied copy_folded(MutableByteSpan out, ByteSpan text, ub4 operation, const Coll
   return {written, text.empty() ? 0 : locale::results(collator.glo).lxlocbrd};
 }
 
-// Of a shift-sensitive text, with as few shift bytes as can be.
-Copied copy_characters(MutableByteSpan out, ByteSpan text, const text::Charset& charset) {
-  if (charset.is_shift_sensitive()) {
-    text::AnyReader reader(charset.encoding(), text);
-    text::TextWriter writer(out.data(), out.size(), charset.shift_bytes());
+// The characters before the next shift byte.
+ByteSpan first_row(const text::Reader<text::ShiftEncoding>& reader, text::ShiftBytes shifts) {
+  const ByteSpan rest = reader.rest();
+  const size_t width = reader.shifted() ? shifts.width : 1;
+  size_t end = 0;
+  while (rest.size() - end >= width && !shifts.contains(rest[end])) end += width;
+  return rest.first(end);
+}
+
+// With as few shift bytes as can be.
+Copied copy_shifted(MutableByteSpan out, ByteSpan text, text::ShiftBytes shifts) {
+  text::Reader reader(text::ShiftEncoding(shifts), text);
+  text::TextWriter writer(out.data(), out.size(), shifts);
+  // The copy has one byte more at most, which closes it.
+  if (text.size() < out.size()) {
+    for (ByteSpan row; !(row = first_row(reader, shifts)).empty(); reader.advance(row)) {
+      writer.shift_to(reader.shifted());
+      writer.append(row);
+    }
+  } else {
     writer.keep_room_to_close();
     text::copy_characters(reader, writer);
-    writer.close();
-    return {writer.size(), reader.offset()};
   }
+  writer.close();
+  return {writer.size(), reader.offset()};
+}
+
+Copied copy_characters(MutableByteSpan out, ByteSpan text, const text::Charset& charset) {
+  if (charset.is_shift_sensitive()) return copy_shifted(out, text, charset.shift_bytes());
   const size_t whole = text::whole_length(charset, text::prefix(text, out.size()));
   copy_bytes(out.data(), text.first(whole));
   return {whole, whole};
