@@ -32,7 +32,10 @@ class Weights {
 
   // RowHint bits: the lists that are worth searching for a unit.
   unsigned rows_of(uint16_t unit) const {
-    return hints_ != nullptr ? hints_[unit & 0xFF] & rows_ : rows_;
+    const unsigned rows = hints_ != nullptr ? hints_[unit & 0xFF] & rows_ : rows_;
+    return (rows & locale::kHintMayExpand) != 0 && unit < first_to_expand()
+               ? rows - locale::kHintMayExpand
+               : rows;
   }
 
   uint8_t major_of(uint16_t unit) const { return weight_of(locale::kSortMajorPagesItem, unit); }
@@ -59,6 +62,13 @@ class Weights {
   }
 
  private:
+  // The rows are in the order of their codes. Most sorts expand no ASCII letter, but many others
+  // with the low byte of one.
+  uint16_t first_to_expand() const {
+    const std::span rows = locale::sort_item<lxexpansion>(sort_, locale::kSortExpansionsItem);
+    return rows.empty() ? 0 : rows.front().code;
+  }
+
   // A sort has a handful of pages, and text keeps to the first ones.
   uint8_t weight_of(locale::SortItem item, uint16_t unit) const {
     const auto* table = locale::record_at<uint8_t>(sort_ + 1, sort_->offsets[item]);
