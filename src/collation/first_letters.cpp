@@ -46,6 +46,20 @@ struct Utf8 {
   }
 };
 
+// Of AL16UTF16.
+struct BigUnits {
+  static uint32_t take(ByteSpan& text) {
+    if (text.empty()) return kEnd;
+    const uint32_t unit =
+        text.size() >= 2 ? load_big<uint16_t>(text.data()) : kReplacementCharacter;
+    if (unit >= kReplacementCharacter || is_surrogate(unit)) return kUnusual;
+    text = text.subspan(2);
+    return unit;
+  }
+  static size_t boundary_at(ByteSpan /*text*/, size_t offset) { return offset & ~size_t{1}; }
+  static size_t boundary_before(ByteSpan /*text*/, size_t boundary) { return boundary - 2; }
+};
+
 struct Tabled {
   TabledCharset set;
 
@@ -329,7 +343,7 @@ template <typename Form, typename Letters>
   }
 }
 
-[[gnu::noinline]] sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
+[[gnu::always_inline]] inline sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
                                      lxglo& glo) {
   if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0) {
     const ub2 slot = slot_of<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo);
@@ -372,6 +386,8 @@ sb4 order_of_first_letters(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhn
                ? compare_folded(text1, text2, flags, handle, glo)
                : compare_in(Utf8(), text1, text2, flags, collation, glo);
   }
+  if (kind == text::EncodingKind::kBigUtf16)
+    return compare_in(BigUnits(), text1, text2, flags, collation, glo);
   const lxdcs* set = charset_of(handle, glo);
   if (set == nullptr) return kUndecided;
   if (kind == text::EncodingKind::kSingleByte)
