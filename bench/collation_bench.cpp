@@ -2,6 +2,7 @@
 #include <tesselcore/collation.h>
 #include <tesselcore/collation_names.h>
 #include <tesselcore/sort_key.h>
+#include <unicode/ucnv.h>
 #include <unicode/ucol.h>
 #include <unicode/unistr.h>
 
@@ -155,12 +156,41 @@ locale_t compiled_locale(const std::string& name) {
   return locale;
 }
 
-void compare_binary(const char* charset) {
+// The peer has to convert first.
+void compare_in_shift_jis() {
+  const test::Locale& binary = locale_with("BINARY", ".SHIFT-JIS");
+  auto* phrases = new Phrases;
+  for (const std::string& phrase : phrases_of("ja")) phrases->push_back(binary.encode(phrase));
+  const Pairs pairs = pairs_of(*phrases);
+  const std::tuple<const char*, UCollationStrength, double> sorts[] = {
+      {"BINARY_CI", UCOL_SECONDARY, 0.5},
+      {"MULTILINGUAL_CI", UCOL_SECONDARY, 1},
+      {"UCA1400_ROOT_VN", UCOL_TERTIARY, 1}};
+  for (const auto& [sort, strength, target] : sorts) {
+    UErrorCode status = U_ZERO_ERROR;
+    UCollator* icu = ucol_open("root", &status);
+    ucol_setStrength(icu, strength);
+    UConverter* converter = ucnv_open("Shift_JIS", &status);
+    const auto peer = [=](const std::string& a, const std::string& b) {
+      UErrorCode error = U_ZERO_ERROR;
+      char16_t units[2][500];
+      const auto convert = [&](const std::string& text, char16_t* out) {
+        return ucnv_toUChars(converter, out, 500, text.data(), text.size(), &error);
+      };
+      const int32_t length = convert(a, units[0]);
+      return ucol_strcoll(icu, units[0], length, units[1], convert(b, units[1]));
+    };
+    compare(std::string("comparison in SHIFT-JIS under ") + sort, "ucnv and ucol_strcoll", target,
+            over(pairs, our_comparison(locale_with(sort, ".SHIFT-JIS"))), over(pairs, peer));
+  }
+}
+
+void compare_binary(const char* charset, double target) {
   const test::Locale& locale = locale_with("BINARY", charset);
   const auto* texts = new Phrases(256, test::real_text("en", 64).substr(0, 32));
   Pairs pairs;
   for (const std::string& text : *texts) pairs.emplace_back(&text, &texts->front());
-  compare(std::string("binary comparison of 32 bytes, ") + (charset + 1), "memcmp", 2,
+  compare(std::string("binary comparison of 32 bytes, ") + (charset + 1), "memcmp", target,
           over(pairs, our_comparison(locale)),
           over(pairs, [](const std::string& a, const std::string& b) {
             return std::memcmp(a.data(), b.data(), a.size());
@@ -184,8 +214,10 @@ void add_comparisons() {
               return strcoll_l(a.c_str(), b.c_str(), system_locale);
             }));
   }
-  compare_binary(".AL32UTF8");
-  compare_binary(".ISO-8859-1");
+  compare_binary(".AL32UTF8", 2);
+  compare_binary(".ISO-8859-1", 2);
+  compare_binary(".SHIFT-JIS", 5);
+  compare_in_shift_jis();
   compare_cut_keys();
 }
 

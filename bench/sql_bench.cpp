@@ -108,11 +108,9 @@ auto search_by_icu(const std::vector<std::string>& rows, const std::string& word
 
 void compare_collations(const std::string& language, const std::string& word) {
   const std::tuple<std::string, UCollationStrength, double> collations[] = {
-      {"BINARY_CI", UCOL_SECONDARY, 0.5},
-      {"BINARY_AI", UCOL_PRIMARY, 0.7},
-      {"MULTILINGUAL_CI", UCOL_SECONDARY, 1},
-      {"UCA1400_ROOT_VN", UCOL_TERTIARY, 1},
-      {"UCA1400_ROOT_S1_VN", UCOL_PRIMARY, 1}};
+      {"BINARY_CI", UCOL_SECONDARY, 0.5},    {"BINARY_AI", UCOL_PRIMARY, 0.7},
+      {"GERMAN", UCOL_TERTIARY, 0.3},        {"MULTILINGUAL_CI", UCOL_SECONDARY, 1},
+      {"UCA1400_ROOT_VN", UCOL_TERTIARY, 1}, {"UCA1400_ROOT_S1_VN", UCOL_PRIMARY, 1}};
   const std::vector<std::string> rows = column_values(language);
   for (const auto& [name, strength, target] : collations) {
     const auto ours = [id = id_of(name), pattern = "%" + word + "%"](const std::string& row) {

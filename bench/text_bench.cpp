@@ -162,9 +162,24 @@ void compare_growth_of_walk() {
   });
 }
 
+// A value of a fixed-width column.
+void compare_trailing_blanks() {
+  static const test::Locale locale(".ISO-8859-1");
+  static const std::string value = test::real_text("en", 60).substr(0, 40) + std::string(60, ' ');
+  compare(
+      "length without trailing blanks", "a loop from the end", 5,
+      [] { return lxsCntExc(value.data(), value.size(), 0, locale.handle(), locale.glo()); },
+      [] {
+        size_t length = value.size();
+        while (length != 0 && value[length - 1] == ' ') --length;
+        return length;
+      });
+}
+
 }  // namespace
 
 void add_comparisons() {
+  compare_trailing_blanks();
   compare_on("en", "face");
   compare_on("fr", "de");
   compare_on("ru", "лицо");

@@ -13,7 +13,7 @@ using monolingual::Key;
 using monolingual::same_key;
 using monolingual::Weights;
 
-constexpr uint32_t kKnownUnits = 0x600;  // Latin, Greek, Cyrillic, Armenian and Hebrew letters
+constexpr uint32_t kKnownUnits = 0x600;  // up to the letters of Hebrew
 
 // Of a unit.
 enum Trait : uint8_t {
@@ -87,6 +87,15 @@ const Traits* traits_of(const Collator& collator) {
   return static_cast<const Traits*>(known);
 }
 
+// Such a character counts by its code.
+bool is_unweighed(const Collator& collator, uint32_t value) {
+  if (value >= kReplacementCharacter || is_surrogate(value)) return false;
+  const Weights weights(collator.sort);
+  const unsigned rows = weights.rows_of(value);
+  return weights.major_of(value) == 0 && (rows & locale::kHintMayContract) == 0 &&
+         (rows == 0 || lxligss(collator.sort, value) == nullptr);
+}
+
 // Whether one letter weighs like the two.
 bool equal_expansion(const lxsortobj* sort, uint32_t first, uint32_t second) {
   const Weights weights(sort);
@@ -107,11 +116,13 @@ bool matches_only_itself(const Collator& collator, Source pattern) {
   bool may_expand = false;
   for (Decoded next; (next = pattern.peek()).width != 0; pattern.advance(next)) {
     const uint32_t unit = next.value;
-    if (unit >= kKnownUnits || (traits->of_unit[unit] & kLone) == 0) return false;
-    if (may_expand && (traits->of_unit[unit] & kFollows) != 0 &&
-        equal_expansion(collator.sort, last, unit))
+    const uint8_t known = unit < kKnownUnits             ? traits->of_unit[unit]
+                          : is_unweighed(collator, unit) ? kLone
+                                                         : 0;
+    if ((known & kLone) == 0) return false;
+    if (may_expand && (known & kFollows) != 0 && equal_expansion(collator.sort, last, unit))
       return false;
-    may_expand = (traits->of_unit[unit] & kBegins) != 0;
+    may_expand = (known & kBegins) != 0;
     last = unit;
   }
   return pattern.rest().empty();

@@ -7,7 +7,7 @@
 namespace tessel::collation {
 
 // Whether at full strength a pattern matches the same characters and nothing else. False also where
-// that is not known: for letters beyond the alphabets of Europe.
+// that is not known: for letters that a sort weighs beyond Latin, Greek, Cyrillic and Hebrew.
 bool matches_only_itself(const Collator& collator, Source pattern);
 
 // The same of a pattern for any sort: whether what matches it has just its bytes, and starts where
