@@ -88,6 +88,7 @@ uint32_t unit_at(Form form, ByteSpan text, size_t offset) {
 //   order()            the result for two weights that differ
 //   order_of_longer()  the result when only the second text runs out of letters
 //   order_of_equals()  the result when the letters agree, by the first two units that may not
+//   may_differ()       for two units that differ: false if that is of no account
 
 // Binary order of UTF-8, in which a letter weighs as a number that orders as its folded bytes do.
 template <typename Fold>
@@ -113,6 +114,7 @@ class BinaryLetters {
   }
   static sb4 order_of_longer(Utf8 /*form*/, ByteSpan /*text2*/, size_t /*common*/) { return 1; }
   static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return 0; }
+  static bool may_differ(uint32_t /*a*/, uint32_t /*b*/) { return true; }
 
  private:
   Fold fold_;
@@ -160,6 +162,7 @@ struct LowerCodes {
     return 1;
   }
   static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return 0; }
+  static bool may_differ(uint32_t /*a*/, uint32_t /*b*/) { return true; }
 };
 
 class MonolingualLetters {
@@ -196,6 +199,7 @@ class MonolingualLetters {
     if (difference == 0) return kUndecided;
     return difference == 1 ? 2 : difference;
   }
+  static bool may_differ(uint32_t /*a*/, uint32_t /*b*/) { return true; }
 
  private:
   monolingual::Weights weights_;
@@ -203,7 +207,8 @@ class MonolingualLetters {
 
 class MultilingualLetters {
  public:
-  explicit MultilingualLetters(const lxsortobj* sort) : sort_(sort) {}
+  MultilingualLetters(const lxsortobj* sort, ub4 flags)
+      : sort_(sort), ignores_case_((flags & kFoldingFlags) != 0) {}
 
   // A Thai or Lao letter may change places with the vowel before it.
   template <typename Form>
@@ -243,6 +248,12 @@ class MultilingualLetters {
     return last < kEnd && !multilingual::is_prevowel(last) ? 1 : kUndecided;
   }
   static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return kUndecided; }
+  bool may_differ(uint32_t a, uint32_t b) const {
+    const uint32_t first = sort_.value_of(a);
+    const uint32_t second = sort_.value_of(b);
+    const bool are_letters = tag_of(first) < kTagIgnored && multilingual::is_letter(first);
+    return !ignores_case_ || !are_letters || first >> 8 != second >> 8;
+  }
 
  private:
   // Whether it is no accent, which might be composed with the character before it.
@@ -264,12 +275,15 @@ class MultilingualLetters {
   }
 
   MultilingualView sort_;
+  bool ignores_case_;
 };
 
 class UcaLetters {
  public:
-  UcaLetters(const lxsortobj* sort, lxcollid collation)
-      : sort_(sort), variables_(sort_, collation) {}
+  UcaLetters(const lxsortobj* sort, lxcollid collation, ub4 flags)
+      : sort_(sort),
+        variables_(sort_, collation),
+        ignores_case_((flags & LX_COMPARE_IGNORE_CASE) != 0 || flags_of_strength(collation) != 0) {}
 
   template <typename Form>
   bool can_start(Form form, ByteSpan text1, ByteSpan text2, size_t offset) const {
@@ -301,6 +315,13 @@ class UcaLetters {
     return next(form, text2) < kEnd ? 1 : kUndecided;
   }
   static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return kUndecided; }
+  bool may_differ(uint32_t a, uint32_t b) const {
+    const uint32_t first = sort_.value_of(a);
+    const uint32_t second = sort_.value_of(b);
+    const bool is_letter = tag_of(first) < kFirstImplicitPrimary && uca::primary_of(first) != 0;
+    return !ignores_case_ || !is_letter || uca::primary_of(first) != uca::primary_of(second) ||
+           uca::secondary_of(first) != uca::secondary_of(second);
+  }
 
  private:
   bool opens(uint32_t unit) const {
@@ -317,7 +338,19 @@ class UcaLetters {
 
   UcaView sort_;
   uca::Variables variables_;
+  bool ignores_case_;
 };
+
+// For two texts whose letters agree.
+template <typename Form, typename Letters>
+[[gnu::noinline]] bool may_differ(Form form, Letters letters, ByteSpan text1, ByteSpan text2) {
+  while (true) {
+    const uint32_t a = form.take(text1);
+    const uint32_t b = form.take(text2);
+    if (a >= kEnd || b >= kEnd) return a != kEnd || b != kEnd;
+    if (a != b && letters.may_differ(a, b)) return true;
+  }
+}
 
 template <typename Form, typename Letters>
 [[gnu::flatten]] sb4 compare(Form form, Letters letters, ByteSpan text1, ByteSpan text2) {
@@ -336,15 +369,20 @@ template <typename Form, typename Letters>
     } else if (a == kUnusual || b == kUnusual) {
       return kUndecided;
     } else if (a == b) {
-      return letters.order_of_equals(unit_at(form, text1, start), unit_at(form, text2, start));
+      const sb4 order =
+          letters.order_of_equals(unit_at(form, text1, start), unit_at(form, text2, start));
+      return order == kUndecided &&
+                     !may_differ(form, letters, text1.subspan(start), text2.subspan(start))
+                 ? 0
+                 : order;
     } else {
       return a == kEnd ? -1 : letters.order_of_longer(form, text2, start);
     }
   }
 }
 
-[[gnu::always_inline]] inline sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
-                                     lxglo& glo) {
+[[gnu::always_inline]] inline sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags,
+                                                 const lxhnd& handle, lxglo& glo) {
   if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0) {
     const ub2 slot = slot_of<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo);
     const void* letters = loaded_object(slot, LX_OBJECT_NAMED, glo);
@@ -361,9 +399,10 @@ template <typename Form>
                                                lxcollid collation, lxglo& glo) {
   const lxsortobj* sort = sort_of(collation, glo);
   const SortKind kind = kind_of(sort);
-  if (kind == SortKind::kUca) return compare(form, UcaLetters(sort, collation), text1, text2);
+  if (kind == SortKind::kUca)
+    return compare(form, UcaLetters(sort, collation, flags), text1, text2);
   if (kind == SortKind::kMultilingual)
-    return compare(form, MultilingualLetters(sort), text1, text2);
+    return compare(form, MultilingualLetters(sort, flags), text1, text2);
   const ub4 folding = flags & kFoldingFlags;
   if constexpr (std::is_same_v<Form, Tabled>) {
     const bool lowers = kind == SortKind::kBinary && folding == LX_COMPARE_IGNORE_CASE;
