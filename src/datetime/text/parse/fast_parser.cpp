@@ -13,11 +13,12 @@ constexpr ElementSet kPlainNumbers =
                              LDI_ELEMENT_HH24, LDI_ELEMENT_HH25, LDI_ELEMENT_MI, LDI_ELEMENT_SS,
                              LDI_ELEMENT_SSSSS};
 
-// Each step returns whether the text was plain.
+// Each step returns whether the text was plain. Without `names` only plain numbers and fractions
+// are, between the very separators of the model.
 class PlainReader {
  public:
   PlainReader(const lxhnd& handle, const ParseRequest& request, ByteSpan text,
-              const date::NameCache& names, Fields& fields)
+              const date::NameCache* names, Fields& fields)
       : handle_(handle),
         glo_(request.glo),
         names_(names),
@@ -34,6 +35,7 @@ class PlainReader {
  private:
   bool read_literal(Token token);
   bool read_element(Token token);
+  bool read_own_number(Token token);
   bool read_number(Token token);
   bool read_year(Token token);
   bool read_fraction(Token token);
@@ -49,7 +51,7 @@ class PlainReader {
 
   const lxhnd& handle_;
   lxglo& glo_;
-  const date::NameCache& names_;
+  const date::NameCache* names_;
   Fields& fields_;
   FixedReader text_;
   ElementSet held_;
@@ -66,13 +68,16 @@ bool PlainReader::read(const LdiFmt* model) {
 
 bool PlainReader::read_literal(Token token) {
   const ByteSpan literal = token.text();
+  // The general parser may pass more than the literal there.
+  if (names_ == nullptr && token.next().code() == LDI_ELEMENT_X) return false;
   // Nearly every literal is one sign, which is there.
   if (literal.size() == 1 && text_.take(static_cast<char>(literal[0]))) return true;
   for (const uint8_t byte : literal) {
     const auto expected = static_cast<char>(byte);
     if (text_.take(expected)) continue;
     // Blanks may stand for the separator, and a minus after them be the next number's sign.
-    if (has_attribute(Ldifcd[token.next().code()], LDI_ATTRIBUTE_SIGNED)) return false;
+    if (names_ == nullptr || has_attribute(Ldifcd[token.next().code()], LDI_ATTRIBUTE_SIGNED))
+      return false;
     text_.skip_blanks();
     if (!text_.take(expected)) return false;
   }
@@ -82,6 +87,7 @@ bool PlainReader::read_literal(Token token) {
 bool PlainReader::read_element(Token token) {
   const int code = token.code();
   if (!held_.contains(code)) return false;
+  if (names_ == nullptr) return read_own_number(token);
   if (kPlainNumbers.contains(code)) return read_number(token);
   if (kOffsetElements.contains(code)) return read_offset_element(token);
   if (kRegionElements.contains(code)) return read_region_element(code);
@@ -91,6 +97,19 @@ bool PlainReader::read_element(Token token) {
   }
   if (kFractions.contains(code)) return read_fraction(token);
   return kWholeYears.contains(code) ? read_year(token) : read_name(code);
+}
+
+// What the general parser reads in the same way: a number, a decimal character that is the handle's
+// own, or a fraction of no more digits than the element has.
+bool PlainReader::read_own_number(Token token) {
+  const int code = token.code();
+  if (code == LDI_ELEMENT_X) return text_.take(static_cast<char>(handle_.numeric_characters[0]));
+  if (!kFractions.contains(code)) {
+    return kPlainNumbers.contains(code) && code != LDI_ELEMENT_HH25 && read_number(token);
+  }
+  const size_t before = text_.rest().size();
+  return read_fraction(token) && before != text_.rest().size() &&
+         before - text_.rest().size() <= token.element().digits;
 }
 
 bool PlainReader::read_number(Token token) {
@@ -130,7 +149,7 @@ bool PlainReader::read_fraction(Token token) {
 }
 
 std::optional<int> PlainReader::find_name(ub4 first_item, int count, bool dotted) {
-  const auto match = names_.find(text_.rest(), first_item, count, dotted, handle_, glo_);
+  const auto match = names_->find(text_.rest(), first_item, count, dotted, handle_, glo_);
   if (!match) return std::nullopt;
   // A name without all its letters may look like another.
   if (as_text(text_.rest().first(match->length)).find('?') != std::string_view::npos) {
@@ -200,10 +219,24 @@ bool PlainReader::read_region_element(int code) {
                                          const date::NameCache& names, LdiDate& value) {
   if (text.empty() || !is_date_time_type(request.type)) return kNotPlain;
   Fields fields(handle, request);
-  PlainReader reader(handle, request, text, names, fields);
+  PlainReader reader(handle, request, text, &names, fields);
   if (!reader.read(model)) return reader.failure() != 0 ? reader.failure() : kNotPlain;
   const Status status = fields.resolve();
   return status != 0 ? status : fields.build(value);
+}
+
+bool parse_plain_numbers(const date::Alphabet& alphabet, const ParseRequest& request, ByteSpan text,
+                         const LdiFmt* model, LdiDate& value) {
+  if (alphabet.is_ebcdic() || alphabet.charset().is_shift_sensitive() || text.empty()) return false;
+  if (alphabet.charset().tables().class_table()[text.back()] & LX_CLASS_SPACE) return false;
+  Fields fields(alphabet.handle(), request);
+  LdiDate built = {};
+  if (!PlainReader(alphabet.handle(), request, text, nullptr, fields).read(model) ||
+      fields.resolve() != 0 || fields.build(built) != 0) {
+    return false;
+  }
+  value = built;
+  return true;
 }
 
 }  // namespace tessel::datetime

@@ -322,6 +322,7 @@ Status parse_text(const lxhnd& handle, const ParseRequest& request, ByteSpan tex
                   const LdiFmt* model, const date::NameCache* names, LdiDate& value) {
   if (!is_date_time_type(request.type)) return LDI_ERROR_TYPE;
   const date::Alphabet alphabet(handle, request.glo);
+  if (names == nullptr && parse_plain_numbers(alphabet, request, text, model, value)) return 0;
   Pass first(alphabet, request, text, model, names);
   const Status status = first.run(value);
   if (status == 0 || !first.may_have_full_year()) return status;
