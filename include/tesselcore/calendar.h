@@ -9,8 +9,8 @@
  * which is Julian before 15 October 1582. An output may be the same record as an input.
  *
  * The file nls/lxecal<code>.nlb under VELMAR_HOME, if there is one, adds eras to a calendar that
- * has eras and day adjustments to a Hijrah calendar. The Japanese era that began in 2019 is era 4
- * with the shipped file and without any. */
+ * has eras and day adjustments to a Hijrah calendar. It is read once for an object list. The
+ * Japanese era that began in 2019 is era 4 with the shipped file and without any. */
 #ifndef TESSELCORE_CALENDAR_H
 #define TESSELCORE_CALENDAR_H
 

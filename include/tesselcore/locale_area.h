@@ -89,7 +89,8 @@ typedef struct lxdcs lxcsobj;       /* the same */
 typedef struct lxsortobj lxsortobj; /* a linguistic sort */
 
 /* An object list is an array of these: the boot object in slot 0, the object of boot entry i in
- * slot i (null until it is first needed), then LX_SPARE_SLOTS for calendar files.
+ * slot i (null until it is first needed), then LX_SPARE_SLOTS for calendar files. What follows them
+ * is the library's own, so make a list only with lxlinit() or lxlcpol().
  * A slot is not an id: ids may be stored, slots mean something only within one list. */
 typedef void* lxlobl;
 enum { LX_SPARE_SLOTS = 7 };
