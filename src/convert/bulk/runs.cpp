@@ -27,21 +27,22 @@ bool overlap(ByteSpan in, const uint8_t* out, size_t room) {
 size_t first_size(bool after_exception) { return after_exception ? kSmallestBatch : kLargestBatch; }
 size_t next_size(size_t size) { return std::min(2 * size, kLargestBatch); }
 
-Batch decode(Place from, ByteSpan in, uint8_t* buffer, size_t limit, lxglo& glo) {
-  if (!from.side.has_state()) return decode_batch(from.side, in, buffer, limit);
-  return decode_modal_batch(from.side, from.state, in, buffer, limit, glo);
+Batch decode(Side from, ShiftState& state, ByteSpan in, uint8_t* buffer, size_t limit, lxglo& glo) {
+  if (!from.has_state()) return decode_batch(from, in, buffer, limit);
+  return decode_modal_batch(from, state, in, buffer, limit, glo);
 }
 
 }  // namespace
 
-bool has_runs(Side from, Side to) {
+bool has_modal_runs(Side from, Side to) {
   const auto has_batches = [](Side side) { return !side.has_state() || has_modal_batches(side); };
-  return !to.is(Form::kCommonCode) && has_batches(from) && has_batches(to);
+  return has_batches(from) && has_batches(to);
 }
 
-Run convert_run(Place from, ByteSpan in, Place to, const RunBounds& bounds, lxglo& glo) {
-  const auto [out, room, limit, after_exception, redesignates] = bounds;
+Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds, const Modes& modes) {
+  const auto [out, room, limit, after_exception] = bounds;
   Run run;
+  if (to.is(Form::kCommonCode)) return run;
   alignas(16) BatchBuffer buffer;
   // Takes what is only measured, and what would overwrite a source that may be read again.
   uint8_t held_back[kLargestBatch * kWidestOrdinaryCharacter];
@@ -50,23 +51,24 @@ Run convert_run(Place from, ByteSpan in, Place to, const RunBounds& bounds, lxgl
   for (size_t size = first_size(after_exception);; size = next_size(size)) {
     const ByteSpan rest = in.subspan(run.read);
     const size_t wanted = std::min({size, limit - run.characters, room - run.written});
-    const ShiftState start = from.state;
-    Batch batch = decode(from, rest, buffer, wanted, glo);
+    const ShiftState start = modes.source;
+    const Batch batch = decode(from, modes.source, rest, buffer, wanted, modes.glo);
     if (batch.units.empty()) return run;
 
     const size_t room_left = room - run.written;
     const MutableByteSpan target =
         writes_directly ? MutableByteSpan(out + run.written, room_left)
                         : MutableByteSpan(held_back, std::min(sizeof held_back, room_left));
-    const Progress encoded =
-        to.side.has_state()
-            ? encode_modal_batch(to.side, to.state, batch.units, target, redesignates, glo)
-            : encode_batch(to.side, batch.units, target, table_lane);
-    if (encoded.units != batch.units.size()) {
-      from.state = start;
-      batch = decode(from, rest, buffer, encoded.units, glo);
+    const Progress encoded = to.has_state()
+                                 ? encode_modal_batch(to, modes.destination, batch.units, target,
+                                                      modes.redesignates, modes.glo)
+                                 : encode_batch(to, batch.units, target, table_lane);
+    if (encoded.units == batch.units.size()) {
+      run.read += batch.read;
+    } else {
+      modes.source = start;
+      run.read += decode(from, modes.source, rest, buffer, encoded.units, modes.glo).read;
     }
-    run.read += batch.read;
     if (out != nullptr && !writes_directly) {
       copy_bytes(out + run.written, {held_back, encoded.bytes});
     }
@@ -77,7 +79,7 @@ Run convert_run(Place from, ByteSpan in, Place to, const RunBounds& bounds, lxgl
 }
 
 Run copy_run(Side set, ByteSpan in, const RunBounds& bounds) {
-  const auto [out, room, limit, after_exception, redesignates] = bounds;
+  const auto [out, room, limit, after_exception] = bounds;
   in = in.first(std::min(in.size(), room));
   Run run;
   if (set.is(Form::kSingleByte)) {

@@ -23,21 +23,22 @@ struct RunBounds {
   size_t room;
   size_t characters;
   bool after_exception;  // the text is known to have characters that are not ordinary
-  bool redesignates;     // as in EncoderRules
 };
 
-// One side of a run, and the mode in which its text stands.
-struct Place {
-  Side side;
-  ShiftState& state;
+// What only the sets with a state want.
+struct Modes {
+  ShiftState& source;
+  ShiftState& destination;
+  bool redesignates;  // as in EncoderRules
+  lxglo& glo;
 };
 
-// Whether convert_run() does anything between two sets.
-bool has_runs(Side from, Side to);
+// Whether there are any between two sets of which one has a state.
+bool has_modal_runs(Side from, Side to);
 
 // Both read no more of `in` than the characters allowed can take, and write only what they report.
 // The copy is for sets without a state.
-Run convert_run(Place from, ByteSpan in, Place to, const RunBounds& bounds, lxglo& glo);
+Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds, const Modes& modes);
 Run copy_run(Side set, ByteSpan in, const RunBounds& bounds);
 
 }  // namespace tessel::convert

@@ -25,15 +25,15 @@ Stop Transcoder::run_to_end() {
 }
 
 void Transcoder::convert_runs(bool after_exception) {
-  if (rules_.verbatim ? from_.has_state() : !has_runs(from_, to_)) return;
+  const bool has_modes = from_.has_state() || to_.has_state();
+  if (has_modes && (rules_.verbatim || !has_modal_runs(from_, to_))) return;
   const RunBounds bounds{.out = out_.data() != nullptr ? out_.data() + written() : nullptr,
                          .room = room(),
                          .characters = std::min(source_characters_left(), characters_left()),
-                         .after_exception = after_exception,
-                         .redesignates = rules_.encoder.redesignates};
+                         .after_exception = after_exception};
+  const Modes modes{source_state, destination_state, rules_.encoder.redesignates, glo_};
   const Run run = rules_.verbatim ? copy_run(from_, rest(), bounds)
-                                  : convert_run({from_, source_state}, rest(),
-                                                {to_, destination_state}, bounds, glo_);
+                                  : convert_run(from_, rest(), to_, bounds, modes);
   amounts_.read += run.read;
   amounts_.written += run.written;
   amounts_.source_characters += run.characters;
