@@ -4,7 +4,8 @@
  *
  * A result is negative, 0 or positive as the first text orders before, with or after the second;
  * only its sign is an order. Texts are in the handle's character set and lengths are in bytes. With
- * LX_TEXT_NUL_ENDED each text also ends at its first NUL, and a length may be LX_UNBOUNDED.
+ * LX_TEXT_NUL_ENDED each text also ends at its first NUL, and only then may a length be
+ * LX_UNBOUNDED.
  *
  * The plain forms compare under the handle's collation, the ...2 forms under a stored or pseudo
  * collation id, and the lxp... forms under a collation value that is already resolved (its sort is

@@ -26,7 +26,8 @@
 TESSEL_BEGIN_DECLS
 
 /* The id of an ASCII name in any letter case: BINARY or a sort, with "_CI", "_AI" or UCA parameters
- * after it; or a pseudo name such as USING_NLS_SORT. 0 with LX_STATUS_UNKNOWN_COLLATION. */
+ * after it; or a pseudo name such as USING_NLS_SORT. 0 with LX_STATUS_UNKNOWN_COLLATION: test for
+ * it, as whatever takes an id to apply it (comparisons, keys, LIKE) takes 0 for binary. */
 lxcollid lxGetCollationID(const void* name, size_t length, lxglo* glo);
 
 /* Writes the name and a NUL, and returns its length. A UCA name has the parameters that differ from

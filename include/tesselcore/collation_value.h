@@ -64,7 +64,7 @@ enum {
 enum { LX_COLL_UNUSABLE = LX_COLL_USING_NLS_COMP };
 
 /* Turns a stored or pseudo id into the value that is applied, loading its sort. USING_NLS_COMP is
- * the handle's collation only under linguistic comparison, and the VAR1 ids are binary. Gives
+ * the handle's collation only under linguistic comparison, and the VAR1 ids and 0 are binary. Gives
  * LX_COLL_UNUSABLE, with LX_STATUS_UNKNOWN_COLLATION or LX_STATUS_LOAD_FAILED, on failure. */
 lxcollid lxpGetInternalCollationID(const lxhnd* handle, lxcollid id, lxglo* glo);
 

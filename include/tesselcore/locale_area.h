@@ -165,7 +165,9 @@ typedef struct lxloc {
 #define LX_AREA_OWNS_REFERENCE 0x1u /* made by a Unicode context, which ends it with lxlterm */
 #define LX_AREA_NARROW_NAMES 0x2u   /* size day and month names at one byte a character */
 
-/* The global area, 128 bytes. It points into itself: do not copy it, call lxGetGloPtr. */
+/* The global area, 128 bytes. lxinitc and its kin prepare it; zeroed bytes are no area, and only
+ * the building of a handle refuses them. It points into itself: do not copy it, call lxGetGloPtr.
+ */
 typedef struct lxglo {
   lxshr lxgloshr;
   lxloc lxgloloc;
@@ -189,7 +191,8 @@ lxlfn* lxldini(lxlfn* table);
  * With `share` set, this is the process's shared list, loaded only if there is none yet, and the
  * caller holds a reference. `table` must outlive the list; its members must not jump out.
  * `*error` is LX_STATUS_OK, LX_STATUS_BUILT_IN_DATA (only AMERICAN_AMERICA.US7ASCII is known) or,
- * with a null result, LX_STATUS_OUT_OF_MEMORY or LX_STATUS_LOAD_FAILED (no descriptor is free).
+ * with a null result, LX_STATUS_OUT_OF_MEMORY or LX_STATUS_LOAD_FAILED (no descriptor is free); a
+ * null `error` leaves it out.
  * Built-in data stays shared until its last reference goes: the next call looks for files again. */
 lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error);
 

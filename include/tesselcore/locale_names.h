@@ -54,7 +54,8 @@ enum { LX_MAPPED_LOCALE_SIZE = 58 };
 
 /* Maps a name to or from an outside standard; null with LX_STATUS_NOT_FOUND on failure. The two
  * locale modes write to `out` (LX_MAPPED_LOCALE_SIZE bytes) and always return null: see the status.
- * lxhnamemap serves the other modes. */
+ * lxhnamemap serves the other modes. The character sets have the names that hosts report, too, but
+ * for "utf8": a set of ours is called so, and is not UTF-8. */
 const char* lxhnmap(const char* name, char* out, ub4 mode, lxglo* glo);
 const char* lxhnamemap(const char* name, ub4 mode, lxglo* glo);
 

@@ -161,11 +161,12 @@ TESSEL_BEGIN_DECLS
  * A character that this set lacks stands for the set's replacement character, and is no operator.
  * Ranges and collating elements are checked against the handle's sort. A NULL `memory` means
  * lxldalc and lxldfre. Returns 0 or an LXREG_ERROR_*. After ..._PATTERN_TOO_LONG and ..._COLLATION
- * the record is untouched; after any other result it must be given to lxregfree, once. */
+ * the record is untouched; after any other result it must be given to lxregfree. */
 sb4 lxregcomp(lxregex* regex, const void* pattern, size_t length, ub2 charset_id, ub4 flags,
               const lxregmem* memory, const lxhnd* handle, lxglo* glo);
 sb4 lxregcomp2(lxregex* regex, const void* pattern, size_t length, ub2 charset_id, ub4 flags,
                const lxregmem* memory, const lxhnd* handle, lxcollid collation_id, lxglo* glo);
+/* Leaves a record that finds nothing, with LXREG_ERROR_UNUSABLE, and may be freed again. */
 void lxregfree(lxregex* regex);
 
 /* Whether `regex` has these options, this set and this collation's sort. The pattern and the

@@ -34,8 +34,9 @@ struct lxdcs;
 struct lxglo;
 struct lxhnd;
 
-/* The length of a text that ends at its NUL, whatever the flags say. Or the size of an output that
- * is known to suffice: nothing is then written beyond the result. */
+/* The length of a text that ends at its NUL, whatever the flags say; but comparisons and matches
+ * under a collation need LX_TEXT_NUL_ENDED with it, and sort keys do not know it. Or the size of an
+ * output that is known to suffice: nothing is then written beyond the result. */
 #define LX_UNBOUNDED ((size_t)-1)
 
 /* How the input ends. Pass one of the first two; of both, the first counts. */

@@ -28,6 +28,10 @@ inline void note_replacement(lxglo& glo) { glo.lxgloloc.lxlocwarn = LX_WARNING_R
 inline bool replaced(const lxglo& glo) { return glo.lxgloloc.lxlocwarn == LX_WARNING_REPLACED; }
 
 inline lxlobl* object_list(const lxglo& glo) { return *glo.lxgloshr.lxshrobl; }
+// An area that was only zeroed has none.
+inline bool has_object_list(const lxglo& glo) {
+  return glo.lxgloshr.lxshrobl != nullptr && object_list(glo) != nullptr;
+}
 
 // Clears what a new area starts without: the status, the byte counts, the character-set cache, the
 // shift states of byte streams and the state of a conversion in pieces. The mark in lxlocflg is not

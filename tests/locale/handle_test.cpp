@@ -270,6 +270,17 @@ TEST_F(Environment, AHandleThatCouldNotBeBuiltIsNotSaved) {
   EXPECT_EQ(text_of(&handle, &built_in), "AMERICAN_AMERICA.US7ASCII");
 }
 
+TEST_F(Environment, AnAreaThatWasOnlyZeroedGivesNoHandle) {
+  lxglo zeroed = {};
+  lxhnd handle;
+  EXPECT_EQ(lxhLaToId("GERMAN", 0, &handle, LX_LOCALE_TERMINATED, &zeroed), nullptr);
+  EXPECT_EQ(zeroed.lxgloloc.lxlocerr, LX_STATUS_LOAD_FAILED);
+  for (const bool is_saved : {false, true}) {
+    ASSERT_TRUE(!is_saved || build(LX_ENVIRONMENT_LENIENT));
+    EXPECT_EQ(lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, &zeroed), nullptr);
+  }
+}
+
 TEST_F(Environment, ACheckedLocaleIsBuiltAgainAfterAnyFailedAllocation) {
   setenv("NLS_LANG", "GERMAN_GERMANY.AL32UTF8", 1);
   setenv("NLS_SORT", "FRENCH", 1);

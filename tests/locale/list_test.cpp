@@ -23,7 +23,7 @@ TEST(SharedList, LivesUntilItsLastReferenceGoes) {
   ub4 error = 1;
   lxlobl* list = lxlinit(loader.table(), 1, &error);
   ASSERT_EQ(error, 0u);
-  EXPECT_EQ(lxlinit(nullptr, 1, &error), list);
+  EXPECT_EQ(lxlinit(nullptr, 1, nullptr), list);
 
   lxglo borrower;
   lxinitc(&borrower, nullptr, nullptr, 0);

@@ -42,6 +42,13 @@ TEST(Compile, OrdersStatesAndArcsByPreference) {
   }
 }
 
+TEST(Compile, WhatIsFreedFindsNothingAndMayBeFreedAgain) {
+  const Locale locale;
+  Pattern pattern(locale, "a");
+  lxregfree(pattern.get());
+  EXPECT_EQ(pattern.find("a"), "-1");
+}
+
 TEST(Compile, WritesTheDocumentedBytes) {
   const Locale locale;
   const std::string accept = "\1\0\0\0\4\0\0\0"s;

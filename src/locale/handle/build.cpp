@@ -19,8 +19,8 @@ std::string_view part_of(std::string_view text, ub4 item) {
 }
 
 bool build_handle(std::string_view text, bool strict, lxhnd& handle, lxglo& glo) {
+  if (!has_object_list(glo)) return fail<bool>(glo, LX_STATUS_LOAD_FAILED);
   const lxlobl* list = object_list(glo);
-  if (list == nullptr) return fail<bool>(glo, LX_STATUS_LOAD_FAILED);
   ub4 unknown = 0;
   const auto refused = [&](std::string_view name) { return strict && unknown && !name.empty(); };
 

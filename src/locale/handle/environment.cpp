@@ -149,7 +149,7 @@ void report_refusal(ub4 refusal, lxglo& glo) {
 
 // Null if the handle was saved with other data than the area has.
 lxhnd* copy_saved_handle(const SavedHandle& saved, lxhnd& handle, lxglo& glo) {
-  if (object_list(glo) == nullptr) return nullptr;
+  if (!has_object_list(glo)) return nullptr;
   handle = saved.handle;
   handle.glo = &glo;
   const ub4 status_before = status(glo);

@@ -112,7 +112,9 @@ using namespace tessel::locale;
 
 lxlobl* lxlinit(lxlfn* table, ub4 share, ub4* error) {
   const bool sought = register_packed_data();
-  return open_list(table != nullptr ? *table : lxldcbk, share != 0, sought, *error);
+  ub4 unread;
+  return open_list(table != nullptr ? *table : lxldcbk, share != 0, sought,
+                   error != nullptr ? *error : unread);
 }
 
 void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save) {

@@ -65,4 +65,6 @@ void lxregfree(lxregex* regex) {
     memory.free(memory.free_context, regex->program);
   }
   if (regex->state_table != nullptr) memory.free(memory.free_context, regex->state_table);
+  regex->program = nullptr;
+  regex->state_table = nullptr;
 }
