@@ -68,6 +68,7 @@ INSTANTIATE_TEST_SUITE_P(
          "AGAIN: its id is that of ISO-8859-1"},
         {"charsets.txt", "300 | WIDE | charmap:GBK | - | leads=81-FE:2", "WIDE: the ids below 799"},
         {"charsets.txt", "900 | NO-LEADS | charmap:GBK | - | -", "NO-LEADS: its option \"leads\""},
+        {"charsets.txt", "9000 | FIFTH | escape | - | -", "FIFTH: the library has no code"},
         {"charsets.txt", "70000 | BIG | charmap:VISCII | - | -", "BIG: an id cannot hold 70000"},
         {"territories.txt", "500 | THE ISLAND WITH THE VERY LONG NAME | en_JM | JMD | ENGLISH",
          "THE ISLAND WITH THE VERY LONG NAME: "},

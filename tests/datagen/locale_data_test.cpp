@@ -164,6 +164,10 @@ TEST(LocaleDataTest, OutsideNamesMapBothWays) {
     EXPECT_EQ(mapped(outside, LX_MAP_FROM_IANA_CHARSET),
               charset[1] == "IBM420" ? "AR8EBCDICX" : charset[1]);
   }
+  EXPECT_EQ(mapped("iso885915", LX_MAP_FROM_IANA_CHARSET), "ISO-8859-15");
+  EXPECT_EQ(mapped("CP1251", LX_MAP_FROM_IANA_CHARSET), "WINDOWS-1251");
+  EXPECT_EQ(mapped("nb", LX_MAP_FROM_ISO_LANGUAGE), "NORWEGIAN");
+  EXPECT_EQ(mapped("NORWEGIAN", LX_MAP_TO_ISO_LANGUAGE), "no");
   for (const auto& territory : read_catalogue("territories.txt")) {
     const std::string expected = territory[1] == "CATALONIA" ? "SPAIN" : territory[1];
     EXPECT_EQ(mapped(mapped(territory[1], LX_MAP_TO_ISO_TERRITORY), LX_MAP_FROM_ISO_TERRITORY),

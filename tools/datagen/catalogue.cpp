@@ -53,8 +53,11 @@ LanguageEntry parse_language(const Entry& entry) {
   check_locale_name(entry);
   const Row& row = entry.row;
   if (row.list(5).empty()) fail("it has no character set");
-  return {entry,       row.text(2), row.text(3), row.text(4),
-          row.list(5), row.list(6), row.list(7), row.list(8)};
+  const std::vector<std::string> codes = row.list(3);
+  if (codes.empty()) fail("it has no CLDR locale");
+  return {entry,       row.text(2), codes.front(), {codes.begin() + 1, codes.end()},
+          row.text(4), row.list(5), row.list(6),   row.list(7),
+          row.list(8)};
 }
 
 TerritoryEntry parse_territory(const Entry& entry) {

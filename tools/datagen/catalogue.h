@@ -47,6 +47,7 @@ struct CharsetEntry : Entry {
 struct LanguageEntry : Entry {
   std::string abbreviation;
   std::string cldr_locale;
+  std::vector<std::string> other_codes;  // beside iso_code()
   std::string territory;
   std::vector<std::string> charsets;  // the default first
   std::vector<std::string> windows_charsets;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <bitset>
+#include <map>
+#include <set>
 
 #include "charset/draft.h"
 #include "support/sources.h"
@@ -20,6 +22,19 @@ uint32_t required_code(const CodePage& page, char32_t c) {
   const uint32_t code = page.code_of(c);
   if (code == CodePage::kNoCode) fail("it lacks U+" + ascii_upper(hex(c, 4)));
   return code;
+}
+
+// The library has code of its own for the sets from some sources, and knows them by their ids.
+void check_source(const CharsetEntry& entry) {
+  const std::map<std::string_view, std::set<uint16_t>> sets_in_code = {
+      {"unicode", {LX_CHARSET_UTF8, LX_CHARSET_UTFE, LX_CHARSET_AL32UTF8, LX_CHARSET_AL16UTF16}},
+      {"jis", {LX_CHARSET_JAPANESE_ESCAPED_1, LX_CHARSET_JAPANESE_ESCAPED_2}},
+      {"escape",
+       {LX_CHARSET_HZ, LX_CHARSET_ISO_2022_KR, LX_CHARSET_ISO_2022_CN, LX_CHARSET_ISO_2022_JP}}};
+  const auto known = sets_in_code.find(entry.source_kind);
+  if (known != sets_in_code.end() && !known->second.contains(entry.id)) {
+    fail("the library has no code for another set from \"" + entry.source_kind + "\"");
+  }
 }
 
 bool is_ascii_compatible(const CodePage& page) {
@@ -154,6 +169,7 @@ void CharsetDraft::set_trie(locale::CharsetItem item, const TrieBuilder& builder
 }
 
 Object build_charset(const Catalogue& catalogue, const CharsetEntry& entry, size_t size_unit) {
+  check_source(entry);
   if (entry.source_kind == "escape") return build_escape_charset(catalogue, entry);
   CharsetDraft draft(entry, code_page_of(entry));
   describe(draft, catalogue);

@@ -70,7 +70,8 @@ void add_code_tables(const std::vector<NamedId>& codes, Image& by_code, Image& b
   std::vector<ShortCode> indexed;
   for (const NamedId& code : codes) {
     if (indexed.size() <= code.id) indexed.resize(code.id + 1, {{ShortCode::kNone}});
-    set_text(indexed[code.id].code, code.name);
+    ShortCode& first = indexed[code.id];
+    if (first.code[0] == ShortCode::kNone) set_text(first.code, code.name);
   }
   for (const ShortCode& code : indexed) by_id.add_record(code, &ShortCode::code);
 }
@@ -127,6 +128,7 @@ void add_languages(const Catalogue& catalogue, Items& items) {
   std::vector<NamedId> names;
   for (const LanguageEntry& language : catalogue.languages) {
     codes.push_back({language.iso_code(), language.id});
+    for (const std::string& code : language.other_codes) codes.push_back({code, language.id});
     abbreviations.push_back({language.abbreviation, language.id});
     names.push_back({language.name, language.id});
   }
