@@ -6,12 +6,14 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <csetjmp>
 #include <csignal>
 #include <cstring>
 #include <semaphore>
 #include <span>
 
 #include "fixtures.h"
+#include "platform/threads/jump_watch.h"
 #include "support/exact_buffer.h"
 #include "support/fresh_process.h"
 #include "support/host_allocator.h"
@@ -219,6 +221,33 @@ TEST(EmulatedStorage, VariablesTakeTheFirstBlockWithRoomOrEndTheProcess) {
   while (area.variable_count < SLTS_TLS_MOST_VARIABLES) place(1);
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   EXPECT_EXIT(place(1), testing::KilledBySignal(SIGABRT), "");
+}
+
+// platform/system/c_library.h says what is relied on.
+TEST(CLibrary, DoesWhatIsUsedOfItsInternals) {
+  void* frames[2];
+  EXPECT_EQ(trace_calls(frames, 2), 2);
+
+  static std::string passed;
+  static const auto watch = [](char name, auto work) {
+    const auto run = [&] { return work(), 0; };
+    platform::watch_for_jumps(run, [name] { passed += name; });
+  };
+  static std::jmp_buf target;
+  watch('a', [] {
+    if (setjmp(target) == 0) watch('b', [] { watch('c', [] { std::longjmp(target, 1); }); });
+    watch('d', [] {});
+  });
+  EXPECT_EQ(passed, "cb");
+
+  const auto end_early = [](void*) -> void* {
+    watch('e', [] { watch('f', [] { pthread_exit(nullptr); }); });
+    return nullptr;
+  };
+  pthread_t thread;
+  ASSERT_EQ(pthread_create(&thread, nullptr, end_early, nullptr), 0);
+  pthread_join(thread, nullptr);
+  EXPECT_EQ(passed, "cbfe");
 }
 
 }  // namespace

@@ -9,15 +9,7 @@
 // throw, or switch stacks.
 #pragma once
 
-#include <pthread.h>
-
-// Exported by the C library, which declares only their record.
-extern "C" {
-// NOLINTBEGIN(bugprone-reserved-identifier, readability-identifier-naming)
-void _pthread_cleanup_push(_pthread_cleanup_buffer* record, void (*routine)(void*), void* argument);
-void _pthread_cleanup_pop(_pthread_cleanup_buffer* record, int execute);
-// NOLINTEND(bugprone-reserved-identifier, readability-identifier-naming)
-}
+#include "platform/system/c_library.h"
 
 namespace tessel::platform {
 

@@ -9,10 +9,8 @@
 #include <new>
 
 #include "base/intrusive_list.h"
+#include "platform/system/c_library.h"
 #include "platform/threads/guards.h"
-
-// The C library's backtrace(). By that name, a function of the host's might be called instead.
-extern "C" int trace_calls(void** frames, int room) asm("__backtrace");
 
 namespace tessel::platform {
 namespace {
