@@ -113,6 +113,8 @@ TEST_F(Scanner, DeliversItems) {
       {"", ""},
       {" # nothing\n", ""},
       {"a b,c\0"sv, "+1:=a +2:=b +3:=c "},
+      {"a\tb\nc", "+1:=a +2:=b +3:=c "},
+      {"a\\\t note\nb", "+1:=ab "},
       {"k = v w", "+0:k=v 2:k=w "},
       {"(a, b) c", "+1:=a 1:=b +2:=c "},
       {"a=1 a=2 b=(1,2) c=(3", "+0:a=1 0:a=2 +0:b=1 0:b=2 +0:c=3 "},

@@ -176,6 +176,7 @@ TEST_F(Formatter, HasRulesOfItsOwn) {
 TEST_F(Formatter, ANegativeWidthPadsOnTheRightButNeverWithZeros) {
   EXPECT_EQ(print("[%0*s]", LSFIVALUE, sb8{-5}, LSFTXTP, "ab"), "[ab   ]");
   EXPECT_EQ(print("[%0*d]", LSFIVALUE, sb8{-5}, LSFIVALUE, sb8{42}), "[00042]");
+  EXPECT_EQ(print("[%-05s]", LSFTXTP, "ab"), "[   ab]");
 }
 
 TEST_F(Formatter, ATextThatFillsItsColumnsNeedsNoTerminator) {
@@ -201,12 +202,20 @@ TEST_F(Formatter, SaysWhatIsWrong) {
     const char* result;
     const char* error;
   } cases[] = {
-      {"%d", "!-10", "LSF-5*"},          {"%q", "!-2", "LSF-10*"},
-      {"%", "!-2", "LSF-10*"},           {"%--s", "!-4", "LSF-9*"},
-      {"%(0)s", "!-5", "LSF-11*"},       {"%(x)s", "!-5", "LSF-17*"},
-      {"%(1s", "!-7", "LSF-14*"},        {"%(257)s", "!-6", "LSF-4*"},
-      {"%.s", "!-8", "LSF-20*"},         {"%99999999999s", "!-9", "LSF-18*"},
-      {"%(2)s", "!-13", "LSF-500/301*"}, {"%(3)s", "!-1", "LSF-5*"},
+      {"%d", "!-10", "LSF-5*"},
+      {"%q", "!-2", "LSF-10*"},
+      {"%", "!-2", "LSF-10*"},
+      {"%--s", "!-4", "LSF-9*"},
+      {"%(0)s", "!-5", "LSF-11*"},
+      {"%(x)s", "!-5", "LSF-17*"},
+      {"%(1s", "!-7", "LSF-14*"},
+      {"%(257)s", "!-6", "LSF-4*"},
+      {"%.s", "!-8", "LSF-20*"},
+      {"%99999999999s", "!-9", "LSF-18*"},
+      {"%(2)s", "!-13", "LSF-500/301*"},
+      {"%(3)s", "!-1", "LSF-5*"},
+      {"%(99999999999)s", "!-5", "LSF-17*"},
+      {"%.99999999999s", "!-8", "LSF-20*"},
   };
   const sb8 one = 1;
   for (const auto& item : cases) {

@@ -55,6 +55,7 @@ TEST(UrlParts, AreSplitAndComposedAgain) {
        "fragment=f? port=8080"},
       {"ftp://[::1]:65535/x", "4 rooted host=::1 file=x port=65535"},
       {"https://h:", "8 rooted host=h"},
+      {"http://[::1]", "3 rooted host=::1"},
       {"HTTP://h/d/", "1 rooted host=h directory=d"},
       {"http://127.0.0.1:80;@h/x;p",
        "3 rooted user=127.0.0.1 password=80; host=h file=x parameters=p"},
@@ -64,6 +65,7 @@ TEST(UrlParts, AreSplitAndComposedAgain) {
       {"C:\\temp\\a b.txt", "2 file=C:\\temp\\a b.txt"},
       {"/vlmdb/a b/{c}", "6 rooted directory=vlmdb/a b file={c}"},
       {"xvlmdb/a", "0 directory=xvlmdb file=a"},
+      {"vlmdb", "0 file=vlmdb"},
       {"a/b:c", "0 directory=a file=b:c"},
       {"", "0"},
   };
