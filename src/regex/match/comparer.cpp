@@ -84,6 +84,15 @@ Advance Comparer::match_text(ByteSpan text, bool text_shifted, ByteSpan subject,
   Advance advance;
   if (charset_.is_shift_sensitive()) {
     text::AnyReader reader(charset_.encoding(shifted), subject);
+    if (!is_linguistic() && !locale::is_insensitive(plain_.collation)) {
+      text::AnyReader wanted(charset_.encoding(text_shifted), text);
+      for (ByteSpan character; !(character = wanted.next()).empty();) {
+        const ByteSpan found = reader.next();
+        if (same_bytes(character, found)) continue;
+        if (!ignores_case_ || !charset_.equal_ignoring_case(character, found)) return {};
+      }
+      return reader.offset() != 0 ? Advance{reader.offset(), reader.shifted()} : Advance{};
+    }
     reader.pass(text::measure(charset_.encoding(text_shifted), text).characters);
     advance = {reader.offset(), reader.shifted()};
   } else {

@@ -141,6 +141,11 @@ bool Comparer::is_between(const ListEntry& range, ByteSpan text, bool shifted, R
     return BinaryRange(charset_, range.first(), range.second())
         .contains(binary_rank(charset_, text));
   }
+  const ByteSpan low = range.first();
+  const ByteSpan high = range.second();
+  if (binary && low.size() == 1 && high.size() == 1) {  // a double-byte character comes after both
+    return text.size() == 1 && low[0] <= text[0] && text[0] <= high[0];
+  }
   const sb4 from_low = order(range.first(), false, text, shifted, rule);
   return from_low == 0 || (from_low < 0 && order(range.second(), false, text, shifted, rule) >= 0);
 }
