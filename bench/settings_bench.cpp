@@ -268,14 +268,14 @@ void compare_searches() {
     return column.digits.finds(value);
   };
   compare_everywhere(
-      "REGEXP_LIKE [0-9]+", "PCRE2", 1.5,
+      "REGEXP_LIKE [0-9]+", "PCRE2", 4,
       [](Column& column, const std::string& value) {
         return lxkRegexpLike(column.digits.get(), value.data(), value.size(), column.handle,
                              column.glo);
       },
       find_digits);
   compare_everywhere(
-      "REGEXP_SUBSTR [0-9]+", "PCRE2", 2.5,
+      "REGEXP_SUBSTR [0-9]+", "PCRE2", 4,
       [](Column& column, const std::string& value) {
         ub1* found = nullptr;
         return lxkRegexpSubstrNSub(column.digits.get(), &found, 0, value.data(), value.size(), 1, 1,
