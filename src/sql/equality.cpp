@@ -27,23 +27,23 @@ std::optional<Match> as_match(std::optional<collation::Match> found) {
 
 std::optional<Match> SameBytes::find(Slice text, Slice run) const {
   for (size_t from = 0; from < text.size();) {
-    const uint8_t* found = find_bytes(text.bytes.subspan(from), run.bytes);
+    const uint8_t* found = find_bytes(text.bytes().subspan(from), run.bytes());
     if (found == nullptr) break;
-    const size_t place = found - text.bytes.data();
-    from = units_.boundary_from(text.bytes, from, place);
+    const size_t place = found - text.bytes().data();
+    from = units_.boundary_from(text.bytes(), from, place);
     if (from != place) continue;
-    if (ends_well(text.bytes.subspan(place), run.size())) return Match{place, place + run.size()};
-    from += units_.announced_width(text.bytes.subspan(place));
+    if (ends_well(text.bytes().subspan(place), run.size())) return Match{place, place + run.size()};
+    from += units_.announced_width(text.bytes().subspan(place));
   }
   return std::nullopt;
 }
 
 std::optional<size_t> SameBytes::match_end(Slice text, Slice run) const {
-  if (run.size() > text.size() || !same_bytes(text.bytes.last(run.size()), run.bytes)) {
+  if (run.size() > text.size() || !same_bytes(text.bytes().last(run.size()), run.bytes())) {
     return std::nullopt;
   }
   const size_t start = text.size() - run.size();
-  if (units_.boundary_from(text.bytes, 0, start) != start) return std::nullopt;
+  if (units_.boundary_from(text.bytes(), 0, start) != start) return std::nullopt;
   return run.size();
 }
 
@@ -59,12 +59,13 @@ std::optional<size_t> SameUnits::match_start(Slice text, Slice run) const {
 }
 
 bool SameUnits::equal(Slice a, Slice b) const {
-  if (same_unit(a.bytes, b.bytes)) return true;
+  if (same_unit(a.bytes(), b.bytes())) return true;
   if (units_.unit() != Unit::kComplete) return false;
   const auto stands_alone = [&](Slice unit) {
-    return charset_.encoding().width(unit.bytes) == unit.size();
+    return charset_.encoding().width(unit.bytes()) == unit.size();
   };
-  return !(stands_alone(a) && stands_alone(b)) && compose_alike(charset_, a.bytes, b.bytes, glo_);
+  return !(stands_alone(a) && stands_alone(b)) &&
+         compose_alike(charset_, a.bytes(), b.bytes(), glo_);
 }
 
 std::optional<Match> Collator::search(Slice text, Slice run, ub4 flags) const {
@@ -80,9 +81,10 @@ std::optional<Match> Collator::suffix(Slice text, Slice run) const {
 }
 
 Slice Collator::past_ignorables(Slice text) const {
-  const uint8_t* start = text.bytes.data();
-  if (std::less_equal()(ignorables_, start) && std::less()(start, after_ignorables_.bytes.data()) &&
-      start + text.size() == after_ignorables_.bytes.data() + after_ignorables_.size()) {
+  const uint8_t* start = text.bytes().data();
+  if (std::less_equal()(ignorables_, start) &&
+      std::less()(start, after_ignorables_.bytes().data()) &&
+      start + text.size() == after_ignorables_.bytes().data() + after_ignorables_.size()) {
     return after_ignorables_;
   }
   const size_t length = collation::ignorable_start(rules_, source_of(text));
@@ -136,8 +138,8 @@ bool Collator::equal(Slice a, Slice b) const {
     const std::optional<Match> match = search(a, b, LX_MATCH_ANCHORED);
     return match && match->end == a.size();
   }
-  lxmcur first = text::cursor_on(a.bytes, a.shifted, rules_.handle, rules_.glo);
-  lxmcur second = text::cursor_on(b.bytes, b.shifted, rules_.handle, rules_.glo);
+  lxmcur first = text::cursor_on(a.bytes(), a.shifted(), rules_.handle, rules_.glo);
+  lxmcur second = text::cursor_on(b.bytes(), b.shifted(), rules_.handle, rules_.glo);
   return lxpoCmpStr(&first, a.size(), &second, b.size(), LX_TEXT_RAW, rules_.collation,
                     &rules_.glo) == 0;
 }
@@ -147,7 +149,7 @@ std::optional<size_t> Collator::match_start_by_elements(Slice text, Slice run) c
   if (rules_.kind() == collation::SortKind::kCoded) return match_start(text, run);
   if (text.empty()) return std::nullopt;
   const Slice rest = past_ignorables(text);
-  const std::optional<size_t> length = match_elements(rules_, units_, rest.bytes, run.bytes);
+  const std::optional<size_t> length = match_elements(rules_, units_, rest.bytes(), run.bytes());
   return length ? std::optional(text.distance_to(rest) + *length) : std::nullopt;
 }
 
@@ -172,20 +174,20 @@ std::optional<size_t> ComposingCollator::match_start(Slice text, Slice run) cons
 
 std::optional<size_t> ComposingCollator::match_composed(Slice text, Slice run) const {
   if (composed() == State::kOutOfMemory) return std::nullopt;
-  const Slice composed_text{composed_text_.of(text.bytes)};
-  const Slice composed_run{composed_pattern_.of(run.bytes)};
+  const Slice composed_text{composed_text_.of(text.bytes())};
+  const Slice composed_run{composed_pattern_.of(run.bytes())};
   const std::optional<size_t> length =
       are_long(text.size(), run.size())
           ? of_composed_.match_start_by_elements(composed_text, composed_run)
           : of_composed_.match_start(composed_text, composed_run);
   if (!length) return std::nullopt;
-  return composed_text_.source_length(text.bytes, *length);
+  return composed_text_.source_length(text.bytes(), *length);
 }
 
 bool ComposingCollator::equal(Slice a, Slice b) const {
   if (collator_.equal(a, b)) return true;
   return composed() == State::kChanged &&
-         collator_.equal({composed_text_.of(a.bytes)}, {composed_pattern_.of(b.bytes)});
+         collator_.equal({composed_text_.of(a.bytes())}, {composed_pattern_.of(b.bytes())});
 }
 
 }  // namespace tessel::sql
@@ -205,8 +207,9 @@ ub8 lxkCompMatchLin(const void* piece, ub4 piece_length, const void* text, ub4 l
   const bool is_long = are_long(length, piece_length);
   std::optional<size_t> matched;
   if (charset.is_unicode()) {  // the other sets have nothing to compose
-    matched = ComposingCollator(charset, units, collator, whole_text.bytes, whole_piece.bytes, *glo)
-                  .match_composed(whole_text, whole_piece);
+    matched =
+        ComposingCollator(charset, units, collator, whole_text.bytes(), whole_piece.bytes(), *glo)
+            .match_composed(whole_text, whole_piece);
   } else if (is_long && !units.has_shifts()) {
     matched = collator.match_start_by_elements(whole_text, whole_piece);
   } else {

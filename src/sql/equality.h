@@ -51,12 +51,13 @@ class SameBytes {
       : units_(units), ends_whole_(ends_whole) {}
 
   std::optional<size_t> match_start(Slice text, Slice run) const {
-    if (!same_bytes(text::prefix(text.bytes, run.size()), run.bytes)) return std::nullopt;
-    return ends_well(text.bytes, run.size()) ? std::optional(run.size()) : std::nullopt;
+    if (text.empty() || text.bytes()[0] != run.bytes()[0]) return std::nullopt;  // as most do
+    if (!same_bytes(text::prefix(text.bytes(), run.size()), run.bytes())) return std::nullopt;
+    return ends_well(text.bytes(), run.size()) ? std::optional(run.size()) : std::nullopt;
   }
   std::optional<Match> find(Slice text, Slice run) const;
   std::optional<size_t> match_end(Slice text, Slice run) const;
-  static bool equal(Slice a, Slice b) { return same_unit(a.bytes, b.bytes); }
+  static bool equal(Slice a, Slice b) { return same_unit(a.bytes(), b.bytes()); }
 
  private:
   bool ends_well(ByteSpan text, size_t end) const {
@@ -115,7 +116,7 @@ class Collator {
   bool equal(Slice a, Slice b) const;
   bool is_ignorable(Slice text) const { return past_ignorables(text).empty(); }
   const uint8_t* lead_of(Slice text, Slice run) const {
-    return passes_first_unit(text, run) ? past_ignorables(text).bytes.data() : nullptr;
+    return passes_first_unit(text, run) ? past_ignorables(text).bytes().data() : nullptr;
   }
   Slice tail_for(Slice text, size_t pattern_size) const;
   // Where bytes are counted, a text may begin inside a character. This is asked of a whole text,
@@ -133,7 +134,7 @@ class Collator {
 
  private:
   collation::Source source_of(Slice text) const {
-    return {rules_.charset, text.bytes, text.shifted};
+    return {rules_.charset, text.bytes(), text.shifted()};
   }
   Slice past_ignorables(Slice text) const;
   Slice from_counted_character(Slice text) const;

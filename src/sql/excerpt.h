@@ -12,6 +12,6 @@ struct Excerpt {
 };
 
 // `part` lies in `text`. It is copied unless `out` is null, and cut between two `units`.
-Excerpt excerpt_of(ByteSpan text, Slice part, const Units& units, MutableByteSpan out);
+Excerpt excerpt_of(ByteSpan text, const Slice& part, const Units& units, MutableByteSpan out);
 
 }  // namespace tessel::sql

@@ -170,7 +170,7 @@ ByteSpan without_ignorable_ends(ByteSpan search, const lxhnd& handle, lxcollid c
 bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
   const bool checks = charset.kind() == EncodingKind::kUtf8 &&
                       (unit == Unit::kCodePoint || unit == Unit::kComplete);
-  return checks && Units(charset, Unit::kCodePoint, glo).whole_within(search.bytes, SIZE_MAX) !=
+  return checks && Units(charset, Unit::kCodePoint, glo).whole_within(search.bytes(), SIZE_MAX) !=
                        search.size();
 }
 
@@ -181,7 +181,7 @@ bool is_cut(const Charset& charset, Unit unit, Slice search, lxglo& glo) {
   // A collation weighs whole characters.
   if (collation != 0 && (flags & kRawBytes) != 0) flags = LXK_BYTES;
   const Units units(charset, unit_of_instr(charset, flags), glo);
-  const ByteSpan given = query.search.bytes;
+  const ByteSpan given = query.search.bytes();
   // All that a collation ignores is equal to it, so what weighs nothing is sought by its bytes.
   if (collation != 0 && Collator(units, handle, collation, glo).is_weightless(units.open(given))) {
     collation = 0;

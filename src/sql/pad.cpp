@@ -37,9 +37,9 @@ class Padder {
     // A text that is cut for want of room is not padded.
     const size_t reserved = left && missing != 0 ? size_alone(text) : 0;
     bool is_cut = reserved > out_.size();
-    joins_text_ = left && units_.open(text).shifted;
+    joins_text_ = left && units_.open(text).shifted();
     if (left && !is_cut) put_padding(missing, reserved);
-    is_cut |= put_columns(text, width, 0) == EndedBy::kRoom;
+    is_cut |= !put_text(text, columns, width);
     if (!left && !is_cut) put_padding(missing, 0);
     if (!writer_.close()) return std::nullopt;
     if (columns_ < width && pad_columns_ != 0 && !is_cut) {
@@ -59,6 +59,16 @@ class Padder {
   // A switched run takes a column for each byte.
   size_t columns_of(ByteSpan unit) const {
     return units_.unit() == Unit::kRun ? unit.size() : charset_.columns(unit);
+  }
+
+  // Writes the text, cut to `width`. Returns whether there was room for that.
+  bool put_text(ByteSpan text, size_t columns, size_t width) {
+    const bool in_one = text::is_in_plain_bytes(units_.kind()) && units_.unit() != Unit::kRun;
+    if (!in_one || columns > width || !writer_.append(text)) {
+      return put_columns(text, width, 0) != EndedBy::kRoom;
+    }
+    columns_ += columns;
+    return true;
   }
 
   // Writes the first characters of a text, within `most` columns and leaving `reserved` bytes for

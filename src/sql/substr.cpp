@@ -16,15 +16,16 @@ std::optional<size_t> units_before(const Units& units, Slice text, sb4 position)
   return from_end <= total ? std::optional(total - from_end) : std::nullopt;
 }
 
-std::optional<Slice> select(const Units& units, Slice text, sb4 position, size_t count) {
+// The part that is asked for; null if there is none.
+Slice select(const Units& units, Slice text, sb4 position, size_t count) {
   const std::optional<size_t> before = units_before(units, text, position);
-  if (!before) return std::nullopt;
+  if (!before) return {};
   // Only where a supplementary character counts as two can the position fall inside a unit.
   if (units.pass(text, *before) < *before) {
-    if (units.take(text).empty()) return std::nullopt;
+    if (units.take(text).empty()) return {};
     --count;
   }
-  if (text.empty()) return std::nullopt;
+  if (text.empty()) return {};
   if (count >= text.size() && !units.has_shifts()) return text;
   Slice rest = text;
   const bool has_all = units.pass(rest, count) == count;
@@ -97,16 +98,17 @@ ub1* lxkSubstr(size_t* result_length, void* out, size_t capacity, const void* te
     return nothing;
   }
   const ByteSpan whole = byte_span(text, length);
-  const std::optional<Slice> part = select(units, units.open(whole), position, count);
-  if (!part) return nothing;
+  const Slice part = select(units, units.open(whole), position, count);
+  if (part.bytes().data() == nullptr) return nothing;
 
   const MutableByteSpan buffer = text::output_span(out, capacity);
-  // A cut keeps as many code points of a complete character as fit.
-  const Units cut_between =
-      units.unit() == Unit::kComplete ? Units(charset, Unit::kCodePoint, *glo) : units;
-  const Excerpt result = in_bytes
-                             ? excerpt_of_bytes(charset, whole, part->bytes, flags, buffer, *glo)
-                             : excerpt_of(whole, *part, cut_between, buffer);
+  const auto excerpt = [&] {
+    if (in_bytes) return excerpt_of_bytes(charset, whole, part.bytes(), flags, buffer, *glo);
+    if (units.unit() != Unit::kComplete) return excerpt_of(whole, part, units, buffer);
+    // A cut keeps as many code points of a complete character as fit.
+    return excerpt_of(whole, part, Units(charset, Unit::kCodePoint, *glo), buffer);
+  };
+  const Excerpt result = excerpt();
   if (result.cut) report_cut(*glo, status);
   *result_length = result.length;
   return const_cast<ub1*>(result.start);

@@ -59,13 +59,24 @@ bool translate_bytes(TextWriter& writer, ByteSpan text, Sets sets) {
 template <typename Matches>
 std::optional<ByteSpan> look_up(const Units& units, Sets sets, Matches matches) {
   Slice from = units.open(sets.from);
-  for (size_t index = 0; units.width(from) != 0; ++index, units.take(from)) {
-    if (!matches(from.first(units.width(from)))) continue;
+  for (size_t index = 0;; ++index) {
+    const Slice rest = from;
+    const size_t width = units.take(from).size();
+    if (width == 0) return std::nullopt;
+    if (!matches(rest.first(width))) continue;
     Slice to = units.open(sets.to);
     units.pass(to, index);
     return units.take(to);
   }
-  return std::nullopt;
+}
+
+// Writes whole characters as they are, if they fit in one piece.
+bool put_kept(TextWriter& writer, const Units& units, Slice text) {
+  if (!units.has_shifts() && writer.append(text.bytes())) return true;
+  for (ByteSpan character; !(character = units.take(text)).empty();) {
+    if (!put_unit(writer, units, character)) return false;
+  }
+  return true;
 }
 
 bool translate_characters(TextWriter& writer, const Units& units, Slice text, Sets sets) {
@@ -74,15 +85,18 @@ bool translate_characters(TextWriter& writer, const Units& units, Slice text, Se
   Slice from = units.open(sets.from);
   for (ByteSpan member; !(member = units.take(from)).empty();) ends_a_member[member.back()] = true;
 
-  for (ByteSpan character; !(character = units.take(text)).empty();) {
-    if (ends_a_member[character.back()]) {
-      const auto is_same = [&](Slice member) { return same_unit(member.bytes, character); };
-      character = look_up(units, sets, is_same).value_or(character);
-    }
-    if (character.empty()) continue;
-    if (!put_unit(writer, units, character)) return false;
+  Slice kept = text;  // from here on, nothing has been written or replaced yet
+  Slice before = text;
+  for (ByteSpan character; !(character = units.take(text)).empty(); before = text) {
+    if (!ends_a_member[character.back()]) continue;
+    const auto is_same = [&](Slice member) { return same_unit(member.bytes(), character); };
+    const std::optional<ByteSpan> other = look_up(units, sets, is_same);
+    if (!other) continue;
+    if (!put_kept(writer, units, kept.first(kept.distance_to(before)))) return false;
+    if (!other->empty() && !put_unit(writer, units, *other)) return false;
+    kept = text;
   }
-  return true;
+  return put_kept(writer, units, kept.first(kept.distance_to(before)));
 }
 
 bool translate_linguistic(TextWriter& writer, const Units& units, const CharacterFinder& finder,
@@ -95,7 +109,7 @@ bool translate_linguistic(TextWriter& writer, const Units& units, const Characte
       if (match) taken = std::max(match->end, width);
       return match.has_value();
     };
-    const ByteSpan result = look_up(units, sets, begins_text).value_or(text.bytes.first(width));
+    const ByteSpan result = look_up(units, sets, begins_text).value_or(text.bytes().first(width));
     if (!result.empty() && !writer.put(result)) return false;
     text = units.after(text, taken);
   }

@@ -22,8 +22,8 @@ class BinaryTrimmer {
   }
 
   Slice without_trailing(Slice text) const {
-    if (ends_can_be_trusted(text.bytes)) {
-      for (size_t last; contains(text.bytes.last(last = units_.last_width(text.bytes)));) {
+    if (ends_can_be_trusted(text.bytes())) {
+      for (size_t last; contains(text.bytes().last(last = units_.last_width(text.bytes())));) {
         text = text.first(text.size() - last);
       }
       return text;
@@ -166,20 +166,24 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
   if (has_switched_runs(charset)) collation = 0;
 
   const ByteSpan whole = byte_span(text, length);
-  Slice kept = units.open(whole);
-  const Units steps = *collation == 0 ? units : Units(charset, weighed_unit(charset), *glo);
+  const MutableByteSpan buffer = text::output_span(out, capacity);
+  Excerpt result;
   if (*collation == 0) {
-    kept = trimmed(BinaryTrimmer(units, members, wide_blank(charset, given, flags)), kept, flags);
+    const text::Character also = wide_blank(charset, given, flags);
+    const BinaryTrimmer trimmer(units, members, also);
+    result = excerpt_of(whole, trimmed(trimmer, units.open(whole), flags), units, buffer);
   } else {
     const locale::ShortfallWatch watch(*glo);
-    const CharacterFinder finder(steps, *handle, *collation, *glo);
-    kept = trimmed(LinguisticTrimmer(steps, members, finder), kept, flags);
+    const Units weighed(charset, weighed_unit(charset), *glo);
+    const CharacterFinder finder(weighed, *handle, *collation, *glo);
+    const LinguisticTrimmer trimmer(weighed, members, finder);
+    const Slice kept = trimmed(trimmer, units.open(whole), flags);
     if (watch.report()) {
       report(status, LXK_STATUS_BAD_COLLATION);
       return nullptr;
     }
+    result = excerpt_of(whole, kept, weighed, buffer);
   }
-  const Excerpt result = excerpt_of(whole, kept, steps, text::output_span(out, capacity));
   if (result.cut) report_cut(*glo, status, LXK_STATUS_TRIM_CUT);
   *result_length = result.length;
   return const_cast<ub1*>(result.start);

@@ -69,31 +69,38 @@ size_t Units::run_width(ByteSpan text) const {
   return run.empty() ? encoding_.announced_width(text) : run.size();
 }
 
-size_t Units::pass(Slice& text, size_t most) const {
-  Extent passed;
+// Of a text without shift bytes.
+Extent Units::measure(ByteSpan text, size_t most) const {
   if (unit_ == Unit::kByte || (unit_ == Unit::kCharacter && in_utf16())) {
-    passed.characters = std::min(most, text.size() / nul_width());
-    passed.bytes = passed.characters * nul_width();
-  } else if (steps_by_characters() && kind() == EncodingKind::kUtf8) {
-    passed = text::measure_utf8(*charset_, text.bytes, text::Ending::kLength,
-                                /*utf16_units=*/unit_ == Unit::kUtf16, most);
-  } else if (unit_ == Unit::kUtf16) {
-    text::AnyReader reader(encoding_, text.bytes);
-    passed.characters = text::pass_utf16_units(*charset_, reader, most);
-    passed.bytes = reader.offset();
-  } else if (unit_ == Unit::kCharacter && !has_shifts()) {
-    passed = text::measure_characters(*charset_, text.bytes, text::Ending::kLength, most);
-  } else {
-    while (passed.characters < most && !take(text).empty()) ++passed.characters;
+    const size_t count = std::min(most, text.size() / nul_width());
+    return {count * nul_width(), count};
   }
-  text.bytes = text.bytes.subspan(passed.bytes);
-  return passed.characters;
+  if (unit_ == Unit::kCharacter) {
+    return text::measure_characters(*charset_, text, text::Ending::kLength, most);
+  }
+  if (unit_ == Unit::kUtf16 && kind() == EncodingKind::kUtf8) {
+    return text::measure_utf8(*charset_, text, text::Ending::kLength, /*utf16_units=*/true, most);
+  }
+  if (unit_ == Unit::kUtf16) {
+    text::AnyReader reader(encoding_, text);
+    const size_t count = text::pass_utf16_units(*charset_, reader, most);
+    return {reader.offset(), count};
+  }
+  Slice rest{text};
+  const size_t count = pass_singly(rest, most);
+  return {text.size() - rest.size(), count};
+}
+
+size_t Units::pass_singly(Slice& text, size_t most) const {
+  size_t count = 0;
+  while (count < most && !take(text).empty()) ++count;
+  return count;
 }
 
 Slice Units::at_or_after(Slice text, size_t offset) const {
   offset = std::min(offset, text.size());
   if (!has_shifts() && unit_ != Unit::kComplete) {
-    return {text.bytes.subspan(boundary_from(text.bytes, 0, offset))};
+    return {text.bytes().subspan(boundary_from(text.bytes(), 0, offset))};
   }
   Slice rest = past_shifts(text);
   while (text.distance_to(rest) < offset) take_even_if_cut(rest);
@@ -143,16 +150,17 @@ size_t Units::last_width(ByteSpan text) const {
 
 bool put_cut_bytes(text::TextWriter& writer, Slice bytes) {
   if (bytes.empty()) return true;
-  const size_t shift_bytes = (writer.shifted() != bytes.shifted ? 1 : 0) + (bytes.shifted ? 1 : 0);
+  const size_t shift_bytes =
+      (writer.shifted() != bytes.shifted() ? 1 : 0) + (bytes.shifted() ? 1 : 0);
   if (bytes.size() + shift_bytes > writer.room()) return false;
-  writer.shift_to(bytes.shifted);
-  return writer.append(bytes.bytes);
+  writer.shift_to(bytes.shifted());
+  return writer.append(bytes.bytes());
 }
 
 bool put_text(text::TextWriter& writer, const Units& units, Slice text) {
   if (!units.has_shifts()) {
-    if (writer.append(text.bytes)) return true;
-    writer.append(text.bytes.first(units.whole_within(text.bytes, writer.room())));
+    if (writer.append(text.bytes())) return true;
+    writer.append(text.bytes().first(units.whole_within(text.bytes(), writer.room())));
     return false;
   }
   for (ByteSpan character; !(character = units.take(text)).empty();) {

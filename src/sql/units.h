@@ -54,16 +54,28 @@ inline Unit weighed_unit(const Charset& charset) {
   return has_pairs ? Unit::kCodePoint : unsplit_unit(charset);
 }
 
-// Part of a text, from a character on, and the mode of that character.
-struct Slice {
-  ByteSpan bytes;
-  bool shifted = false;
+// Part of a text, from a character on, and the mode of that character. Small enough to be handed
+// over in registers.
+class Slice {
+ public:
+  Slice() = default;
+  Slice(ByteSpan bytes, bool shifted = false)  // implicit: most texts have no modes
+      : start_(bytes.data()), size_and_mode_(bytes.size() << 1 | (shifted ? 1 : 0)) {}
 
-  bool empty() const { return bytes.empty(); }
-  size_t size() const { return bytes.size(); }
-  Slice first(size_t length) const { return {text::prefix(bytes, length), shifted}; }
+  ByteSpan bytes() const { return {start_, size()}; }
+  bool shifted() const { return (size_and_mode_ & 1) != 0; }
+
+  bool empty() const { return size() == 0; }
+  size_t size() const { return size_and_mode_ >> 1; }
+  Slice first(size_t length) const { return {text::prefix(bytes(), length), shifted()}; }
+  // Without the first `length` bytes, and still in the same mode.
+  Slice from(size_t length) const { return {bytes().subspan(length), shifted()}; }
   // The bytes from here to the start of a later slice of the same text.
-  size_t distance_to(const Slice& later) const { return later.bytes.data() - bytes.data(); }
+  size_t distance_to(Slice later) const { return later.start_ - start_; }
+
+ private:
+  const uint8_t* start_ = nullptr;
+  size_t size_and_mode_ = 0;
 };
 
 class Units {
@@ -93,32 +105,37 @@ class Units {
   Slice open(ByteSpan text) const { return past_shifts({text}); }
 
   // Of the first unit; 0 at the end and for one that is cut.
-  size_t width(const Slice& text) const {
+  size_t width(Slice text) const {
     if (text.empty()) return 0;
-    const size_t width = text.shifted ? shift_bytes().width : announced_width(text.bytes);
+    const size_t width = text.shifted() ? shift_bytes().width : announced_width(text.bytes());
     return width <= text.size() ? width : 0;
   }
-  // Passes the first unit and returns it; empty where width() is 0.
-  ByteSpan take(Slice& text) const {
-    const ByteSpan unit = text.bytes.first(width(text));
-    text.bytes = text.bytes.subspan(unit.size());
-    if (has_shifts()) text = past_shifts(text);
+  // Passes the first unit and returns it; empty where width() is 0. Inlined, so that the text can
+  // stay in registers.
+  [[gnu::always_inline]] ByteSpan take(Slice& text) const {
+    const ByteSpan unit = text.bytes().first(width(text));
+    text = past_shifts(text.from(unit.size()));
     return unit;
   }
   // The same, but the bytes of a cut unit count as one.
   ByteSpan take_even_if_cut(Slice& text) const {
     const ByteSpan unit = take(text);
     if (!unit.empty()) return unit;
-    const ByteSpan rest = text.bytes;
-    text.bytes = rest.last(0);
+    const ByteSpan rest = text.bytes();
+    text = text.from(rest.size());
     return rest;
   }
   // Passes at most `most` units, and returns how many.
-  size_t pass(Slice& text, size_t most) const;
+  size_t pass(Slice& text, size_t most) const {
+    if (has_shifts()) return pass_singly(text, most);
+    const Extent passed = measure(text.bytes(), most);
+    text = text.from(passed.bytes);
+    return passed.characters;
+  }
   size_t count(Slice text) const { return pass(text, SIZE_MAX); }
   // What follows the first `length` bytes, which are whole characters.
   Slice after(Slice text, size_t length) const {
-    return has_shifts() ? at_or_after(text, length) : Slice{text.bytes.subspan(length)};
+    return has_shifts() ? at_or_after(text, length) : Slice{text.bytes().subspan(length)};
   }
   // From the first unit that starts at or after `offset`.
   Slice at_or_after(Slice text, size_t offset) const;
@@ -153,11 +170,13 @@ class Units {
   bool steps_by_characters() const { return unit_ == Unit::kCharacter || unit_ == Unit::kUtf16; }
   Slice past_shifts(Slice text) const {
     if (!has_shifts()) return text;
-    text::ShiftEncoding shifts(shift_bytes(), text.shifted);
-    const size_t count = shifts.pass_shifts(text.bytes);
-    return {text.bytes.subspan(count), shifts.shifted()};
+    text::ShiftEncoding shifts(shift_bytes(), text.shifted());
+    const size_t count = shifts.pass_shifts(text.bytes());
+    return {text.bytes().subspan(count), shifts.shifted()};
   }
   void load_unicode_data(lxglo& glo);
+  Extent measure(ByteSpan text, size_t most) const;
+  size_t pass_singly(Slice& text, size_t most) const;
   size_t code_point_width(ByteSpan text) const;
   size_t complete_width(ByteSpan text) const;
   size_t run_width(ByteSpan text) const;

@@ -39,8 +39,11 @@ class Character {
   explicit Character(ByteSpan bytes) : size_(bytes.empty() ? 0 : copy_character(bytes_, bytes)) {}
 
   static Character from_code(uint32_t code, bool in_units = false) {
-    return written_by(
-        [&](uint8_t* out) { return store_code(out, code, code_width(code, in_units)); });
+    Character character;
+    character.size_ = code_width(code, in_units);
+    // All bytes at once, as they will be read.
+    store<uint64_t>(character.bytes_, byte_swapped(uint64_t{code} << 8 * (8 - character.size_)));
+    return character;
   }
   // `write` is given room for any character and returns the length.
   template <typename Write>

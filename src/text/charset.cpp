@@ -85,12 +85,18 @@ unsigned Charset::stored_columns(ByteSpan character) const {
     return static_cast<unsigned>(locale::width_class_of(property));
   }
   if (!set.has_item(locale::kClassTrieItem)) return 1;
-  const bool in_trie = kind_ != EncodingKind::kGb18030 || character.size() != 4;
-  if (in_trie && set.class_trie().leaf_of(character.data(), character.size()) == nullptr) {
-    // The first surrogate has the columns of the pair, so no count of columns ends between the two.
-    return is_low_surrogate(to_unicode(character)) ? 0 : 2;
+  const auto columns_of = [](uint16_t char_class) {
+    return (char_class & LX_CLASS_WIDE) != 0 ? 2U : 1U;
+  };
+  if (kind_ == EncodingKind::kGb18030 && character.size() == 4) {
+    return columns_of(class_of(character));
   }
-  return (class_of(character) & LX_CLASS_WIDE) != 0 ? 2 : 1;
+  const locale::ByteTrie trie = set.class_trie();
+  if (const auto* leaf = trie.leaf_of(character.data(), character.size())) {
+    return columns_of(trie.leaf_value(*leaf, character.back()));
+  }
+  // The first surrogate has the columns of the pair, so no count of columns ends between the two.
+  return is_low_surrogate(to_unicode(character)) ? 0 : 2;
 }
 
 unsigned Charset::settle_columns(unsigned stored) const {

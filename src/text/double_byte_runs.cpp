@@ -98,10 +98,31 @@ uint64_t second_bytes(uint64_t may_lead, uint64_t carry) {
   return after_one & (kEven ^ in_even_rows << 1);
 }
 
+// Steps of a known size let the processor run ahead.
+Extent short_run(const uint16_t* classes, ByteSpan text, size_t most) {
+  Extent run;
+  while (run.characters < most && run.bytes < text.size()) {
+    const size_t width = locale::lead_length(classes, text[run.bytes]);
+    if (width == 1) {
+      ++run.bytes;
+      ++run.characters;
+      continue;
+    }
+    if (width != 2 || text.size() - run.bytes < 2 || ascii::is_digit(text[run.bytes + 1])) break;
+    run.bytes += 2;
+    ++run.characters;
+  }
+  return run;
+}
+
 }  // namespace
 
-Extent double_byte_run(const Charset& charset, ByteSpan text) {
-  if (text.size() < kShortText || !charset.tables().has(locale::kCharsetAsciiCompatible)) return {};
+Extent double_byte_run(const Charset& charset, ByteSpan text, size_t most) {
+  if (std::min(text.size(), most) < kShortText) {
+    return short_run(charset.tables().class_table(), text, most);
+  }
+  if (!charset.tables().has(locale::kCharsetAsciiCompatible)) return {};
+  text = prefix(text, most);
   const ByteRoles roles(charset.encoding());
   if (!roles.are_simple()) return {};
 

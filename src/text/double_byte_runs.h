@@ -11,9 +11,9 @@ namespace tessel::text {
 // After a run, go at least this far by characters before asking for another.
 inline constexpr size_t kDoubleByteRunStride = 64;
 
-// A prefix made of whole characters of one and two bytes, whatever their second bytes are. Empty if
-// the text is short. `charset` is of kind kTable or kGb18030.
-Extent double_byte_run(const Charset& charset, ByteSpan text);
+// A prefix of at most `most` characters of one and two bytes, whatever their second bytes are.
+// `charset` is of kind kTable or kGb18030.
+Extent double_byte_run(const Charset& charset, ByteSpan text, size_t most);
 
 // Ideographs may be rows of bytes that could each lead a character of two. If a text ends in such a
 // row, this is an even number of its bytes, with at least 64 before them; else 0. `encoding` is of

@@ -95,9 +95,16 @@ class TableEncoding : public EncodingBase<TableEncoding> {
 };
 
 // AL32UTF8 and UTF8: table widths too, but a type of its own for code that can use their form.
-class Utf8Encoding : public TableEncoding {
+class Utf8Encoding : public EncodingBase<Utf8Encoding> {
  public:
-  using TableEncoding::TableEncoding;
+  explicit Utf8Encoding(const uint16_t* classes) : classes_(classes) {}
+  // A branch lets the processor run ahead, where the table would make each step wait for the last.
+  size_t announced_width(ByteSpan text) const {
+    return text[0] < 0x80 ? 1 : locale::lead_length(classes_, text[0]);
+  }
+
+ private:
+  const uint16_t* classes_;
 };
 
 // A lead byte followed by a digit begins a four-byte character.
@@ -197,6 +204,7 @@ class AnyEncoding : public EncodingBase<AnyEncoding> {
 
   size_t announced_width(ByteSpan text) const {
     if (kind_ == EncodingKind::kSingleByte) return 1;
+    if (kind_ == EncodingKind::kUtf8) return Utf8Encoding(classes_).announced_width(text);
     if (is_told_by_lead(kind_)) return TableEncoding(classes_).announced_width(text);
     if (kind_ == EncodingKind::kGb18030) return Gb18030Encoding(classes_).announced_width(text);
     if (kind_ == EncodingKind::kShift) return shift_.announced_width(text);

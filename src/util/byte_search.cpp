@@ -41,10 +41,16 @@ class Sieve {
   __m128i last_bytes_;
 };
 
+// Whether a string stands at a place where three of its bytes do.
+bool is_at(const uint8_t* place, ByteSpan wanted) {
+  return wanted.size() <= 3 || same_bytes({place, wanted.size()}, wanted);
+}
+
 const uint8_t* find_among_few(const uint8_t* text, size_t places, ByteSpan wanted) {
+  const size_t middle = wanted.size() / 2;
   for (const uint8_t* place = text; place < text + places; ++place) {
     if (place[wanted.size() - 1] == wanted.back() && place[0] == wanted[0] &&
-        same_bytes({place, wanted.size()}, wanted)) {
+        place[middle] == wanted[middle] && is_at(place, wanted)) {
       return place;
     }
   }
@@ -66,7 +72,7 @@ const uint8_t* find_bytes(ByteSpan text, ByteSpan wanted) {
     at = std::min(at, last_block);  // which then overlaps the block before it
     for (unsigned passed = sieve.candidates(&text[at]); passed != 0; passed &= passed - 1) {
       const ByteSpan rest = text.subspan(at + std::countr_zero(passed));
-      if (same_bytes(rest.first(wanted.size()), wanted)) return rest.data();
+      if (is_at(rest.data(), wanted)) return rest.data();
       compared += wanted.size();
       if (compared > kFreeComparedBytes + at) {
         return static_cast<const uint8_t*>(

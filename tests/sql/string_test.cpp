@@ -1,5 +1,6 @@
 // The string functions under the binary collation.
 #include "functions.h"
+#include "support/texts.h"
 
 namespace tessel::test {
 namespace {
@@ -329,6 +330,17 @@ TEST(Trim, ChecksItsSetAndFoldsWideBlanks) {
   EXPECT_EQ(sql.word, LXK_STATUS_BAD_TRIM_SET);
   EXPECT_EQ(sql.trim(" \u3000漢\u3000", " ", kBothEnds), sql.bytes("\u3000漢\u3000"));
   EXPECT_EQ(sql.trim(" \u3000漢\u3000", " ", kBothEnds | LXK_TRIM_WIDE_BLANKS), sql.bytes("漢"));
+}
+
+TEST(Trim, FindsTheLastCharacterThatStays) {
+  in_every_set([](Sql& sql) {
+    for (const char* kept : {"", "я", "a漢字", "漢я字字字字字字字字"}) {
+      for (const size_t count : {0, 1, 6, 100}) {
+        EXPECT_EQ(sql.trim(kept + repeated("漢", count), " 漢", LXK_TRIM_TRAILING), sql.bytes(kept))
+            << kept << ' ' << count;
+      }
+    }
+  });
 }
 
 TEST(TrimAndSubstr, PointIntoTheTextWithoutAnOutput) {

@@ -5,7 +5,8 @@
 // is then put at its leftmost place after the one before. That leaves the most room for the others,
 // so no piece is ever moved again, and the time is at worst the product of the two lengths.
 // Elsewhere the suffix is one more piece, which has to end with the text: weights are read only
-// forwards, if possible from a little before the end.
+// forwards, if possible from a little before the end. In binary, a suffix without wildcards is
+// still looked for only there.
 #pragma once
 
 #include <utility>
@@ -45,7 +46,7 @@ class Matcher {
       if (units_.steps_back()) {
         if (!match_suffix(text, pattern)) return false;
         if (options_.skip_table != nullptr && pattern.size() > 1) {
-          return occurs_by_skipping(text.bytes, pattern.first(pattern.size() - 1).bytes,
+          return occurs_by_skipping(text.bytes(), pattern.first(pattern.size() - 1).bytes(),
                                     options_.skip_table);
         }
       }
@@ -89,14 +90,14 @@ class Matcher {
     if constexpr (!Equality::kExact) {
       if (element.kind != Element::kRun) return {};
       const uint8_t* place = equality_.lead_of(text, element.literal);
-      if (place != nullptr) return {element.literal.bytes.data(), place};
+      if (place != nullptr) return {element.literal.bytes().data(), place};
     }
     return {};
   }
 
   bool equals_escaped(Slice unit, Slice escaped) const {
     if (unit.empty()) return false;
-    return options_.escaped_by_bytes ? same_unit(unit.bytes, escaped.bytes)
+    return options_.escaped_by_bytes ? same_unit(unit.bytes(), escaped.bytes())
                                      : equality_.equal(unit, escaped);
   }
 
@@ -146,7 +147,7 @@ class Matcher {
       if (text.empty()) return false;
       const std::optional<size_t> length = element.kind == Element::kRun
                                                ? equality_.match_end(text, element.literal)
-                                               : units_.last_width(text.bytes);
+                                               : units_.last_width(text.bytes());
       if (!length) return false;
       text = text.first(text.size() - *length);
     }
@@ -160,12 +161,49 @@ class Matcher {
     return false;
   }
 
+  // What follows the first run of a piece: so many underscores, and a run if that is not empty.
+  struct Sequel {
+    size_t gap = 0;
+    Slice run;
+  };
+
+  Sequel sequel_in(Slice pattern) const {
+    Sequel sequel;
+    while (!pattern.empty() && sequel.run.empty()) {
+      const Element element = syntax_.take_first(pattern, kEscaped);
+      if (element.kind == Element::kPercent) break;
+      if (element.kind == Element::kUnderscore) ++sequel.gap;
+      sequel.run = element.literal;
+    }
+    return sequel;
+  }
+
+  bool begins_with(Slice text, const Sequel& sequel) const {
+    for (size_t left = sequel.gap; left > 0; --left) {
+      if (units_.take(text).empty()) return false;
+    }
+    return sequel.run.empty() || equality_.match_start(text, sequel.run);
+  }
+
+  // Whether a text has all the runs of the pattern's first piece, wherever they stand.
+  bool has_runs(Slice text, Slice pattern) const {
+    while (!pattern.empty()) {
+      const Element element = syntax_.take_first(pattern, kEscaped);
+      if (element.kind == Element::kPercent) break;
+      if (element.kind == Element::kRun && !equality_.find(text, element.literal)) return false;
+    }
+    return true;
+  }
+
   // Moves both past the leftmost match of the pattern's first piece.
   bool place_piece(Slice& text, Slice& pattern) const {
     const Element first = syntax_.take_first(pattern, kEscaped);
     if (first.kind == Element::kPercent) return true;
     // "%_" is "_%", which lets the run after it be searched for.
     if (first.kind == Element::kUnderscore) return match_element(text, first);
+    if constexpr (kMatchesEnds) {
+      if (pattern.empty()) return equality_.match_end(text, first.literal).has_value();
+    }
     if constexpr (kFindsTails) {
       if (!has_percent(pattern)) {
         text = equality_.tail_for(text, first.literal.size() + pattern.size());
@@ -173,6 +211,7 @@ class Matcher {
     }
 
     Lead tried;
+    std::optional<Sequel> sequel;  // read once the first try has failed, and then tried first
     for (Slice start = text; !start.empty(); units_.take_even_if_cut(start)) {
       text = start;
       if (first.kind == Element::kRun) {
@@ -184,10 +223,16 @@ class Matcher {
       } else if (!match_element(text, first)) {
         continue;
       }
+      if (sequel && !begins_with(text, *sequel)) continue;
       Slice rest = pattern;
       if (match_piece(text, rest, first.kind, &tried) != Outcome::kMismatch) {
         pattern = rest;
         return true;
+      }
+      if constexpr (Equality::kExact) {
+        if (sequel) continue;
+        if (!has_runs(start, pattern)) return false;
+        sequel = sequel_in(pattern);
       }
     }
     return false;

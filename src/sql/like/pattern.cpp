@@ -41,12 +41,12 @@ bool PatternSyntax::ends_in_escaping(ByteSpan pattern) const {
 }
 
 Element PatternSyntax::take_last(Slice& pattern) const {
-  const ByteSpan whole = pattern.bytes;
+  const ByteSpan whole = pattern.bytes();
   while (!pattern.empty()) {
     const bool is_last = pattern.size() == whole.size();
-    const ByteSpan unit = pattern.bytes.last(units_.last_width(pattern.bytes));
+    const ByteSpan unit = pattern.bytes().last(units_.last_width(pattern.bytes()));
     const Slice before = pattern.first(pattern.size() - unit.size());
-    if (ends_in_escaping(before.bytes)) {
+    if (ends_in_escaping(before.bytes())) {
       pattern = before.first(before.size() - escape_.size());
       return {Element::kRun, {whole.subspan(before.size())}};
     }

@@ -63,7 +63,7 @@ Prefix copy_prefix(const PrefixSyntax& syntax, const Units& units, Slice& patter
     }
     prefix.ended_by = element->kind;
     if (element->kind != Element::kRun) break;
-    put_unit(writer, units, element->literal.bytes);
+    put_unit(writer, units, element->literal.bytes());
     ++prefix.extent.characters;
   }
   const size_t before_closing = writer.size();

@@ -41,6 +41,13 @@ size_t last_boundary(const AnyEncoding& encoding, ByteSpan text, size_t known, s
 // The first one at or after `place`. It lies beyond the end of a text whose last character is cut.
 inline size_t boundary_from(const AnyEncoding& encoding, ByteSpan text, size_t known,
                             size_t place) {
+  // Mostly none of the bytes just before could begin a character across the place.
+  const size_t unit = encoding.nul_width();
+  bool covered = place % unit != 0;
+  for (size_t back = unit; back < 4 && back <= place - known && !covered; back += unit) {
+    covered = encoding.announced_width(text.subspan(place - back)) > back;
+  }
+  if (!covered) return place;
   const size_t last = last_boundary(encoding, text, known, place);
   return last == place ? place : last + encoding.announced_width(text.subspan(last));
 }

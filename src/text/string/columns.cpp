@@ -1,9 +1,11 @@
 #include "text/string/columns.h"
 
 namespace tessel::text {
+namespace {
 
-Extent measure_columns(const Charset& charset, AnyReader reader, ub4 flags, size_t most,
-                       NulColumns nul_columns) {
+template <Encoding E>
+Extent measure(const Charset& charset, Reader<E> reader, ub4 flags, size_t most,
+               NulColumns nul_columns) {
   const bool shifts_charged =
       (flags & LX_COLUMNS_FOR_SHIFTS) != 0 && nul_if_flagged(flags, reader.rest()) == Ending::kNul;
   size_t used = 0;
@@ -19,6 +21,13 @@ Extent measure_columns(const Charset& charset, AnyReader reader, ub4 flags, size
   return {reader.offset(), used};
 }
 
+}  // namespace
+
+Extent measure_columns(const Charset& charset, AnyReader reader, ub4 flags, size_t most,
+                       NulColumns nul_columns) {
+  return measure(charset, reader, flags, most, nul_columns);
+}
+
 Extent measure_columns(const Charset& charset, ByteSpan text, ub4 flags, size_t most,
                        NulColumns nul_columns) {
   const Ending ending =
@@ -29,11 +38,13 @@ Extent measure_columns(const Charset& charset, ByteSpan text, ub4 flags, size_t 
     const size_t length = before_nul(text, 1).size();
     return {std::min(length + 1, text.size()), length};
   }
-  const AnyReader reader(charset.encoding(), text, ending);
-  const size_t leading = (flags & LX_COLUMNS_FOR_SHIFTS) != 0 ? reader.offset() : 0;
-  if (leading > most) return {};
-  const Extent rest = measure_columns(charset, reader, flags, most - leading, nul_columns);
-  return {rest.bytes, leading + rest.characters};
+  return with_encoding(charset.encoding(), [&](auto encoding) -> Extent {
+    const Reader reader(encoding, text, ending);
+    const size_t leading = (flags & LX_COLUMNS_FOR_SHIFTS) != 0 ? reader.offset() : 0;
+    if (leading > most) return {};
+    const Extent rest = measure(charset, reader, flags, most - leading, nul_columns);
+    return {rest.bytes, leading + rest.characters};
+  });
 }
 
 }  // namespace tessel::text

@@ -31,8 +31,30 @@ void pass_while(const Charset& charset, AnyReader& reader, Predicate wanted) {
   }
 }
 
-// `find_run` measures a prefix of whole characters quickly, and `units_of` what counts for a
-// character of a width.
+// A few characters of UTF-8, without those of four bytes. Steps of a known size let the processor
+// run ahead.
+Extent short_utf8_run(ByteSpan text, size_t most) {
+  Extent run;
+  for (; run.characters < most && run.bytes < text.size(); ++run.characters) {
+    const uint8_t lead = text[run.bytes];
+    if (lead < 0x80) {
+      ++run.bytes;
+      continue;
+    }
+    const size_t left = text.size() - run.bytes;
+    if ((lead & 0xF0) == 0xE0 && left >= 3) {
+      run.bytes += 3;
+    } else if (lead >= 0xC2 && lead < 0xE0 && left >= 2) {
+      run.bytes += 2;
+    } else {
+      break;
+    }
+  }
+  return run;
+}
+
+// `find_run(text, most)` measures a prefix of whole characters quickly, and `units_of` tells what
+// counts for a character of a width.
 template <Encoding E, typename FindRun, typename UnitsOf>
 Extent measure_by_runs(const E& encoding, ByteSpan text, Ending ending, size_t most, size_t stride,
                        FindRun find_run, UnitsOf units_of) {
@@ -41,8 +63,7 @@ Extent measure_by_runs(const E& encoding, ByteSpan text, Ending ending, size_t m
   if (ending == Ending::kNul) text = before_nul(text, 1);
   Extent done;
   while (true) {
-    // No run of this many bytes holds more than what is left to count.
-    const Extent run = find_run(prefix(text.subspan(done.bytes), most - done.characters));
+    const Extent run = find_run(text.subspan(done.bytes), most - done.characters);
     done.bytes += run.bytes;
     done.characters += run.characters;
     for (const size_t retry = done.bytes + stride; done.bytes < retry;) {
@@ -59,9 +80,12 @@ Extent measure_by_runs(const E& encoding, ByteSpan text, Ending ending, size_t m
 
 Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, bool utf16_units,
                     size_t most) {
+  constexpr size_t kFew = 16;
   const size_t extra_for_four = utf16_units ? 1 : 0;
-  const auto find_run = [&](ByteSpan rest) {
-    const Utf8Run run = well_shaped_run(charset, rest);
+  const auto find_run = [&](ByteSpan rest, size_t left) {
+    if (left < kFew) return short_utf8_run(rest, left);
+    // No run of this many bytes holds more than what is left to count.
+    const Utf8Run run = well_shaped_run(charset, prefix(rest, left));
     return Extent{run.bytes, run.characters + extra_for_four * run.four_byte_characters};
   };
   const auto units_of = [&](size_t width) { return width == 4 ? 1 + extra_for_four : 1; };
@@ -78,7 +102,9 @@ Extent measure_characters(const Charset& charset, ByteSpan text, Ending ending, 
     } else if constexpr (std::same_as<E, TableEncoding> || std::same_as<E, Gb18030Encoding>) {
       // Without a length, the text may end with the last character that is wanted.
       if (!is_unbounded(text.size())) {
-        const auto find_run = [&](ByteSpan rest) { return double_byte_run(charset, rest); };
+        const auto find_run = [&](ByteSpan rest, size_t left) {
+          return double_byte_run(charset, rest, left);
+        };
         const auto units_of = [](size_t) { return size_t{1}; };
         return measure_by_runs(policy, text, ending, most, kDoubleByteRunStride, find_run,
                                units_of);
