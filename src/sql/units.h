@@ -127,10 +127,15 @@ class Units {
   }
   // Passes at most `most` units, and returns how many.
   size_t pass(Slice& text, size_t most) const {
-    if (has_shifts()) return pass_singly(text, most);
-    const Extent passed = measure(text.bytes(), most);
-    text = text.from(passed.bytes);
-    return passed.characters;
+    if (!has_shifts()) {
+      const Extent passed = measure(text.bytes(), most);
+      text = text.from(passed.bytes);
+      return passed.characters;
+    }
+    Slice rest = text;
+    const size_t count = pass_singly(rest, most);
+    text = rest;
+    return count;
   }
   size_t count(Slice text) const { return pass(text, SIZE_MAX); }
   // What follows the first `length` bytes, which are whole characters.

@@ -209,17 +209,25 @@ Unit unit_of_like(ub4 flags) {
   return (flags & LX_UNIT_CODE_POINT) != 0 ? Unit::kCodePoint : Unit::kCharacter;
 }
 
-// The word of an ASCII pattern "%word%" that has no other special character; else nothing.
-ByteSpan enclosed_word(const Request& request) {
-  const auto [percent, underscore] = kAsciiWildcards;
+// The word of a pattern "%word%" in ASCII or 16-bit units, if it has no other special character;
+// else nothing.
+ByteSpan enclosed_word(const Request& request, EncodingKind kind) {
+  const Wildcards wildcards = kAsciiWildcards;
   const ByteSpan pattern = request.pattern;
   const ByteSpan escape = request.escape;
-  if (pattern.size() < 3 || pattern.front() != percent || pattern.back() != percent) return {};
-  if (!escape.empty() && (escape.size() > 1 || has_either_byte(pattern, escape[0], escape[0]))) {
-    return {};
+  const size_t width = text::is_in_units(kind) ? 2 : 1;
+  if (pattern.size() < 3 * width || (pattern.size() | request.text.size()) % width != 0) return {};
+  const auto is_percent = [&](ByteSpan unit) {
+    const size_t low = kind == EncodingKind::kBigUtf16 ? 1 : 0;
+    return unit[low] == wildcards.percent && (width == 1 || unit[low ^ 1] == 0);
+  };
+  if (!is_percent(pattern.first(width)) || !is_percent(pattern.last(width))) return {};
+  if (!escape.empty()) {
+    const bool is_byte = width == 1 && escape.size() == 1;
+    if (!is_byte || has_either_byte(pattern, escape[0], escape[0])) return {};
   }
-  const ByteSpan word = pattern.subspan(1, pattern.size() - 2);
-  return has_either_byte(word, percent, underscore) ? ByteSpan() : word;
+  const ByteSpan word = pattern.subspan(width, pattern.size() - 2 * width);
+  return has_either_byte(word, wildcards.percent, wildcards.underscore) ? ByteSpan() : word;
 }
 
 // Whether a multibyte text has the word of "%word%", whose bytes were found there or, if `found` is
@@ -250,13 +258,18 @@ ByteSpan enclosed_word(const Request& request) {
 std::optional<bool> holds_word(const Request& request, const lxhnd& handle, lxcollid collation,
                                ub4 flags, const sb4* skip_table, lxglo& glo) {
   const EncodingKind kind = text::encoding_kind(handle);
-  if (!text::is_in_plain_bytes(kind)) return std::nullopt;
-  if (!locale::has_flag(handle, LX_HANDLE_ASCII_BASED)) return std::nullopt;
-  const ByteSpan word = enclosed_word(request);
+  const bool in_units = text::is_in_units(kind);
+  if (kind == EncodingKind::kShift || (in_units && (flags | collation) != 0)) return std::nullopt;
+  if (!in_units && !locale::has_flag(handle, LX_HANDLE_ASCII_BASED)) return std::nullopt;
+  const ByteSpan word = enclosed_word(request, kind);
   const ub4 undecided = LX_UNIT_COMPLETE | (collation != 0 ? LXK_RAW_BYTES : 0);
   if (word.empty() || (flags & undecided) != 0) return std::nullopt;
   if (!collation::is_sought_by_bytes(word, handle, collation, glo)) return std::nullopt;
   const uint8_t* found = find_bytes(request.text, word);
+  if (in_units) {
+    const bool parts_unit = found != nullptr && (found - request.text.data()) % 2 != 0;
+    return parts_unit ? std::nullopt : std::optional(found != nullptr);
+  }
   if (kind == EncodingKind::kSingleByte || (flags & LXK_RAW_BYTES) != 0) {
     return found != nullptr &&
            (skip_table == nullptr || occurs_by_skipping(request.text, word, skip_table));
