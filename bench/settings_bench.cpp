@@ -243,6 +243,19 @@ void compare_characters() {
         const size_t end = advance(value, start, 8);
         return std::memcpy(peer_out, value.data() + start, end - start);
       });
+  compare_everywhere(
+      "LPAD", "a loop", 2,
+      [](const Column& column, const std::string& value) {
+        return lxkPad(out, kRoom, value.data(), value.size(), nullptr, 0, 40, LXK_PAD_LEFT, nullptr,
+                      column.handle, column.glo);
+      },
+      [](const PeerColumn&, const std::string& value) {
+        size_t count = 0;
+        for (size_t at = 0; at < value.size(); ++count) at = advance(value, at, 1);
+        const size_t missing = count < 40 ? 40 - count : 0;
+        std::memset(peer_out, ' ', missing);
+        return std::memcpy(peer_out + missing, value.data(), value.size());
+      });
 }
 
 void compare_searches() {

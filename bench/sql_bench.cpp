@@ -3,6 +3,7 @@
 #include <tesselcore/collation_match.h>
 #include <tesselcore/collation_names.h>
 #include <tesselcore/sql.h>
+#include <tesselcore/text.h>
 #include <unicode/unistr.h>
 #include <unicode/usearch.h>
 #include <unicode/ustring.h>
@@ -71,6 +72,73 @@ void compare_searches(const std::string& what, const std::vector<std::string>& r
   };
   compare("LIKE '%word%', " + what, "memmem", kTarget, over(rows, like), peer);
   compare("INSTR, " + what, "memmem", kTarget, over(rows, instr), peer);
+}
+
+// The usual loop for bytes, which goes back to the last percent sign.
+bool like_by_loop(const char* text, const char* pattern) {
+  const char* retry_text = nullptr;
+  const char* retry_pattern = nullptr;
+  while (*text != 0) {
+    if (*pattern == '%') {
+      retry_pattern = ++pattern;
+      retry_text = text;
+    } else if (*pattern == '_' || *pattern == *text) {
+      ++pattern;
+      ++text;
+    } else if (retry_pattern != nullptr) {
+      pattern = retry_pattern;
+      text = ++retry_text;
+    } else {
+      return false;
+    }
+  }
+  while (*pattern == '%') ++pattern;
+  return *pattern == 0;
+}
+
+void compare_underscores() {
+  const std::string text = test::real_text("en", 4000);
+  for (const std::string pattern : {"%e_~%", "%a__q_%", "%n_~_%s_t%"}) {
+    const auto ours = [=] {
+      return lxkLike(text.data(), text.size(), pattern.data(), pattern.size(), nullptr, 0, 0, 0, 0,
+                     0, nullptr, 0, nullptr, utf8().handle(), utf8().glo());
+    };
+    compare("LIKE '" + pattern + "' in 4 KB", "a loop", kTarget, ours,
+            [=] { return like_by_loop(text.c_str(), pattern.c_str()); });
+  }
+}
+
+// Where a trail byte may look like a lead byte, a text is still not walked to find its last
+// character.
+void compare_ends() {
+  static const test::Locale japanese("JAPANESE_JAPAN.SHIFT-JIS");
+  static const test::Locale chinese("SIMPLIFIED CHINESE_CHINA.GB18030");
+  const auto compare_in = [](const test::Locale& set, const std::string& name,
+                             const std::string& text) {
+    const auto add = [&](const std::string& call, auto operation) {
+      const auto in = [&](const test::Locale& locale) {
+        return [=, &locale, encoded = locale.encode(text)] {
+          return operation(encoded, locale.handle(), locale.glo());
+        };
+      };
+      compare(call + ", 4 KB in " + name, "in AL32UTF8", kTarget, in(set), in(utf8()));
+    };
+    add("RTRIM", [](const std::string& value, const lxhnd* handle, lxglo* glo) {
+      size_t length = 0;
+      lxkTrim(&length, nullptr, 0, value.data(), value.size(), nullptr, 0, LXK_TRIM_TRAILING,
+              nullptr, handle, glo);
+      return length;
+    });
+    add("LIKE '%x'", [](const std::string& value, const lxhnd* handle, lxglo* glo) {
+      return lxkLike(value.data(), value.size(), "%x", 2, nullptr, 0, 0, 0, 0, 0, nullptr, 0,
+                     nullptr, handle, glo);
+    });
+    add("LENGTH", [](const std::string& value, const lxhnd* handle, lxglo* glo) {
+      return lxsCntChar(value.data(), value.size(), LX_TEXT_RAW, handle, glo);
+    });
+  };
+  compare_in(japanese, "SHIFT-JIS", test::real_text("ja", 4000));
+  compare_in(chinese, "GB18030", test::real_text("zh", 4000));
 }
 
 lxcollid id_of(std::string_view collation) {
@@ -254,6 +322,8 @@ void add_comparisons() {
       {"en", "system"}, {"fr", "système"}, {"ru", "систем"}, {"ja", "システム"}};
   for (const auto& [language, word] : common_words) compare_collations(language, word);
   compare_letter_case();
+  compare_underscores();
+  compare_ends();
   compare_growths();
 }
 

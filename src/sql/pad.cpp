@@ -39,7 +39,7 @@ class Padder {
     bool is_cut = reserved > out_.size();
     joins_text_ = left && units_.open(text).shifted();
     if (left && !is_cut) put_padding(missing, reserved);
-    is_cut |= !put_text(text, columns, width);
+    is_cut |= !put_text(text, whole, width);
     if (!left && !is_cut) put_padding(missing, 0);
     if (!writer_.close()) return std::nullopt;
     if (columns_ < width && pad_columns_ != 0 && !is_cut) {
@@ -62,12 +62,11 @@ class Padder {
   }
 
   // Writes the text, cut to `width`. Returns whether there was room for that.
-  bool put_text(ByteSpan text, size_t columns, size_t width) {
-    const bool in_one = text::is_in_plain_bytes(units_.kind()) && units_.unit() != Unit::kRun;
-    if (!in_one || columns > width || !writer_.append(text)) {
-      return put_columns(text, width, 0) != EndedBy::kRoom;
-    }
-    columns_ += columns;
+  bool put_text(ByteSpan text, Extent whole, size_t width) {
+    const bool in_one = !units_.has_shifts() && units_.unit() != Unit::kRun &&
+                        whole.bytes == text.size() && whole.characters <= width;
+    if (!in_one || !writer_.append(text)) return put_columns(text, width, 0) != EndedBy::kRoom;
+    columns_ += whole.characters;
     return true;
   }
 

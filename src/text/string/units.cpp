@@ -83,7 +83,7 @@ Extent measure_utf8(const Charset& charset, ByteSpan text, Ending ending, bool u
   constexpr size_t kFew = 16;
   const size_t extra_for_four = utf16_units ? 1 : 0;
   const auto find_run = [&](ByteSpan rest, size_t left) {
-    if (left < kFew) return short_utf8_run(rest, left);
+    if (std::min(left, rest.size()) < kFew) return short_utf8_run(rest, left);
     // No run of this many bytes holds more than what is left to count.
     const Utf8Run run = well_shaped_run(charset, prefix(rest, left));
     return Extent{run.bytes, run.characters + extra_for_four * run.four_byte_characters};
