@@ -72,8 +72,10 @@ class CaseConverter {
     return writer_.room() != 0;
   }
 
-  size_t characters_read() const { return runs_.characters() + tally_.characters_read(); }
-  size_t characters_written() const { return runs_.characters() + tally_.characters_written(); }
+  size_t characters_read() const { return runs_.characters_read() + tally_.characters_read(); }
+  size_t characters_written() const {
+    return runs_.characters_written() + tally_.characters_written();
+  }
 
  private:
   enum class Step { kDone, kNoRoom, kEndOfText };

@@ -162,6 +162,20 @@ size_t put_partner(ByteSpan character, uint32_t partner, MutableByteSpan out) {
                       : store_code(out.data(), partner, width);
 }
 
+// Returns 0 too if the set lacks one of them.
+size_t put_letters(const Charset& charset, std::span<const uint16_t> letters, MutableByteSpan out) {
+  if (out.size() < letters.size() * LX_MAX_CHARACTER_BYTES) return 0;
+  return with_codec(charset.object(), [&](auto codec) {
+    size_t size = 0;
+    for (const uint16_t letter : letters) {
+      const size_t width = codec.encode(letter, &out[size]);
+      if (width == 0) return width;
+      size += width;
+    }
+    return size;
+  });
+}
+
 bool is_utf8_surrogate(ByteSpan character) {
   return character.size() == 3 && character[0] == 0xED && character[1] >= 0xA0;
 }
@@ -199,14 +213,9 @@ CaseRows::CaseRows(const lxsortobj& sort, LetterCase to) : sort_(&sort), to_(to)
   }
 }
 
-uint32_t CaseRows::letter_for(uint32_t value, uint32_t partner) const {
-  if (!may_have(value, partner)) return partner;
-  if (need_context_) return kLeftOpen;
+const lxspecial* CaseRows::find_either(uint32_t value, uint32_t partner) const {
   const lxspecial* row = find(value, 0);
-  if (row == nullptr) row = find(partner, 0);
-  if (row == nullptr) return partner;
-  const uint32_t letter = row->result[0];
-  return row->result_length == 1 && letter != partner ? letter : kLeftOpen;
+  return row != nullptr ? row : find(partner, 0);
 }
 
 CaseRuns::CaseRuns(const Charset& charset, ub4 operation, const lxsortobj* sort)
@@ -225,17 +234,21 @@ CaseRuns::CaseRuns(const Charset& charset, ub4 operation, locale::CharsetView ta
       words_(charset.is_single_byte() ? LX_CLASS_LETTER : kCasedClasses),
       sides_{{tables, LetterCase::kUpper}, {tables, LetterCase::kLower}} {}
 
-// Writes the letter that a row gives for a character, or else its partner as below.
+// Writes the letters that a row gives for a character, or else its partner. Returns as
+// put_partner() does; 0 also stands for what is left to the caller.
 size_t CaseRuns::put_by_row(const CaseRows& rows, ByteSpan character, uint32_t partner,
-                            MutableByteSpan out) const {
+                            MutableByteSpan out) {
   const uint32_t value = charset_.to_unicode(character);
   const uint32_t plain = partner == 0 ? value : charset_.to_unicode(Character::from_code(partner));
-  const uint32_t letter = rows.letter_for(value, plain);
-  if (letter == CaseRows::kLeftOpen) return 0;
-  if (letter == plain) return put_partner(character, partner, out);
-  if (out.size() < LX_MAX_CHARACTER_BYTES) return 0;
-  return with_codec(charset_.object(),
-                    [&](auto codec) { return codec.encode(letter, out.data()); });
+  if (!rows.may_have(value, plain)) return put_partner(character, partner, out);
+  if (rows.need_context()) return 0;
+  const lxspecial* row = rows.find_either(value, plain);
+  if (row == nullptr) return put_partner(character, partner, out);
+  const std::span letters = locale::result_of(*row);
+  if (charset_.is_shift_sensitive() && letters.size() != 1) return 0;
+  const size_t size = put_letters(charset_, letters, out);
+  if (size != 0) letters_added_ += letters.size() - 1;
+  return size;
 }
 
 // The characters of one byte that a text begins with. Steps of a known size let the processor run
@@ -363,8 +376,10 @@ CaseProgress CaseRuns::convert_units(ByteSpan text, MutableByteSpan out) {
       partner = is_common ? side->units[value] : side->partners.of(value, char_class);
     }
     if (has_rows && side->rows.may_have(value, partner)) {
-      partner = side->rows.letter_for(value, partner);
-      if (partner == CaseRows::kLeftOpen) break;
+      if (side->rows.need_context()) break;
+      const lxspecial* row = side->rows.find_either(value, partner);
+      if (row != nullptr && row->result_length != 1) break;
+      if (row != nullptr) partner = row->result[0];
     }
     if (units_in(value) != units_in(partner)) break;
     if (is_packed_pair(partner)) [[unlikely]] {

@@ -70,10 +70,8 @@ class CaseRows {
     return find_row(sort_, static_cast<ub2>(value), static_cast<ub2>(context));
   }
 
-  // What they give for a character: its plain partner, if there is no row for either of the two.
-  // What needs a context, or is no single letter, is left open.
-  static constexpr uint32_t kLeftOpen = UINT32_MAX;
-  uint32_t letter_for(uint32_t value, uint32_t partner) const;
+  // The row for a character or else for its plain partner, unless they need a context.
+  const lxspecial* find_either(uint32_t value, uint32_t partner) const;
   bool need_context() const { return need_context_; }
 
   // Whether the characters that go 16 bytes at a time have none.
@@ -97,7 +95,7 @@ class CaseRuns {
   enum class Growth : bool { kAvoided, kAllowed };
 
   // `operation` is LX_CASE_UPPER, LX_CASE_LOWER or LX_CASE_INITIAL_CAPITALS. Of the special rows of
-  // a sort, those that need a context or give several letters are left to the caller.
+  // a sort, those that need a context are left to the caller, and some that give several letters.
   CaseRuns(const Charset& charset, ub4 operation, const lxsortobj* sort);
   // By other tables than the set's own. To avoid growth, no partner is taken that is longer, and
   // the surrogates of UTF-8 are left to the caller.
@@ -107,7 +105,8 @@ class CaseRuns {
   CaseProgress convert(ByteSpan text, MutableByteSpan out, bool shifted);
 
   // So far. In 16-bit text, units.
-  size_t characters() const { return characters_; }
+  size_t characters_read() const { return characters_; }
+  size_t characters_written() const { return characters_ + letters_added_; }
 
   WordCase& words() { return words_; }
   const CaseRows& rows(LetterCase to) const { return sides_[index_of(to)].rows; }
@@ -137,7 +136,7 @@ class CaseRuns {
 
   bool allow_blocks(ByteSpan text, ByteSpan out) const;
   size_t put_by_row(const CaseRows& rows, ByteSpan character, uint32_t partner,
-                    MutableByteSpan out) const;
+                    MutableByteSpan out);
   template <bool kByWords, typename E>
   size_t convert_short(E encoding, ByteSpan text, MutableByteSpan out);
   template <bool kByWords, typename E>
@@ -157,6 +156,7 @@ class CaseRuns {
   LetterCase to_;
   WordCase words_;
   size_t characters_ = 0;
+  size_t letters_added_ = 0;  // by rows that give more than one
   Side sides_[2];
 };
 
