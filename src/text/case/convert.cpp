@@ -39,6 +39,16 @@ bool has_special_rows(const lxsortobj* sort, ub4 operation) {
   }
 }
 
+// Whether that is all there is to a conversion.
+bool is_mapped_by_bytes(const Charset& charset, ub4 operation, const lxsortobj* sort) {
+  return charset.is_single_byte() && (operation == LX_CASE_UPPER || operation == LX_CASE_LOWER) &&
+         !has_special_rows(sort, operation);
+}
+
+void map_bytes(const uint8_t* case_table, ByteSpan text, uint8_t* out) {
+  for (size_t at = 0; at < text.size(); ++at) out[at] = case_table[text[at]];
+}
+
 class CaseConverter {
  public:
   CaseConverter(const Charset& charset, ub4 operation, const lxsortobj* sort, AnyReader& reader,
@@ -231,9 +241,20 @@ size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
   const Ending ending = nul_unless_raw(flags, rest_of(*in, length));
   AnyReader reader = reader_at(*in, charset, length, ending);
   TextWriter writer = writer_at(*out, room);
-  CaseConverter converter(charset, operation_of(flags, charset), sort, reader, writer);
-  if (!converter.convert(ending)) set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
-  note_characters(*glo, converter.characters_read(), converter.characters_written());
+  const ub4 operation = operation_of(flags, charset);
+  const size_t size = reader.rest().size();
+  if (is_mapped_by_bytes(charset, operation, sort) && ending == Ending::kLength &&
+      size <= writer.room()) {
+    const LetterCase to = letter_case(operation);
+    map_bytes(charset.tables().case_table(to), reader.rest(), writer.position());
+    reader.advance(size);
+    writer.advance(size);
+    note_characters(*glo, size, size);
+  } else {
+    CaseConverter converter(charset, operation, sort, reader, writer);
+    if (!converter.convert(ending)) set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
+    note_characters(*glo, converter.characters_read(), converter.characters_written());
+  }
   note_bytes_read(*glo, catch_up(*in, reader));
   return note_bytes_written(*glo, catch_up(*out, writer));
 }

@@ -410,12 +410,6 @@ CaseProgress CaseRuns::convert_by(ByteSpan text, MutableByteSpan out, bool shift
 }
 
 CaseProgress CaseRuns::convert(ByteSpan text, MutableByteSpan out, bool shifted) {
-  if (charset_.is_single_byte() && !by_words_ && !has_rows_) {
-    const size_t size = std::min(text.size(), out.size());
-    characters_ += size;
-    map_bytes(sides_[index_of(to_)].bytes, text.first(size), out.data());
-    return {size, size};
-  }
   // Without the tables of AL16UTF16 no character has a case.
   if (charset_.in_units() && !tables_.has(locale::kCharsetUnits)) return {0, 0};
   return by_words_ ? convert_by<true>(text, out, shifted) : convert_by<false>(text, out, shifted);

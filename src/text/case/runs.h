@@ -85,11 +85,6 @@ class CaseRows {
   uint64_t slots_ = 0;
 };
 
-// For a text of single bytes.
-inline void map_bytes(const uint8_t* case_table, ByteSpan text, uint8_t* out) {
-  for (size_t at = 0; at < text.size(); ++at) out[at] = case_table[text[at]];
-}
-
 class CaseRuns {
  public:
   enum class Growth : bool { kAvoided, kAllowed };
