@@ -1,7 +1,7 @@
 // Changes the case of the ordinary characters of a text, which are nearly all of it: those that the
 // tables of the character set settle.
 //
-//   CaseRuns runs(charset, LX_CASE_UPPER);
+//   CaseRuns runs(charset, LX_CASE_UPPER, /*sort=*/nullptr);
 //   const CaseProgress done = runs.convert(text, out, /*shifted=*/false);
 //
 // It stops at anything else, and the caller goes on from there by one character.
