@@ -46,6 +46,7 @@ TEST(Literal, IsRead) {
       {"", LDI_DATE, "error 1841"},
       {" -4712-01-01", LDI_DATE, "error 1841"},
       {"002024-01-01", LDI_DATE, "error 1841"},
+      {"10000-01-01", LDI_DATE, "error 1841"},
       {"4294967296-01-01", LDI_DATE, "error 1873"},
       {"2024-13-01", LDI_DATE, "error 1843"},
       {"2024-", LDI_DATE, "error 1843"},
@@ -55,6 +56,7 @@ TEST(Literal, IsRead) {
       {"2024-01-01", LDI_TIMESTAMP, "error 1861"},
       {"2024-01-01", LDI_TIMESTAMP_LTZ, "error 1866"},
       {"24:00:00", LDI_TIME, "error 1850"},
+      {"4294967296:00:00", LDI_TIME, "error 1873"},
       {"1:002:00", LDI_TIME, "error 1851"},
       {"1:00:", LDI_TIME, "error 1852"},
       {"1:00:00.", LDI_TIME, "error 1861"},
@@ -136,7 +138,7 @@ TEST(IntervalText, IsRead) {
   const std::pair<LdiInterType, std::vector<const char*>> malformed[] = {
       {LDI_SECOND, {"", " ", "-", "4.", "4x"}},
       {LDI_DAY_TO_MINUTE, {"1:2", "1 2", "1 2:3.4"}},
-      {LDI_YEAR_TO_MONTH, {"P", "PT", "+P1Y", "- P1Y", "P2M1Y", "P1Y ", "p1y", "P1.5Y"}},
+      {LDI_YEAR_TO_MONTH, {"1 2", "P", "PT", "+P1Y", "- P1Y", "P2M1Y", "P1Y ", "p1y", "P1.5Y"}},
       {LDI_DAY_TO_SECOND, {"P1DT", "P1Y", "PT1M1H", "PT1M2M", "PT5", "PT1.5M", "PT1.S", "PT1S2"}}};
   in_every_set([&](DateTimeTexts& texts) {
     for (const auto& [text, type, fields] : cases)

@@ -82,6 +82,7 @@ TEST_P(PlainText, IsRoundedToAScaleAndHeldToAPrecision) {
   EXPECT_EQ(read("99.995", 4, 2), Read("100", 0));
   EXPECT_EQ(read("-0.005", -1, 2), Read("-0.01", 6));
   EXPECT_EQ(read("0.0009", 1, 2), Read("0", 6));
+  EXPECT_EQ(read("0", 1, 2), Read("0", 1));
   EXPECT_EQ(read("1.25", -1, INT32_MAX), Read("1.25", 4));
 }
 
