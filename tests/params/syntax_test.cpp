@@ -34,6 +34,8 @@ TEST_P(EveryMode, TextsFilesAndArgumentsGiveTheSameStore) {
       {"list=(a\\\\)", "list=a\\|"},
       {"p.text=1 q.text=2 text=3", "p.text=1|q.text=2|text=3|"},
       {"text=\\,5 number=5, int=7,", "text=,5|number=5|int=7|"},
+      {"text=a , int=7", "text=a|int=7|"},
+      {"list=(a\"(\") list=(b\")\")", "list=a\"(\"|list=b\")\"|"},
   };
   for (const auto& [text, store] : cases) {
     for (int source = 0; source < 3; ++source) {
