@@ -103,7 +103,10 @@ ub4 LdiDateRoundFSarr(const LdiDate* const* values, ub4 count, LdiDate* const* o
 
 /* The present as a value of type LDI_DATE to LDI_TIMESTAMP_TZ (else LDI_ERROR_TYPE). Types without
  * a zone get the system's local time. The others get the `session` zone or, when that is NULL, the
- * system's offset. Returns LDI_ERROR_INCONSISTENT when the clock cannot be read. */
+ * system's offset. Returns LDI_ERROR_INCONSISTENT when the clock cannot be read.
+ *
+ * In a process that has started threads, a change of TZ between zones that share their names, such
+ * as Sydney's and Brisbane's, may not count for the second that the thread converted last. */
 ub4 sLdiGetDate(LdiDate* out, ub4 type, const LdiTZInter* session, const ltzfile* zones);
 
 /* The same in two steps: read the clock now, and convert the reading at any later time. */

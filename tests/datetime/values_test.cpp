@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include "cases.h"
+#include "support/fresh_process.h"
 #include "support/locale.h"
 #include "support/numbers.h"
 
@@ -170,7 +171,7 @@ TEST(DateFormTest, ADateGetsTheWallClockTimeWithoutTheFraction) {
   }
 }
 
-TEST(ClockTest, AReadingBecomesEachType) {
+TEST_IN_FRESH_PROCESS(ClockTest, AReadingBecomesEachType) {
   LdiLazyDate reading;
   ASSERT_EQ(sLdiInitLazyDt(&reading), 0u);
   reading.seconds = 1719793800;  // 2024-07-01 00:30:00 UTC
@@ -186,6 +187,8 @@ TEST(ClockTest, AReadingBecomesEachType) {
                {"XXX3:30", LDI_TIMESTAMP_TZ, nullptr, "TSTZ 2024-07-01 00:30:00.25 -03:30"},
                {"XXX-15", LDI_TIME_TZ, nullptr, "TIMETZ 00:30:00.25 +15:00"},
                {"XXX-15:30", LDI_TIME_TZ, nullptr, "TIMETZ 00:30:00.25 +00:00"},
+               {"EST5EDT,J1,J365", LDI_TIMESTAMP_TZ, nullptr, "TSTZ 2024-07-01 00:30:00.25 -04:00"},
+               {"EST5EDT,J1,J2", LDI_TIMESTAMP_TZ, nullptr, "TSTZ 2024-07-01 00:30:00.25 -05:00"},
                {"UTC0", LDI_TIMESTAMP_TZ, "+02:00", "TSTZ 2024-07-01 00:30:00.25 +02:00"},
                {"UTC0", LDI_TIME_TZ, NEW_YORK, "TIMETZ 00:30:00.25 " EDT},
                {"UTC0", LDI_TIMESTAMP_TZ, "#8000", "error 1882"},

@@ -3,6 +3,7 @@
 
 #include <pthread.h>
 #include <sched.h>
+#include <sys/single_threaded.h>
 #include <sys/time.h>
 #include <tesselcore/process.h>
 
@@ -55,7 +56,7 @@ timespec interval_of(ub4 microseconds) {
   return {microseconds / kMicrosecondsPerSecond, microseconds % kMicrosecondsPerSecond * 1000};
 }
 
-// What tells one setting of the process's time zone from another.
+// What tells one setting of the process's time zone from most others.
 struct ZoneInForce {
   const char* names[2] = {tzname[0], tzname[1]};
   long offset = timezone;
@@ -66,7 +67,8 @@ struct ZoneInForce {
 
 }  // namespace
 
-// The C library converts under a lock that all threads share, so each asks it once a second.
+// The C library converts under a lock that all threads share, so each asks it once a second. One
+// thread alone waits for nobody, and may go on to a zone with the same names at any time.
 bool tessel::platform::to_local_time(std::time_t seconds, std::tm& fields) {
   struct Conversion {
     bool is_known = false;
@@ -77,7 +79,8 @@ bool tessel::platform::to_local_time(std::time_t seconds, std::tm& fields) {
   static constinit thread_local Conversion last;
 
   const ZoneInForce zone;
-  if (last.is_known && last.seconds == seconds && last.zone == zone) {
+  if (__libc_single_threaded == 0 && last.is_known && last.seconds == seconds &&
+      last.zone == zone) {
     fields = last.fields;
     return true;
   }
