@@ -45,6 +45,13 @@ struct SharedList {
     --references;
     return false;
   }
+  // False unless it was the last. An area may end that holds none, beside others that do.
+  bool drop_last_reference() {
+    sb8 count = references;
+    while (count > 0 && !references.compare_exchange_weak(count, count - 1)) {
+    }
+    return count == 1;
+  }
   bool close_unused() {
     sb8 count = 0;
     return references.compare_exchange_strong(count, kNoList);
@@ -160,7 +167,7 @@ sword lxlterm(lxglo* glo) {
   set_status(*glo, LX_STATUS_OK);
   const bool is_shared = object_list(*glo) == shared.list;
   if (shared.count() == 0) return 1;
-  if (is_shared && --shared.references > 0) return 1;
+  if (is_shared && !shared.drop_last_reference()) return 1;
   const GlobalLock lock;
   if (is_shared && !(object_list(*glo) == shared.list && shared.close_unused())) return 1;
   return lxlfterm(glo);
