@@ -38,6 +38,7 @@ size_t list_size(const void* boot) { return all_slots(boot) * sizeof(lxlobl); }
 lxlobl* start_list(void* memory, void* boot) {
   if (memory == nullptr) return nullptr;
   auto* list = static_cast<lxlobl*>(memory);
+  changes_at(list).fetch_add(1, std::memory_order_relaxed);
   std::fill_n(list, all_slots(boot), nullptr);
   list[0] = boot;
   return list;
@@ -225,7 +226,6 @@ boolean lxdlobj(ub2 slot, ub4 type, lxglo* glo) {
 
 ub4 lxdunld(lxlfn* table, lxlobl* list) {
   if (list == nullptr || is_static_list(list)) return LX_STATUS_OK;
-  changes_at(list).fetch_add(1, std::memory_order_relaxed);
   bool all_freed = release_kept(*table, list);
   void* boot = list[0];
   // Copies of built-in objects were allocated, not loaded, so they are freed, not unloaded.

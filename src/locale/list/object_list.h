@@ -24,8 +24,8 @@ lxlobl* make_built_in_list(lxlfn& table);
 // use the shared list, so that has one of its own.
 lxlfn& loader_of(const lxglo& glo);
 
-// A count that changes when the list at this address is freed, for those who keep what they have
-// learnt from its objects. Some addresses share one.
+// A count that changes when a list is made at this address, for those who keep what they have
+// learnt from the objects of another. Some addresses share one.
 std::atomic<ub4>& changes_at(const lxlobl* list);
 
 // Whether it is the one that slxdfgetobl() gives.
