@@ -15,7 +15,7 @@
 
 TESSEL_BEGIN_DECLS
 
-/* Bits of lxhnd.flags. The character set: */
+/* Bits of lxhnd.flags. The character set, unless lxhnmod() has made that UTF16 or AL16UTF16LE: */
 #define LX_HANDLE_SINGLE_BYTE 0x10u
 #define LX_HANDLE_BIDIRECTIONAL 0x80u /* a single-byte or display set with form tables */
 #define LX_HANDLE_PLAIN_BYTES 0x400u  /* single-byte, or a multibyte set that says so */

@@ -122,7 +122,7 @@ int slfpd2sl(lfpctx* context, void* out, int width, int align, uint16_t digits, 
     translate(context, field.first(length), *handle, charset, *glo);
     return static_cast<int>(length);
   }
-  const size_t unit = number::is_utf16(handle) ? 2 : 1;
+  const size_t unit = number::has_al16utf16_settings(handle) ? 2 : 1;
   const size_t length =
       draft.write(field.first(field.size() / unit), number::decimal_character(handle));
   if (unit == 2) number::widen_in_place(field.data(), length, true);

@@ -230,7 +230,7 @@ sb4 compare_bytes(ByteSpan text1, ByteSpan text2) {
 }
 
 bool has_bytes_in_order(const Collator& collator) {
-  return collator.charset.in_units() || locale::has_flag(collator.handle, LX_HANDLE_FIXED_WIDTH) ||
+  return locale::text_traits(collator.handle).is_fixed_width() ||
          collator.charset.object().has(locale::kCharsetUtf8Bytes);
 }
 

@@ -100,11 +100,10 @@ bool is_plain(ub4 flags, lxcollid collation) {
          (flags & (kFoldingFlags | LX_TEXT_NUL_ENDED)) == 0;
 }
 
-// Whether the bytes of plain texts are in order. A handle that is given a built-in 16-bit set has
-// its id for a slot, and keeps the flags of the set before.
+// Whether the bytes of plain texts are in order.
 bool orders_by_bytes(const lxhnd& handle) {
-  constexpr ub4 kSuchSets = LX_HANDLE_SINGLE_BYTE | LX_HANDLE_UTF8_FAMILY | LX_HANDLE_AL16UTF16;
-  return locale::has_flag(handle, kSuchSets) && handle.charset_slot < LX_CHARSET_UTF16;
+  const locale::CharsetTraits set = locale::text_traits(handle);
+  return set.is_single_byte() || set.is_in_utf8_family() || set.is_al16utf16();
 }
 
 [[gnu::always_inline]] inline sb4 compare_by_bytes(ByteSpan text1, ByteSpan text2,
@@ -112,7 +111,7 @@ bool orders_by_bytes(const lxhnd& handle) {
   if (text1.empty() || text2.empty()) [[unlikely]]
     return compare_with_empty(text1.size(), text2.size(), glo);
   locale::set_status(glo, LX_STATUS_OK);
-  if (locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE)) return signed_parting(text1, text2);
+  if (locale::text_traits(handle).is_single_byte()) return signed_parting(text1, text2);
   return text1.size() == text2.size() ? std::memcmp(text1.data(), text2.data(), text1.size())
                                       : compare_bytes(text1, text2);
 }

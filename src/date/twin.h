@@ -12,16 +12,12 @@ namespace tessel::date {
 // The longest UTF-16 text that can be parsed, in bytes of UTF-8.
 inline constexpr size_t kLongestConvertedText = 510;
 
-inline bool has_utf16_handle(const ldxctx& context) {
-  return locale::has_flag(*context.handle, LX_HANDLE_AL16UTF16);
-}
-
 // Calls `work(alphabet, form)`, where `form` is that of the caller's texts.
 template <typename Work>
 Error with_alphabet(ldxctx& context, Work work) {
   lxhnd storage;
   const lxhnd* handle = context.handle;
-  if (has_utf16_handle(context)) {
+  if (locale::has_al16utf16_texts(handle)) {
     handle = text::copy_as_utf8(*handle, storage, *context.global, text::TwinUse::kTexts);
   }
   if (handle == nullptr || !serves_models(*handle)) return LDX_ERROR_CONVERSION;

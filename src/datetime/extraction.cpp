@@ -90,7 +90,7 @@ enum class Terminator { kOnlyInUtf16, kAlways };
 Status deliver(const lxhnd* handle, lxglo* glo, ZoneText& text, Terminator terminator, void* out,
                ub4& length) {
   const auto text_length = static_cast<ub4>(std::strlen(text));
-  if (handle != nullptr && is_utf16(*handle)) {
+  if (handle != nullptr && locale::has_16bit_units(*handle)) {
     ub4 written;
     const Status status = convert_whole(lxhci2h(LX_CHARSET_UTF8, glo), byte_span(text, text_length),
                                         locale::charset_of(*handle, *glo),

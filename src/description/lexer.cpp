@@ -8,8 +8,8 @@ Lexer::Lexer(MutableByteSpan text, const lxhnd& language, lxglo& glo)
     : text_(text),
       charset_(language, glo),
       reader_(charset_.encoding(), text),
-      bytewise_(locale::has_flag(language, LX_HANDLE_BYTEWISE_COMPARE) &&
-                locale::has_flag(language, LX_HANDLE_ASCII_BASED)) {}
+      bytewise_(locale::text_traits(language).compares_bytes() &&
+                locale::text_traits(language).is_ascii_based()) {}
 
 // A character that the end cuts off is one all the same.
 ByteSpan Lexer::character() const {

@@ -32,7 +32,7 @@ bool NativeText::take(const Step& step, const char* routine, const void* text, s
   if (!charset.in_units()) {
     encoding_ = charset.encoding();
     switched_runs_ = text::SwitchedRuns(charset);
-    bytewise_ = locale::has_flag(*language.handle(), LX_HANDLE_BYTEWISE_COMPARE);
+    bytewise_ = locale::text_traits(*language.handle()).compares_bytes();
   }
   if ((charset.in_units() ? convert(source, language) : copy(source)) && bytes_.push_back('\0')) {
     return true;

@@ -12,7 +12,7 @@ namespace {
 bool fits_at_limit(const Step& step, const lfiname& name, bool overflowed) {
   NameLanguage language;
   if (!language.bind(step)) return false;
-  if (!locale::has_flag(*language.handle(), LX_HANDLE_BYTEWISE_COMPARE)) {
+  if (!locale::text_traits(*language.handle()).compares_bytes()) {
     return !overflowed && name.extension;
   }
   if (overflowed) step.fail(kErrorNameTooLong);

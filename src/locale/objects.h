@@ -91,28 +91,63 @@ inline void forget_changed_formats(lxhnd& handle) {
   handle.late_format_reader = 0;
 }
 
-// Whether texts are AL16UTF16, which the operations on bytes serve through a twin of the handle.
-inline bool is_utf16(const lxhnd& handle) { return has_flag(handle, LX_HANDLE_AL16UTF16); }
-inline bool is_utf16(const lxhnd* handle) { return handle != nullptr && is_utf16(*handle); }
+// What a handle's flags say of a character set.
+class CharsetTraits {
+ public:
+  explicit constexpr CharsetTraits(ub4 flags) : flags_(flags) {}
+
+  constexpr bool is_single_byte() const { return has(LX_HANDLE_SINGLE_BYTE); }
+  constexpr bool is_fixed_width() const { return has(LX_HANDLE_FIXED_WIDTH); }
+  constexpr bool is_shift_sensitive() const { return has(LX_HANDLE_SHIFT_SENSITIVE); }
+  constexpr bool is_in_utf8_family() const { return has(LX_HANDLE_UTF8_FAMILY); }
+  constexpr bool is_gb18030() const { return has(LX_HANDLE_GB18030); }
+  constexpr bool is_al16utf16() const { return has(LX_HANDLE_AL16UTF16); }
+  constexpr bool has_16bit_units() const { return has(LX_HANDLE_16BIT_UNITS); }
+  // ASCII characters are single bytes, with their own codes.
+  constexpr bool is_ascii_based() const {
+    return (flags_ & (LX_HANDLE_ASCII_BASED | LX_HANDLE_16BIT_UNITS)) == LX_HANDLE_ASCII_BASED;
+  }
+  // A single-byte set, under a sort that needs no more than single bytes.
+  constexpr bool compares_bytes() const { return has(LX_HANDLE_BYTEWISE_COMPARE); }
+
+ private:
+  constexpr bool has(ub4 flag) const { return (flags_ & flag) != 0; }
+
+  ub4 flags_;
+};
 
 // The two sets that have no slot. A handle has their ids in place of one.
 constexpr bool is_built_in_charset(ub2 id) {
   return id == LX_CHARSET_UTF16 || id == LX_CHARSET_AL16UTF16LE;
 }
 
-// Whether lxhnmod has given the handle one of those. Its flags, and the texts that it holds, are
-// then still those of the set before.
+// Whether lxhnmod has given the handle one of those. Its flags, and the symbols and formats that it
+// holds, are then still those of the set before. So whoever asks for the traits of "the" character
+// set must choose between the next two; `make lint` refuses to read the flags themselves.
 inline bool has_built_in_charset(const lxhnd& handle) {
   return is_built_in_charset(handle.charset_slot);
 }
 
-// What the texts that go in and out are made of.
-inline bool has_16bit_units(const lxhnd& handle) {
-  return has_flag(handle, LX_HANDLE_16BIT_UNITS) || has_built_in_charset(handle);
+// Of the set of the texts that go in and out.
+inline CharsetTraits text_traits(const lxhnd& handle) {
+  constexpr ub4 kBuiltIn = LX_HANDLE_16BIT_UNITS | LX_HANDLE_FIXED_WIDTH;
+  return CharsetTraits(has_built_in_charset(handle) ? kBuiltIn : handle.flags);
 }
-inline bool has_single_bytes(const lxhnd& handle) {
-  return has_flag(handle, LX_HANDLE_SINGLE_BYTE) && !has_built_in_charset(handle);
+
+// Of the set of the handle's own symbols and formats.
+inline CharsetTraits setting_traits(const lxhnd& handle) { return CharsetTraits(handle.flags); }
+
+// Whether such texts, or settings, are AL16UTF16, which the operations on bytes serve through a
+// twin of the handle. A null handle has none.
+inline bool has_al16utf16_texts(const lxhnd* handle) {
+  return handle != nullptr && text_traits(*handle).is_al16utf16();
 }
+inline bool has_al16utf16_settings(const lxhnd* handle) {
+  return handle != nullptr && setting_traits(*handle).is_al16utf16();
+}
+
+// Whether texts are UTF-16 in either byte order.
+inline bool has_16bit_units(const lxhnd& handle) { return text_traits(handle).has_16bit_units(); }
 
 // The zero bytes that end such a text.
 inline size_t terminator_width(const lxhnd& handle) { return has_16bit_units(handle) ? 2 : 1; }

@@ -35,8 +35,8 @@ int compare(const lrmctx& context, ByteSpan a, ByteSpan b, Case letter_case, ub4
   const lxhnd& language = *context.language;
   const bool ignores_case = letter_case == Case::kIgnored;
   // lxpmclo() knows only the letters of ASCII.
-  constexpr ub4 kPlain = LX_HANDLE_BYTEWISE_COMPARE | LX_HANDLE_ASCII_BASED;
-  if ((language.flags & kPlain) != kPlain || locale::has_built_in_charset(language)) {
+  const locale::CharsetTraits set = locale::text_traits(language);
+  if (!set.compares_bytes() || !set.is_ascii_based()) {
     flags |= LX_TEXT_NUL_ENDED | (ignores_case ? LX_COMPARE_IGNORE_CASE : 0);
     return lxsCmpStr(a.data(), a.size(), b.data(), b.size(), flags, &language, context.glo);
   }

@@ -35,8 +35,7 @@ class Alphabet {
 
   explicit Alphabet(const lrmctx& context)
       : charset_(*context.language, *context.glo),
-        is_ascii_(locale::has_flag(*context.language, LX_HANDLE_ASCII_BASED) &&
-                  !charset_.in_units()) {}
+        is_ascii_(locale::text_traits(*context.language).is_ascii_based()) {}
 
   const text::Charset& charset() const { return charset_; }
   bool is_ascii() const { return is_ascii_; }

@@ -12,7 +12,7 @@ namespace {
 
 Character character_of_code(const Charset& charset, const lxhnd& handle, lxwchar code) {
   if (charset.is_single_byte()) return Character(static_cast<uint8_t>(code));
-  if (charset.in_units() || locale::has_flag(handle, LX_HANDLE_FIXED_WIDTH)) {
+  if (locale::text_traits(handle).is_fixed_width()) {
     return Character::from_code(code & 0xFFFF, /*in_units=*/true);
   }
   const Character character = Character::from_code(code, charset.in_units());

@@ -239,7 +239,7 @@ sb8 lxkInstr2(const void* text, size_t length, const void* search, size_t search
   const ByteSpan row = byte_span(text, length);
   const ByteSpan wanted = byte_span(search, search_length);
   const bool needs_same_bytes = (flags & LX_UNIT_COMPLETE) == 0 &&
-                                !locale::has_flag(*handle, LX_HANDLE_SHIFT_SENSITIVE) &&
+                                !locale::text_traits(*handle).is_shift_sensitive() &&
                                 collation::is_sought_by_bytes(wanted, *handle, *collation, *glo);
   // The first place that has those bytes settles most calls, sooner than a scan could get ready.
   const auto wants_first = [&] {

@@ -24,17 +24,15 @@ using locale::LetterCase;
 // The object that stands in for missing tables.
 extern const lxdcs kTablelessCharset;
 
-// A handle with a built-in set keeps the flags of its earlier one, so its slot is asked first.
 inline EncodingKind encoding_kind(const lxhnd& handle) {
-  using locale::has_flag;
   if (locale::has_built_in_charset(handle)) return EncodingKind::kLittleUtf16;
-  if (has_flag(handle, LX_HANDLE_SINGLE_BYTE)) return EncodingKind::kSingleByte;
-  if (has_flag(handle, LX_HANDLE_UTF8_FAMILY)) return EncodingKind::kUtf8;
-  if (has_flag(handle, LX_HANDLE_16BIT_UNITS)) return EncodingKind::kBigUtf16;
-  if (has_flag(handle, LX_HANDLE_GB18030)) return EncodingKind::kGb18030;
+  const locale::CharsetTraits set = locale::text_traits(handle);
+  if (set.is_single_byte()) return EncodingKind::kSingleByte;
+  if (set.is_in_utf8_family()) return EncodingKind::kUtf8;
+  if (set.has_16bit_units()) return EncodingKind::kBigUtf16;
+  if (set.is_gb18030()) return EncodingKind::kGb18030;
   // An escape-switched set may have the flag, with zeros for shift bytes that would swallow a NUL.
-  const bool shifts =
-      has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE) && handle.shift_in != handle.shift_out;
+  const bool shifts = set.is_shift_sensitive() && handle.shift_in != handle.shift_out;
   return shifts ? EncodingKind::kShift : EncodingKind::kTable;
 }
 

@@ -249,9 +249,9 @@ ub4 lxuCnvCase(const lxuctx* context, lxuchar* out, const lxuchar* in, ub4 lengt
 }
 
 boolean lxUseSimpleCasing(const lxhnd* handle, lxcollid collation, lxglo* glo) {
-  if (!locale::has_single_bytes(*handle)) return 0;
+  if (!locale::text_traits(*handle).is_single_byte()) return 0;
   if (collation == LX_COLL_USING_NLS_SORT || collation == LX_COLL_USING_NLS_COMP) {
-    return locale::has_flag(*handle, LX_HANDLE_BYTEWISE_COMPARE);
+    return locale::text_traits(*handle).compares_bytes();
   }
   if (collation == LX_COLL_BINARY) return 1;
   const lxcollid resolved = lxpGetInternalCollationID(handle, collation, glo);

@@ -125,18 +125,13 @@ WideInt<N> read_signed(const char* text, unsigned base, ub4& error) {
   return negative ? WideInt<N>::min() : WideInt<N>::max();
 }
 
-// The built-in sets get ASCII like all others, although a handle may keep the flag when it goes on
-// from AL16UTF16 to one of them.
-bool is_utf16(const lxhnd* handle) {
-  return locale::is_utf16(handle) && !locale::has_built_in_charset(*handle);
-}
-
 unsigned format_of(const lxhnd* handle, const void* format) {
-  return static_cast<const ub1*>(format)[is_utf16(handle) ? 1 : 0];
+  return static_cast<const ub1*>(format)[locale::has_al16utf16_texts(handle) ? 1 : 0];
 }
 
+// The built-in sets get ASCII, like all others but AL16UTF16.
 void write_for(const lxhnd* handle, const IntegerText& text, void* out) {
-  if (!is_utf16(handle)) return text.write(static_cast<char*>(out));
+  if (!locale::has_al16utf16_texts(handle)) return text.write(static_cast<char*>(out));
   auto* unit = static_cast<ub1*>(out);
   for (const char character : text.with_terminator()) {
     store_big<lxuchar>(unit, character);
@@ -165,7 +160,7 @@ template <typename Integer>
 Integer read_for(const lxhnd* handle, const void* text, unsigned base, lxglo* glo,
                  Integer (*read)(const char*, char**, int)) {
   char narrow[72];
-  if (is_utf16(handle)) {
+  if (locale::has_al16utf16_texts(handle)) {
     if (convert_terminated(locale::charset_of(*handle, *glo), byte_span(text, lxsulen(text)),
                            lxhci2h(LX_CHARSET_UTF8, glo), mutable_byte_span(narrow, sizeof narrow),
                            glo) == 0) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <tesselcore/calendar.h>
+#include <tesselcore/text_cursor.h>
 
 #include <cstring>
 
@@ -161,6 +162,31 @@ TEST(Utf16Handle, PrintsLongTextsWholeAndRefusesInputThatWouldBeCut) {
   EXPECT_EQ(dates.parse("2024" + std::string(506, ' '), "YYYY"), "2024-06-01");
   EXPECT_EQ(dates.parse("2024" + std::string(506, ' ') + "x", "YYYY"), "error 1890");
   EXPECT_EQ(dates.context()->handle, dates.handle());
+}
+
+TEST(Utf16Handle, IsRefusedWithAModelOnceItsSetIsBuiltIn) {
+  for (const char* former : {".US7ASCII", ".IBM930", ".AL16UTF16"}) {
+    SCOPED_TRACE(former);
+    DateContext dates(former);
+    const Model model = dates.for_parsing("DD");
+    lxhnmod(dates.handle(), LX_CHARSET_UTF16, LX_ITEM_CHARSET, 0, dates.glo());
+    char text[] = {'1', 0, '2', 0};
+    ldxdate date = date_of("2024-05-15");
+    const auto print = [&] { ldxdts(dates.context(), text, 4, &date, model.data()); };
+    const auto parse = [&] {
+      ldxstd(dates.context(), &date, &dates.reference, text, 4, model.data());
+    };
+    const auto read_item = [&] {
+      lxmcur cursor;
+      lxmcpen(text, 4, &cursor, dates.handle(), dates.glo());
+      const ldxfmt* item = model.data();
+      ub4 mode = LDX_PARSE_LENIENT, value, code;
+      ldxpv(dates.context(), &cursor, text + 4, &item, &value, &mode, &code);
+    };
+    EXPECT_EQ(dates.error_of(print), 1890);
+    EXPECT_EQ(dates.error_of(parse), 1890);
+    EXPECT_EQ(dates.error_of(read_item), 1890);
+  }
 }
 
 TEST(Utf16Handle, TwinCarriesDateLanguageCalendarAndFormat) {

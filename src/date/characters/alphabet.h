@@ -36,7 +36,7 @@ class Alphabet {
       : handle_(handle),
         glo_(glo),
         charset_(handle, glo),
-        is_ebcdic_(!locale::has_flag(handle, LX_HANDLE_ASCII_BASED) && !charset_.in_units()),
+        is_ebcdic_(!locale::text_traits(handle).is_ascii_based() && !charset_.in_units()),
         quote_(is_ebcdic_ ? ebcdic_quote() : uint8_t{'"'}) {}
 
   const lxhnd& handle() const { return handle_; }

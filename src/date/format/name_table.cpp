@@ -48,7 +48,7 @@ const ldxname* ldxmfncom(ldxctx* context, const char* text, size_t length, const
 }
 
 const ldxname* ldxmfn(ldxctx* context, const char* text, size_t length, const ldxname* rows) {
-  const bool is_ascii = locale::has_flag(*context->handle, LX_HANDLE_ASCII_BASED);
+  const bool is_ascii = locale::text_traits(*context->handle).is_ascii_based();
   return ldxmfncom(context, text, length, rows, context->handle, is_ascii ? '|' : to_ebcdic('|'),
                    1);
 }

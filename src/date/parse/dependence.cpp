@@ -141,8 +141,8 @@ sb4 ldxpv(ldxctx* context, lxmcur* cursor, const char* end, const ldxfmt** model
   };
   const auto length = std::max<ptrdiff_t>(reinterpret_cast<const ub1*>(end) - cursor->position, 0);
   const ByteSpan text(cursor->position, length);
-  run(*context, [&] {
-    if (locale::is_utf16(context->handle)) {
+  run(*context, [&]() -> Error {
+    if (locale::has_al16utf16_texts(context->handle)) {
       return with_input(*context, text, [&](const Alphabet& alphabet, ByteSpan utf8) {
         TextInput input(alphabet, utf8);
         const Error error = read_from(input);
@@ -151,6 +151,7 @@ sb4 ldxpv(ldxctx* context, lxmcur* cursor, const char* end, const ldxfmt** model
         return error;
       });
     }
+    if (!serves_models(*cursor->handle)) return LDX_ERROR_CONVERSION;
     const Alphabet alphabet(*cursor->handle, *context->global);
     TextInput input(alphabet, text, cursor->shifted != 0);
     const Error error = read_from(input);

@@ -12,9 +12,9 @@
 namespace tessel::date {
 
 bool NameCache::serves(const lxhnd& handle) {
-  return locale::has_flag(handle, LX_HANDLE_ASCII_BASED) && serves_models(handle) &&
-         !locale::has_flag(handle, LX_HANDLE_SHIFT_SENSITIVE | LX_HANDLE_16BIT_UNITS) &&
-         locale::has_flag(handle, LX_HANDLE_SINGLE_BYTE | LX_HANDLE_AMERICAN_DATES);
+  const locale::CharsetTraits set = locale::text_traits(handle);
+  return set.is_ascii_based() && serves_models(handle) && !set.is_shift_sensitive() &&
+         (set.is_single_byte() || locale::has_flag(handle, LX_HANDLE_AMERICAN_DATES));
 }
 
 NameCache::NameCache(const lxhnd& handle, lxglo& glo) : is_american_(has_dotted_names(handle)) {

@@ -16,7 +16,7 @@ Status convert_whole(const lxdcs* source_set, ByteSpan source, const lxdcs* targ
 }
 
 Status narrow_text(const lxhnd& handle, lxglo& glo, ByteSpan& text, TextArea& area) {
-  if (!is_utf16(handle)) return 0;
+  if (!locale::has_16bit_units(handle)) return 0;
   ub4 length = 0;
   const Status status = convert_whole(locale::charset_of(handle, glo), text,
                                       lxhci2h(LX_CHARSET_UTF8, &glo), area, length, glo);
@@ -52,7 +52,8 @@ lxhnd* LdiLid2Utf(const lxhnd* handle, lxhnd* storage, lxglo* glo) {
 
 lxhnd* LdiLidConv(const lxhnd* handle, lxhnd* storage, lxglo* glo) {
   lxhnd* twin = text::rebuild_in_charset(*handle, LX_ITEM_DATE_LANGUAGE,
-                                         is_utf16(*handle) ? "utf8" : "al16utf16", *storage, *glo);
+                                         locale::has_16bit_units(*handle) ? "utf8" : "al16utf16",
+                                         *storage, *glo);
   if (twin != nullptr) locale::forget_changed_formats(*twin);
   return twin;
 }

@@ -21,11 +21,8 @@ namespace tessel::datetime {
 inline constexpr size_t kTextAreaSize = 255;
 using TextArea = uint8_t[kTextAreaSize];
 
-// In either byte order: a handle that was given a built-in set has the flags of its earlier one.
-inline bool is_utf16(const lxhnd& handle) { return locale::has_16bit_units(handle); }
-
 inline bool is_too_long(const lxhnd& handle, ByteSpan text) {
-  return text.size() > (is_utf16(handle) ? 2 : 1) * kTextAreaSize;
+  return text.size() > (locale::has_16bit_units(handle) ? 2 : 1) * kTextAreaSize;
 }
 
 // LdiUtfConv() between two sets, either of which may be null.
@@ -45,7 +42,7 @@ template <typename Handle, typename Work>
 Status with_byte_handle(Handle& handle, lxglo& glo, Work work) {
   if (!date::serves_models(handle)) return LDX_ERROR_CONVERSION;
   lxhnd storage;
-  Handle* chosen = is_utf16(handle) ? make_twin(handle, glo, storage) : &handle;
+  Handle* chosen = locale::has_16bit_units(handle) ? make_twin(handle, glo, storage) : &handle;
   if (chosen == nullptr) return LDI_ERROR_INCONSISTENT;
   const locale::ShortageWatch watch;
   const Status status = work(*chosen);

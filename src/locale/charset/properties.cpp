@@ -135,7 +135,7 @@ size_t lxcgbgwt(const lxdcs* charset, const void* text, size_t available, ub4 fl
 boolean lxcdone(const void* text, const lxhnd* handle, size_t available, lxglo* glo) {
   if (available == 0) return false;
   if (has_built_in_charset(*handle)) return available >= 2;
-  if (has_flag(*handle, LX_HANDLE_SINGLE_BYTE) || available >= 4 || handle->class_table == 0)
+  if (text_traits(*handle).is_single_byte() || available >= 4 || handle->class_table == 0)
     return true;
   const lxdcs* charset = charset_of(*handle, *glo);
   return charset != nullptr &&

@@ -77,7 +77,7 @@ constexpr bool is_common_mark(uint8_t ascii) {
 bool import_common_marks(lxhnd& handle, const CharacterSetting& setting, ByteSpan characters,
                          CharsetView from) {
   const bool from_units = from.id() == LX_CHARSET_AL16UTF16;
-  if (is_utf16(handle) || !has_flag(handle, LX_HANDLE_ASCII_BASED) ||
+  if (has_flag(handle, LX_HANDLE_AL16UTF16) || !has_flag(handle, LX_HANDLE_ASCII_BASED) ||
       !(from_units || from.has(kCharsetAsciiBased))) {
     return false;
   }

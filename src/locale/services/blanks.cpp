@@ -139,7 +139,7 @@ ub1* lxdprl(const void* text, size_t length, void* out, size_t width, const void
   ByteSpan pad_text = terminated_text(pad, *handle);
   if (pad_text.empty()) pad_text = blank.bytes();
   const bool on_right = side == LX_PAD_ON_RIGHT;
-  if (has_single_bytes(*handle)) {
+  if (text_traits(*handle).is_single_byte()) {
     const ByteSpan bytes =
         length == LX_UNBOUNDED ? terminated_text(text, *handle) : byte_span(text, length);
     results(*glo).lxlocbwr = width;

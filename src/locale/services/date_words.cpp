@@ -86,7 +86,7 @@ bool is_word_by_letters(ByteSpan text, const Word& word, const lxhnd& handle, lx
 }
 
 bool is_whole_word_by_sort(ByteSpan text, const Word& word, const lxhnd& handle, lxglo& glo) {
-  if (has_single_bytes(handle) && has_flag(handle, LX_HANDLE_BYTEWISE_COMPARE)) {
+  if (text_traits(handle).compares_bytes()) {
     return is_word_by_sort(text.data(), word.text, text.size(), handle, glo);
   }
   return lxsCmpStr(text.data(), text.size(), word.text, text.size(),
@@ -108,8 +108,7 @@ class Matcher {
     const bool by_case_alone =
         in.single_byte == 0 ||
         (handle_.sort_slot == 0 && (handle_.options & LX_COLL_STRENGTH_MASK) == 0);
-    const bool ascii_bytes =
-        has_flag(handle_, LX_HANDLE_ASCII_BASED) && in.shifted == 0 && !has_16bit_units(handle_);
+    const bool ascii_bytes = text_traits(handle_).is_ascii_based() && in.shifted == 0;
     if (by_case_alone && ascii_bytes && ascii::is_letter(*in.position))
       initial_ = ascii::to_lower(*in.position);
   }

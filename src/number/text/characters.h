@@ -16,11 +16,12 @@ namespace tessel::number {
 
 inline constexpr std::string_view kFormatCharacters = LNX_FORMAT_CHARACTERS;
 
-using locale::is_utf16;
+// Numbers go by the set of the handle's settings, even when its texts are in another one.
+using locale::has_al16utf16_settings;
 
 // Whether digits and signs are single ASCII bytes.
 inline bool has_ascii_bytes(const lxhnd& handle) {
-  return (handle.flags & (LX_HANDLE_ASCII_BASED | LX_HANDLE_AL16UTF16)) == LX_HANDLE_ASCII_BASED;
+  return locale::setting_traits(handle).is_ascii_based();
 }
 
 // The area of the forms that take none.
@@ -32,8 +33,8 @@ class Characters {
 
   // A UTF-16 handle counts as ASCII: its texts are narrowed for the work.
   static Characters of(const lxhnd* handle) {
-    return Characters(handle != nullptr &&
-                      !locale::has_flag(*handle, LX_HANDLE_ASCII_BASED | LX_HANDLE_AL16UTF16));
+    return Characters(handle != nullptr && !has_ascii_bytes(*handle) &&
+                      !has_al16utf16_settings(handle));
   }
 
   constexpr bool ebcdic() const { return ebcdic_; }
@@ -62,7 +63,7 @@ class Characters {
 inline uint8_t decimal_character(const lxhnd* handle) {
   if (handle == nullptr) return '.';
   const ub1* const bytes = handle->numeric_characters;
-  if (!is_utf16(handle)) return bytes[0];
+  if (!has_al16utf16_settings(handle)) return bytes[0];
   const bool is_ascii = bytes[0] == 0 && bytes[1] < 0x80;
   return is_ascii && !locale::has_built_in_charset(*handle) ? bytes[1] : 0;
 }

@@ -50,7 +50,7 @@ int lnxnft(const lnxnum* num, size_t length, const lnxfmt* format, void* out, co
 
 int lnxnfng(const lnxnum* num, size_t length, const void* model, void* out, const lxhnd* handle,
             lxglo* glo) {
-  if (is_utf16(handle) && glo == nullptr) return 0;
+  if (has_al16utf16_settings(handle) && glo == nullptr) return 0;
   lnxfmt format{};
   lnxpfl(model, model_length(model, handle), &format, handle);
   if (glo == nullptr) return lnxnft(num, length, &format, out, handle);

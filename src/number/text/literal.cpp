@@ -251,7 +251,7 @@ void lnxcpngarr(const void* const* texts, const uint16_t* lengths, uint32_t coun
 }
 
 size_t lnxscng(const void* text, size_t length, const lxhnd* handle, lxglo* glo) {
-  if (is_utf16(handle) && glo == nullptr) return 0;
+  if (has_al16utf16_settings(handle) && glo == nullptr) return 0;
   return with_plain_text(counted_text(text, length), handle, measure_number);
 }
 

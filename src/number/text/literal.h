@@ -51,7 +51,7 @@ inline bool is_in_built_in_charset(ByteSpan text, const lxhnd& handle) {
 template <typename Read>
 [[gnu::noinline]] auto with_foreign_text(ByteSpan text, const lxhnd* handle, Read read) {
   if (is_in_built_in_charset(text, *handle)) text = {};
-  if (!is_utf16(handle)) {
+  if (!has_al16utf16_settings(handle)) {
     return read(PlainText{text, Characters::of(handle), decimal_character(handle)});
   }
   NarrowedText storage;

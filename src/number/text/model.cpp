@@ -252,8 +252,8 @@ int mark_invalid(lnxfmt& format) {
 }  // namespace
 
 size_t model_length(const void* model, const lxhnd* handle) {
-  const bool units = is_utf16(handle) && locale::has_flag(*handle, LX_HANDLE_16BIT_UNITS);
-  return units ? lxsulen(model) : std::strlen(static_cast<const char*>(model));
+  if (has_al16utf16_settings(handle)) return lxsulen(model);
+  return std::strlen(static_cast<const char*>(model));
 }
 
 Currency::Currency(const lnxfmt& format, const lxhnd& handle, lxglo& glo) {
@@ -283,7 +283,7 @@ Currency::Currency(const lnxfmt& format, const lxhnd& handle, lxglo& glo) {
 using namespace tessel::number;
 
 int lnxpfl(const void* model, size_t length, lnxfmt* format, const lxhnd* handle) {
-  Compiler compiler(tessel::byte_span(model, length), is_utf16(handle), *format);
+  Compiler compiler(tessel::byte_span(model, length), has_al16utf16_settings(handle), *format);
   return compiler.compile() ? 0 : mark_invalid(*format);
 }
 
@@ -296,7 +296,7 @@ int lnxpflg(const void* model, size_t length, lnxfmt* format, const lxhnd* handl
 size_t lnxgfsg(const void* model, const lxhnd* handle, lxglo* glo) {
   lnxfmt format;
   lnxpflg(model, model_length(model, handle), &format, handle, glo);
-  return size_t{format.width} * (is_utf16(handle) ? 2 : 1);
+  return size_t{format.width} * (has_al16utf16_settings(handle) ? 2 : 1);
 }
 
 size_t lnxgfs(const void* model, const lxhnd* handle) {

@@ -291,7 +291,7 @@ bool read_by_model(ByteSpan text, size_t longest, const lnxfmt& format, ValueTyp
                    const lxhnd* handle, lxglo* glo, ByteWriter& plain) {
   if (handle == nullptr || glo == nullptr || text.size() > longest) return false;
   if (!has(format, LNX_FORMAT_VALID) || has(format, kUnreadable)) return false;
-  if (!is_utf16(handle)) return Reader(text, format, type, *handle, *glo).read(plain);
+  if (!has_al16utf16_settings(handle)) return Reader(text, format, type, *handle, *glo).read(plain);
 
   lxhnd storage;
   const lxhnd* const twin = text::copy_as_utf8(*handle, storage, *glo, twin_use(format));

@@ -105,7 +105,7 @@ class Layout {
   // UTF-8 twin may be only a part of the character that the original handle had.
   void put_symbol(uint8_t byte) {
     const bool is_utf8 =
-        has_ascii_bytes(handle_) && locale::has_flag(handle_, LX_HANDLE_UTF8_FAMILY);
+        has_ascii_bytes(handle_) && locale::setting_traits(handle_).is_in_utf8_family();
     if (is_utf8 && byte >= 0x80) has_split_symbol_ = true;
     text_.put(byte);
   }
@@ -209,14 +209,15 @@ ModelWriter::ModelWriter(const lnxfmt& format, void* out, const lxhnd* handle, l
   if (handle == nullptr) {
     work_ = lxhLaToId("", 0, &storage_, LX_LOCALE_LENIENT, glo);
   } else {
-    work_ =
-        is_utf16(handle) ? text::copy_as_utf8(*handle, storage_, *glo, twin_use(format)) : handle;
+    work_ = has_al16utf16_settings(handle)
+                ? text::copy_as_utf8(*handle, storage_, *glo, twin_use(format))
+                : handle;
   }
 }
 
 int ModelWriter::fail(size_t characters) const {
   std::fill_n(out_, characters, Characters::of(given_)('#'));
-  if (is_utf16(given_)) widen_in_place(out_, characters, true);
+  if (has_al16utf16_settings(given_)) widen_in_place(out_, characters, true);
   return static_cast<int>(characters) * unit();
 }
 
@@ -224,10 +225,10 @@ int ModelWriter::deliver(ByteSpan text) const {
   const size_t width = format_.width;
   if (text.size() > width) return fail();
   uint8_t scratch[kLongestField];
-  ByteWriter field(is_utf16(given_) ? scratch : out_, width);
+  ByteWriter field(has_al16utf16_settings(given_) ? scratch : out_, width);
   if (has(format_, LNX_FORMAT_FILL)) field.fill(Characters::of(work_)(' '), width - text.size());
   field.append(text);
-  if (!is_utf16(given_)) return static_cast<int>(field.size());
+  if (!has_al16utf16_settings(given_)) return static_cast<int>(field.size());
   const auto converted =
       text::convert_text(*work_, field.written(), *given_, {out_, 2 * width}, *glo_);
   return converted ? static_cast<int>(converted->length) : fail();

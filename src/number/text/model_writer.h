@@ -27,7 +27,7 @@ class ModelWriter {
   bool ready() const { return work_ != nullptr && has(format_, LNX_FORMAT_VALID); }
 
   // The bytes of one character of the field.
-  int unit() const { return is_utf16(given_) ? 2 : 1; }
+  int unit() const { return has_al16utf16_settings(given_) ? 2 : 1; }
 
   int fail() const { return fail(format_.width); }
   int fail(size_t characters) const;

@@ -186,7 +186,7 @@ class Field {
   }
 
   const Characters code = Characters::of(handle);
-  const int unit_shift = is_utf16(handle) ? 1 : 0;
+  const int unit_shift = has_al16utf16_settings(handle) ? 1 : 0;
   const int64_t room = std::abs(int64_t{size}) >> unit_shift;
   int status = LNX_OK;
   if (decimal == 0) status = LNX_CONVERSION_FAILED;
@@ -199,7 +199,7 @@ class Field {
       return ascii == '.' ? decimal : code(static_cast<char>(ascii));
     });
   }
-  if (is_utf16(handle)) widen_in_place(field, characters, true);
+  if (has_al16utf16_settings(handle)) widen_in_place(field, characters, true);
   if (written != nullptr) *written = static_cast<uint32_t>(characters << unit_shift);
   return status == LNX_OK ? static_cast<int>(outcome.needed) : status;
 }

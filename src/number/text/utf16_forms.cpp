@@ -38,7 +38,7 @@ class Twin {
 
 // The decimal character of the context's twin, if it takes no twin to tell; else 0.
 uint8_t known_decimal(const lxhnd& context) {
-  const bool has_ascii = is_utf16(context) || has_ascii_bytes(context);
+  const bool has_ascii = has_al16utf16_settings(&context) || has_ascii_bytes(context);
   const uint8_t decimal = has_ascii ? decimal_character(&context) : 0;
   const bool is_usual = decimal == '.' || decimal == ',';
   return is_usual && !locale::has_built_in_charset(context) ? decimal : 0;

@@ -55,8 +55,7 @@ void Input::open_file() {
   if (copier.failed()) return note_lack_of_memory(read_);
   read_.text = reinterpret_cast<const char*>(read_.buffer);
   read_chunk();
-  if (!locale::has_flag(*context.language, LX_HANDLE_BYTEWISE_COMPARE) ||
-      locale::has_built_in_charset(*context.language)) {
+  if (!locale::text_traits(*context.language).compares_bytes()) {
     ub2 any_set = 0;
     const size_t length = std::min(read_.length, kLongestByteOrderMark);
     read_.position = lxBomDetect(read_.text, length, &any_set, context.glo);

@@ -19,8 +19,7 @@ namespace tessel::regex {
 
 // The bytes of every character of a fixed-width set; 0 for any other.
 inline size_t fixed_width(const lxhnd& handle) {
-  if (locale::has_built_in_charset(handle)) return 2;
-  if (!locale::has_flag(handle, LX_HANDLE_FIXED_WIDTH)) return 0;
+  if (!locale::text_traits(handle).is_fixed_width()) return 0;
   return text::is_in_units(text::encoding_kind(handle)) ? 2 : handle.max_width;
 }
 

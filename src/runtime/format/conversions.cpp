@@ -25,7 +25,7 @@ bool is_plain_ascii(const Output& out, ByteSpan text) {
     all_bits |= load<uint64_t>(&text[last]);
   }
   return (all_bits & 0x8080808080808080) == 0 && out.alphabet().is_ascii() &&
-         (out.language().flags & LX_HANDLE_SHIFT_SENSITIVE) == 0;
+         !locale::text_traits(out.language()).is_shift_sensitive();
 }
 
 // The characters of a text that are complete and fit in `columns`.

@@ -18,7 +18,7 @@ class FormatReader {
   FormatReader(const void* format, const Output& out)
       : out_(out),
         as_bytes_(out.alphabet().is_ascii() &&
-                  ((out.language().flags & LX_HANDLE_SHIFT_SENSITIVE) == 0 ||
+                  (!locale::text_traits(out.language()).is_shift_sensitive() ||
                    out.alphabet().switched_runs().occur())) {
     cursor_.position = static_cast<uint8_t*>(const_cast<void*>(format));
     if (as_bytes_) return;

@@ -12,7 +12,7 @@ namespace tessel::runtime {
 
 Alphabet::Alphabet(const lxhnd& language, lxglo* area)
     : unit_size_(has_wide_units(&language) ? 2 : 1) {
-  is_ascii_ = unit_size_ == 1 && (language.flags & LX_HANDLE_ASCII_BASED) != 0;
+  is_ascii_ = locale::text_traits(language).is_ascii_based();
   usable_ = is_ascii_;
   if (is_ascii_) {
     switched_runs_ = switched_runs_of(language, *area);

@@ -47,9 +47,8 @@ class Alphabet {
 
 inline lxmcur output_cursor(void* buffer, const lxhnd& language) {
   auto* start = static_cast<uint8_t*>(buffer);
-  return {.single_byte = locale::has_single_bytes(language),
-          .shift_sensitive = locale::has_flag(language, LX_HANDLE_SHIFT_SENSITIVE) &&
-                             !locale::has_built_in_charset(language),
+  return {.single_byte = locale::text_traits(language).is_single_byte(),
+          .shift_sensitive = locale::text_traits(language).is_shift_sensitive(),
           .position = start,
           .handle = &language,
           .start = start,

@@ -260,7 +260,7 @@ std::optional<bool> holds_word(const Request& request, const lxhnd& handle, lxco
   const EncodingKind kind = text::encoding_kind(handle);
   const bool in_units = text::is_in_units(kind);
   if (kind == EncodingKind::kShift || (in_units && (flags | collation) != 0)) return std::nullopt;
-  if (!in_units && !locale::has_flag(handle, LX_HANDLE_ASCII_BASED)) return std::nullopt;
+  if (!in_units && !locale::text_traits(handle).is_ascii_based()) return std::nullopt;
   const ByteSpan word = enclosed_word(request, kind);
   const ub4 undecided = LX_UNIT_COMPLETE | (collation != 0 ? LXK_RAW_BYTES : 0);
   if (word.empty() || (flags & undecided) != 0) return std::nullopt;

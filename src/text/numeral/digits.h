@@ -64,15 +64,15 @@ inline std::optional<uint32_t> read_hex_field(const Charset& charset, ByteSpan f
 }
 
 // The decimal character (0) or the group separator (1): a byte or, in 16-bit text, a unit. A handle
-// that was given a built-in set still holds those of its earlier one, whose flags it keeps.
+// that was given a built-in set still holds those of its earlier one.
 inline uint16_t numeric_character(const lxhnd& handle, size_t index) {
   static constexpr ebcdic::Table kFromEbcdic = ebcdic::inverse_of(ebcdic::kCodePage1047);
-  if (locale::has_flag(handle, LX_HANDLE_16BIT_UNITS)) {
+  const locale::CharsetTraits set = locale::setting_traits(handle);
+  if (set.has_16bit_units()) {
     return load_big<uint16_t>(&handle.numeric_characters[2 * index]);
   }
   const uint8_t byte = handle.numeric_characters[index];
-  const bool is_foreign =
-      locale::has_built_in_charset(handle) && !locale::has_flag(handle, LX_HANDLE_ASCII_BASED);
+  const bool is_foreign = locale::has_built_in_charset(handle) && !set.is_ascii_based();
   return is_foreign ? kFromEbcdic[byte] : byte;
 }
 

@@ -12,11 +12,9 @@
 namespace tessel::util {
 namespace {
 
-// A handle with a built-in set keeps the flags of its earlier one.
 bool has_16bit_units(const lxhnd& handle, lxglo& glo) {
   const ub2 id = lxhcsn(&handle, &glo);
-  return (handle.flags & LX_HANDLE_16BIT_UNITS) != 0 || id == LX_CHARSET_UTF16 ||
-         id == LX_CHARSET_AL16UTF16LE;
+  return id == LX_CHARSET_AL16UTF16 || id == LX_CHARSET_UTF16 || id == LX_CHARSET_AL16UTF16LE;
 }
 
 // It needs no file, and so cannot fail to load.
@@ -45,7 +43,9 @@ CharacterSet::CharacterSet(const lxhnd& handle, lxglo& glo)
 }
 
 bool CharacterSet::is_single_byte() const {
-  return nul_width_ == 1 && (handle_.flags & LX_HANDLE_SINGLE_BYTE) != 0;
+  lxmcur cursor;
+  lxmcpen(nullptr, 0, &cursor, &handle_, &glo_);
+  return cursor.single_byte != 0;
 }
 
 Character CharacterSet::from_ascii(char ascii) const {

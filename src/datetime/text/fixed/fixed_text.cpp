@@ -20,7 +20,7 @@ void FixedWriter::append_offset(int hours, int minutes) {
 Status FixedWriter::deliver(const lxhnd& handle, lxglo& glo, MutableByteSpan target,
                             ub4& length) const {
   if (overflowed() || target.size() <= size()) return LDI_ERROR_TOO_SMALL;
-  if (is_utf16(handle)) {
+  if (locale::has_16bit_units(handle)) {
     return convert_whole(lxhci2h(LX_CHARSET_UTF8, &glo), written(), locale::charset_of(handle, glo),
                          target, length, glo);
   }

@@ -206,7 +206,8 @@ ub4 LdiDateToLiteral(const lxhnd* handle, lxglo* glo, const LdiDate* value, ub4 
   FixedWriter writer;
   const Status status = write_literal(writer, *value, static_cast<ub1>(precision), session, zones);
   if (status != 0) return status;
-  if (is_utf16(*handle)) writer.put(0);  // these callers count on a terminator within the length
+  // These callers count on a terminator within the length.
+  if (locale::has_16bit_units(*handle)) writer.put(0);
   return writer.deliver(*handle, *glo, mutable_byte_span(text, size), *length);
 }
 

@@ -55,7 +55,8 @@ using namespace tessel::datetime;
 ub4 LdiUnparse(const lxhnd* handle, lxglo* glo, const LdiFmt* model, char* text, ub4 size) {
   const MutableByteSpan buffer = mutable_byte_span(text, size);
   size_t length = 0;
-  if (!is_utf16(*handle)) return write_model_text(*handle, *glo, model, buffer, length);
+  if (!locale::has_16bit_units(*handle))
+    return write_model_text(*handle, *glo, model, buffer, length);
 
   // UTF-8 that fits half of the buffer, with two bytes to spare, fits all of it as UTF-16.
   return with_byte_handle(*handle, *glo, [&](const lxhnd& twin) -> Status {

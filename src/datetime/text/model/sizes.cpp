@@ -80,6 +80,7 @@ Status measure_units(const lxhnd* handle, const LdiFmt* model, ub4 type, LdiDefF
 }  // namespace
 }  // namespace tessel::datetime
 
+using namespace tessel;
 using namespace tessel::datetime;
 
 ub4 LdiPMaxSize(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub1 type, LdiDefFmts* defaults,
@@ -88,7 +89,7 @@ ub4 LdiPMaxSize(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub1 type, LdiDef
     if (const Status status = choose_model(*handle, chosen, *glo, type, defaults, model))
       return status;
     const size_t length = longest_text(chosen, *glo, model, in_columns != 0);
-    *size = static_cast<sb4>(is_utf16(*handle) ? 2 * length : length);
+    *size = static_cast<sb4>(locale::has_16bit_units(*handle) ? 2 * length : length);
     return 0;
   });
 }

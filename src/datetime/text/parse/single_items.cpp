@@ -129,7 +129,7 @@ Status at_bytes(const lxhnd& handle, lxglo& glo, lxmcur& cursor, const char* end
   const ptrdiff_t left = reinterpret_cast<const ub1*>(end) - start;
   const ByteSpan text(start, std::max<ptrdiff_t>(left, 0));
   return with_byte_text(handle, glo, text, [&](const lxhnd& chosen, ByteSpan bytes) -> Status {
-    if (!is_utf16(handle)) return read(handle, cursor, end);
+    if (!locale::has_16bit_units(handle)) return read(handle, cursor, end);
     lxmcur in_bytes;
     lxmcpen(bytes.data(), bytes.size(), &in_bytes, &chosen, &glo);
     const Status status = read(chosen, in_bytes, as_text(bytes).data() + bytes.size());

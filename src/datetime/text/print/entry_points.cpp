@@ -10,7 +10,7 @@ ub4 LdiDateToString(lxhnd* handle, lxglo* glo, const LdiDate* value, ub1 precisi
                     const LdiFmt* model, char* text, ub4 size, ub4* length,
                     const LdiTZInter* session, LdiDefFmts* defaults, const ltzfile* zones) {
   return with_byte_handle(*handle, *glo, [&](lxhnd& chosen) -> Status {
-    const bool converts = is_utf16(*handle);
+    const bool converts = locale::has_16bit_units(*handle);
     const date::Alphabet alphabet(chosen, *glo);
     date::TextOutput output(alphabet, mutable_byte_span(text, size),
                             converts ? date::OutputForm::kUtf16 : date::OutputForm::kBytes);
