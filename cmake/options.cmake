@@ -2,6 +2,7 @@
 #   tessel_tool_options  for build-time programs that do not load the library: never instrumented
 #   tessel_options       for the library and all that loads it: adds the preset's sanitizers
 
+# At other levels of optimisation, or with another compiler, some warnings tell of faults that are none.
 option(TESSEL_DEVELOPER "Make warnings errors, and compile through ccache; set by the presets" OFF)
 set(TESSEL_SANITIZE "" CACHE STRING "Value of -fsanitize=, or empty")
 
@@ -30,7 +31,7 @@ target_include_directories(tessel_tool_options INTERFACE
 # depend on whether the compiler may fuse operations. Callers' buffers and file images are viewed
 # under more than one type.
 target_compile_options(tessel_tool_options INTERFACE
-  ${optimisation} -Wall -Wextra $<$<BOOL:${TESSEL_DEVELOPER}>:-Werror>
+  ${optimisation} $<IF:$<BOOL:${TESSEL_DEVELOPER}>,-Wall;-Wextra;-Werror,-w>
   -Wno-missing-field-initializers -ffp-contract=off -fno-strict-aliasing)
 
 add_library(tessel_options INTERFACE)

@@ -78,7 +78,7 @@ ub4 LdiDateCheckarr(const void* const* values, const ub1* forms, ub4 count,
                     ub4* failed, ub4 flags);
 
 /* Builds a value from its fields, which are stored as given but for the rounding of the fraction.
- * An offset's hour and minute have one sign, which is not checked: -03:30 is -3 and -30.
+ * An offset's hour and minute have one sign: -03:30 is -3 and -30. Mixed ones are refused.
  * A `region` name (or NULL) replaces the offset by the region's. Returns the LDX_ERROR_ number of
  * the first invalid field, from the year down, or LDI_ERROR_REGION_NOT_FOUND for the offset. The
  * second form reads the name in EBCDIC if the handle's set is of that family, and else in ASCII,

@@ -90,7 +90,8 @@ enum {
 };
 
 /* All fields have one sign. The leading field of the type has up to nine digits; each later one is
- * less than a unit of the field before it. Without its type an interval has no fields: it is 0. */
+ * less than a unit of the field before it. Without its type an interval has no fields, and cannot
+ * be added. */
 typedef struct LdiInter {
   __extension__ union {
     sb4 years;

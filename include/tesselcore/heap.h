@@ -70,7 +70,7 @@ typedef struct lmmhphead {
 const lmmmodel* lmmgetstmfp(void);
 const lmmmodel* lmmgetfsmfp(void);
 
-/* The context's own heap, which lives as long as its program context: never free it yourself. */
+/* The context's own heap, which lives as long as its program context; lmmhpfree() refuses it. */
 lmmhp* lmmtophp(lmmctx* context);
 
 /* Does nothing: a heap gives a block back to its parent as soon as all of it is free. */

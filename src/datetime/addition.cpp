@@ -100,6 +100,7 @@ using namespace tessel::datetime;
 
 ub4 LdiDateInterAddTZ(const lxhnd* handle, lxglo* glo, const LdiDate* value,
                       const LdiInter* interval, LdiDate* out, const ltzfile* zones) {
+  if (!is_interval_type(interval->type)) return LDI_ERROR_INTERVAL;
   return is_year_month(interval->type)
              ? add_months(handle, glo, *value, months_of(*interval), *out, zones)
              : add_elapsed_time(*value, duration_of(*interval), *out, zones);

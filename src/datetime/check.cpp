@@ -15,6 +15,13 @@ namespace {
 constexpr ub4 kUnknownType = 1;
 constexpr int kMaxZoneHour = 15;
 
+bool has_offset(ub4 type) { return has_zone(type) || type == LDI_TIMESTAMP_LTZ; }
+
+// As in -3 hours and 30 minutes, which would be meant for -03:30 and be taken for -02:30.
+bool has_mixed_signs(const LdiDate& value) {
+  return has_offset(value.type) && value.zone_hour * value.zone_minute < 0;
+}
+
 ub4 faults_of(const LdiDate& value) {
   if (!is_date_time_type(value.type)) return kUnknownType;
   ub4 faults = 0;
@@ -29,8 +36,7 @@ ub4 faults_of(const LdiDate& value) {
   }
   const bool zone_is_valid = std::abs(value.zone_hour) <= kMaxZoneHour &&
                              std::abs(value.zone_minute) <= 59 && value.region <= LDI_MAX_REGION;
-  const bool needs_zone = has_zone(value.type) || value.type == LDI_TIMESTAMP_LTZ;
-  return needs_zone && !zone_is_valid ? faults | LDI_FAULT_ZONE : faults;
+  return has_offset(value.type) && !zone_is_valid ? faults | LDI_FAULT_ZONE : faults;
 }
 
 // A time byte of 0 decodes as 255, which is a fault already.
@@ -92,8 +98,9 @@ ub4 LdiDateConstructN(const lxhnd* handle, lxglo* glo, LdiDate* out, sb2 year, u
   if (region != nullptr) {
     if (const Status status = place_in_region(handle, glo, region, zones, *out)) return status;
   }
-  const Status status = error_of(faults_of(*out));
-  return status != 0 ? status : round_instant(zones, *out, precision);
+  if (const Status status = error_of(faults_of(*out))) return status;
+  return has_mixed_signs(*out) ? Status{LDI_ERROR_REGION_NOT_FOUND}
+                               : round_instant(zones, *out, precision);
 }
 
 ub4 LdiDateConstruct(LdiDate* out, sb2 year, ub1 month, ub1 day, ub1 hour, ub1 minute, ub1 second,

@@ -93,11 +93,13 @@ Status round_fraction(LdiDate& value, unsigned precision) {
 using namespace tessel::datetime;
 
 ub4 LdiDateIntertimeAdd(const LdiDate* value, const LdiInter* interval, LdiDate* out) {
+  if (!is_interval_type(interval->type)) return LDI_ERROR_INTERVAL;
   return add_duration(*value, duration_of(*interval), *out);
 }
 
 ub4 LdiDateIntertimeSubtract(const LdiDate* value, const LdiInter* interval, LdiDate* out) {
-  return add_duration(*value, duration_of(negated(*interval)), *out);
+  const LdiInter opposite = negated(*interval);
+  return LdiDateIntertimeAdd(value, &opposite, out);
 }
 
 ub4 LdiTZ2T(const LdiDate* value, LdiDate* out) {

@@ -68,6 +68,9 @@ TEST(DateAdditionTest, ARegionGivesTheOffsetAtTheResult) {
   LdiDate out;
   LdiDateInterAdd(nullptr, nullptr, Value("TSTZ 2024-01-01 " EST), Interval("DAY 182"), &out);
   EXPECT_EQ(text_of(out), "TSTZ 2024-07-01 00:00:00 " EST);
+  const LdiInter without_type = {.days = 1};
+  EXPECT_EQ(LdiDateInterAdd(nullptr, nullptr, Value("DATE 2024-01-01"), &without_type, &out),
+            1867u);
 }
 
 TEST(DateAdditionTest, WithoutZoneRulesTheOffsetStays) {

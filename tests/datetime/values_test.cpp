@@ -31,6 +31,7 @@ TEST(DateTimeCheckTest, ValuesGiveTheirFaultsAndConstructionTheFirst) {
                {"LTZ 2000-01-01 00:120:00", 0x100, 1851},
                {"LTZ 2000-01-01 +16:00", 0x4000, 1882},
                {"TIMETZ 00:00:00 -00:60", 0x4000, 1882},
+               {"TSTZ 2000-01-01 -03:30", 0, 0},
                {"STORED 2000-01-01", 1, 1847}};
   for (const auto& test : cases) {
     const LdiDate& v = *test.value;
@@ -42,6 +43,10 @@ TEST(DateTimeCheckTest, ValuesGiveTheirFaultsAndConstructionTheFirst) {
         test.error)
         << test.value;
   }
+  LdiDate out;
+  EXPECT_EQ(
+      LdiDateConstruct(&out, 2000, 1, 1, 0, 0, 0, 0, 0, LDI_TIMESTAMP_TZ, -3, 30, nullptr, nullptr),
+      1882u);
   EXPECT_EQ(LdiDateCheck(Value("TSTZ 2000-01-01 #8192"), LDI_FORM_DATE, 0), 0x4000u);
   EXPECT_EQ(LdiDateCheck(nullptr, 3, 0), 0x8000u);
   const ldxdays late{5373485, 86400};

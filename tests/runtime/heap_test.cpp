@@ -128,11 +128,12 @@ TEST_F(Heaps, TakeLargeBlocksFromTheParent) {
 
 TEST_F(Heaps, ReportEachFailureUnderOneMark) {
   start(nullptr);
+  EXPECT_EQ(lmmhpfree(memory, lmmtophp(memory), 0), -1);
   EXPECT_EQ(allocate(0), nullptr);
   EXPECT_EQ(allocate(LMM_MAX_SIZE + 1), nullptr);
   EXPECT_EQ(lmmcalloc(memory, heap, size_t{1} << 32, size_t{1} << 32, 0), nullptr);
   EXPECT_EQ(lmmfree(memory, heap, nullptr, 0), -1);
-  EXPECT_EQ(take_errors(), "LMM-33* LMM-34* LMM-34* LMM-33*");
+  EXPECT_EQ(take_errors(), "LMM-33* LMM-34* LMM-34* LMM-33* LMM-33*");
 
   largest_given = 0;
   EXPECT_EQ(allocate(1000), nullptr);

@@ -145,7 +145,7 @@ sword lmmhpinit(lmmctx* context, lmmhp** heap, lmmhp* parent, ub4 flags, size_t,
 sword lmmhpfree(lmmctx* context, lmmhp* heap, ub4 flags) {
   ub4 marked = 0;
   const HeapCall call{context, heap, flags, &marked};
-  if (context == nullptr || heap == nullptr) {
+  if (context == nullptr || heap == nullptr || heap == context->top_heap) {
     call.report(LMM_ERROR_BAD_ARGUMENT, "lmmhpfree");
     return -1;
   }
