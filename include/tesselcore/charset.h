@@ -23,11 +23,11 @@ enum {
   LX_CHARSET_SHIFT_JIS = 832,
   LX_CHARSET_IBM930 = 835, /* shift-sensitive, with katakana in place of small letters */
   LX_CHARSET_GB18030 = 854,
-  LX_CHARSET_UTF8 = 871,     /* a supplementary character is two 3-byte surrogates */
-  LX_CHARSET_UTFE = 872,     /* UTF-EBCDIC */
-  LX_CHARSET_AL32UTF8 = 873, /* standard UTF-8 */
-  LX_CHARSET_UTF16 = 1000,   /* built in: 16-bit units in the machine's order */
-  LX_CHARSET_AL16UTF16 = 2000,
+  LX_CHARSET_UTF8 = 871,         /* a supplementary character is two 3-byte surrogates */
+  LX_CHARSET_UTFE = 872,         /* UTF-EBCDIC */
+  LX_CHARSET_AL32UTF8 = 873,     /* standard UTF-8 */
+  LX_CHARSET_UTF16 = 1000,       /* built in: 16-bit units in the machine's order */
+  LX_CHARSET_AL16UTF16 = 2000,   /* UTF-16, big-endian */
   LX_CHARSET_AL16UTF16LE = 2002, /* built in */
   LX_CHARSET_JAPANESE_ESCAPED_1 = 9994,
   LX_CHARSET_JAPANESE_ESCAPED_2 = 9995,

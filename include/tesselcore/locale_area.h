@@ -207,7 +207,8 @@ void lxinitc(lxglo* glo, lxlobl* list, lxlfn* table, ub4 save);
 void lxinitsc(lxglo* glo, lxlobl** list_address, lxlfn* table);
 
 /* Drops a reference on the shared list; the last one frees all objects. A private list is freed at
- * once, but only while a shared list exists: its owner should call lxlfterm. Returns 1. */
+ * once, but only while a shared list exists: its owner should call lxlfterm. Call it once for each
+ * lxlinit, however many areas were prepared for the list. Returns 1. */
 sword lxlterm(lxglo* glo);
 
 /* Frees the area's list now, whoever else holds it: the shared one through its own table, another

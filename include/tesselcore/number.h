@@ -14,7 +14,8 @@
  *   positive      193 + E         d + 1      none
  *   negative      62 - E          101 - d    102, unless there are 20 digits
  *
- * Zero is the byte 80, positive infinity FF 65, negative infinity 00. There is no NaN.
+ * Zero is the byte 80, positive infinity FF 65, negative infinity 00, so zeroed memory holds no
+ * zero. There is no NaN.
  *
  * Passing. An input is a pointer and a length in bytes; a length of 0 says that the first byte
  * holds the length and the value follows it. An output is a buffer and a pointer that receives the

@@ -8,9 +8,10 @@
  *   lxregfree(&regex);
  *
  * The syntax is POSIX's extended one, with back-references (\1 to \9), lazy quantifiers (*? +? ??
- * {m,n}?), the classes \d \s \w \D \S \W and the anchors \A \Z \z. A backslash before any other
- * character quotes it, so \n is the letter n; inside brackets it is an ordinary member. A NUL ends
- * the pattern, and a bar at its very end is ignored.
+ * {m,n}?), the classes \d \s \w \D \S \W and the anchors \A \Z \z. It has no \b, and no groups that
+ * begin with a question mark, such as (?: (?i) and (?=. A backslash before any other character
+ * quotes it, so \n is the letter n; inside brackets it is an ordinary member. A NUL ends the
+ * pattern, and a bar at its very end is ignored.
  *
  * The matcher backtracks: it finds the leftmost match, and there the first in the pattern's order
  * of preference. Some patterns take exponential time; the interrupt function can stop them. No

@@ -121,7 +121,8 @@ sword lpmprterm(lpmctx* handle);
 #define LPM_MAX_TERMINATION_HANDLERS 10
 
 /* Has handler(argument) called when the runtime ends, the newest first. Returns 0, or -1 for a
- * NULL handler or one too many. Takes no lock. It must not call lpmprterm() on its own runtime. */
+ * NULL handler or one too many. A handler in a library that is unloaded before must not be left
+ * here. Takes no lock. It must not call lpmprterm() on its own runtime. */
 sword lpmatterm(lpmctx* handle, void (*handler)(void* argument), void* argument);
 
 #define LPM_MAX_COMPONENT_NAME 16

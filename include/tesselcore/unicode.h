@@ -17,7 +17,8 @@
 
 TESSEL_BEGIN_DECLS
 
-/* A language handle that is bound to a global area and to the Unicode character database. */
+/* A language handle that is bound to a global area and to the Unicode character database, by one of
+ * the next functions. No other handle will do. */
 typedef lxhnd lxuctx;
 
 /* Makes a context, with an area of its own, for a NUL-terminated locale text; null or "" takes the
