@@ -29,7 +29,8 @@ Error switch_to_twin(ldxctx& copy, lxhnd& storage) {
 // Compiles the date format of `handle` as the default model of `copy`, which has its twin.
 Error compile_format_of(const lxhnd& handle, ldxctx& copy) {
   return compile_once<sizeof handle.date_format>(
-      locale::KeptKind::kDateModel, handle, *copy.global, copy.default_format, [&]() -> Error {
+      locale::KeptKind::kDateModel, handle, *copy.handle, *copy.global, copy.default_format,
+      [&]() -> Error {
         text::SettingText buffer;
         const ByteSpan format =
             text::setting_for_twin(handle, *copy.handle, LX_ITEM_DATE_FORMAT, buffer, *copy.global);

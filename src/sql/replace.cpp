@@ -47,6 +47,7 @@ size_t lxkReplace2(void* out, size_t capacity, const void* text, size_t length, 
   std::optional<lxcollid> collation = collation_for_comparing(*handle, collation_id, status, *glo);
   if (!collation) return 0;
   if (*collation != 0 && has_switched_runs(text::Charset(*handle, *glo))) collation = 0;
+  const bool is_linguistic = *collation != 0;
   // In 16-bit text only a linguistic replacement keeps pairs whole where the output ends.
   if (!locale::has_16bit_units(*handle) &&
       collation::is_sought_by_bytes(byte_span(search, search_length), *handle, *collation, *glo)) {
@@ -57,7 +58,11 @@ size_t lxkReplace2(void* out, size_t capacity, const void* text, size_t length, 
     size_t left = 0;
     const size_t written = lstcpyr(out, capacity, text, length, search, search_length, replacement,
                                    replacement_length, &left);
-    if (left != 0) report_cut(*glo);
+    // Only a linguistic replacement goes on, when the output is full, to remove what ends the text.
+    const bool is_removed = is_linguistic && replacement_length == 0 && written != 0 &&
+                            left == search_length &&
+                            same_bytes(byte_span(text, length).last(left), byte_span(search, left));
+    if (left != 0 && !is_removed) report_cut(*glo);
     return written;
   }
   const Charset charset(*handle, *glo);

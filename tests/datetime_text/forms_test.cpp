@@ -190,7 +190,9 @@ TEST(Units, ServeAHandleOfAnySet) {
     SCOPED_TRACE(set);
     DateTimeTexts german(std::string("GERMAN_GERMANY") + set);
     const lxhnd* handle = german.handle();
-    german.set(LX_ITEM_TIMESTAMP_FORMAT, german.encode("fmMonth YYYY\"§\"SSXFF"));
+    DateTimeTexts in_bytes(std::string("GERMAN_GERMANY") + set);
+    for (DateTimeTexts* texts : {&german, &in_bytes})
+      texts->set(LX_ITEM_TIMESTAMP_FORMAT, texts->encode("fmMonth YYYY\"§\"SSXFF"));
     ASSERT_EQ(LdiInitDefU(handle, &german.defaults), 0U);
 
     const std::u16string text = u"März 2024§7,500";
@@ -204,6 +206,7 @@ TEST(Units, ServeAHandleOfAnySet) {
                                &german.defaults, nullptr),
               0U);
     EXPECT_EQ(wide_text(units, length), text);
+    EXPECT_EQ(in_bytes.print(value, ""), "März 2024§7,500");
 
     EXPECT_EQ(LdiDateToLiteralU(handle, &value, 1, units, 30, &length, nullptr, nullptr), 0U);
     EXPECT_EQ(wide_text(units, length), u" 2024-03-01 00:00:07.5");

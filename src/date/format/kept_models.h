@@ -8,13 +8,14 @@
 namespace tessel::date {
 
 // What models follow from: the first `kBytes` bytes of the handle's formats, which lie one after
-// another, their set, and whose own formats DL, DS and TS stand for.
+// another, their set, the set that the models are for, and whose own formats DL, DS and TS stand
+// for.
 template <size_t kBytes>
 struct FormatOrigin {
-  explicit FormatOrigin(const lxhnd& handle)
+  FormatOrigin(const lxhnd& handle, const lxhnd& reader)
       : objects(uint64_t{handle.charset_slot} << 48 | uint64_t{handle.territory_slot} << 32 |
                 uint64_t{handle.language_slot} << 16 | handle.date_language_slot),
-        calendar(handle.calendar) {
+        calendar_and_target(uint64_t{handle.calendar} << 16 | reader.charset_slot) {
     *std::rbegin(formats) = 0;
     std::memcpy(formats, &handle.date_format, kBytes);
   }
@@ -24,25 +25,26 @@ struct FormatOrigin {
     uint64_t mixed = objects;
     uint64_t factor = 1;
     for (const uint64_t word : formats) mixed += word * (factor += 2);
-    return {kind, calendar, mixed};
+    return {kind, calendar_and_target, mixed};
   }
 
   friend bool operator==(const FormatOrigin&, const FormatOrigin&) = default;
 
   uint64_t objects;
-  uint64_t calendar;
+  uint64_t calendar_and_target;
   uint64_t formats[(kBytes + 7) / 8];
 };
 
 // Fills `models`, by `compile()` where the list does not know them yet. Returns its status, or 0.
+// They are for `reader`, which is the handle itself or a twin in another set.
 template <size_t kFormatBytes, typename Models, typename Compile>
-auto compile_once(locale::KeptKind kind, const lxhnd& handle, lxglo& glo, Models& models,
-                  Compile compile) -> decltype(compile()) {
+auto compile_once(locale::KeptKind kind, const lxhnd& handle, const lxhnd& reader, lxglo& glo,
+                  Models& models, Compile compile) -> decltype(compile()) {
   struct Kept {
     FormatOrigin<kFormatBytes> origin;
     Models models;
   };
-  const FormatOrigin<kFormatBytes> origin(handle);
+  const FormatOrigin<kFormatBytes> origin(handle, reader);
   const locale::KeptKey key = origin.key(kind);
   const auto* known = static_cast<const Kept*>(locale::find_kept(glo, key));
   if (known != nullptr && known->origin == origin) {

@@ -162,18 +162,22 @@ size_t put_partner(ByteSpan character, uint32_t partner, MutableByteSpan out) {
                       : store_code(out.data(), partner, width);
 }
 
-// Returns 0 too if the set lacks one of them.
+// Returns 0 too if the set lacks one of them. Then the output, which may be the text itself, is
+// left alone.
 size_t put_letters(const Charset& charset, std::span<const uint16_t> letters, MutableByteSpan out) {
   if (out.size() < letters.size() * LX_MAX_CHARACTER_BYTES) return 0;
-  return with_codec(charset.object(), [&](auto codec) {
+  uint8_t text[std::extent_v<decltype(lxspecial::result)> * LX_MAX_CHARACTER_BYTES];
+  const size_t length = with_codec(charset.object(), [&](auto codec) {
     size_t size = 0;
     for (const uint16_t letter : letters) {
-      const size_t width = codec.encode(letter, &out[size]);
+      const size_t width = codec.encode(letter, &text[size]);
       if (width == 0) return width;
       size += width;
     }
     return size;
   });
+  copy_bytes(out.data(), {text, length});
+  return length;
 }
 
 bool is_utf8_surrogate(ByteSpan character) {

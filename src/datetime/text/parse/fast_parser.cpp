@@ -117,6 +117,8 @@ bool PlainReader::read_number(Token token) {
   // With the usual width as a constant, the compiler unrolls the loop.
   const Digits number = element.digits == 2 ? text_.digits(2) : text_.digits(element.digits);
   const auto value = static_cast<int32_t>(number.value);
+  // A shorter day of the year may leave two digits to the year: "24123" by "YYYYDDD".
+  if (token.code() == LDI_ELEMENT_DDD && number.count != element.digits) return false;
   return number.count != 0 && value >= element.minimum && number.value <= element.maximum &&
          store(token.code(), value, number.count);
 }
