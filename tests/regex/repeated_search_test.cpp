@@ -1,10 +1,14 @@
 // After a few searches an expression keeps what it has found out. That must change no result, and
 // be of use only under the same settings and the same language data.
 #include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <memory>
 #include <random>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 #include "locale/format/sort.h"
@@ -218,6 +222,34 @@ TEST(RepeatedSearch, KeepsWhatItHasWhenASearchIsCountedLate) {
   auto& keeper = *static_cast<regex::PlanKeeper*>(pattern.get()->reserved);
   EXPECT_FALSE(keeper.is_due(0));
   EXPECT_FALSE(keeper.is_counting());
+}
+
+// A host may compile into memory that its processes share.
+TEST(RepeatedSearch, WorksInAnotherProcessThanThatWhichKeepsAPlan) {
+  const Locale locale("GERMAN_GERMANY.AL32UTF8");
+  constexpr size_t kRoom = 1 << 16;
+  void* shared = mmap(nullptr, kRoom, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  ASSERT_NE(shared, MAP_FAILED);
+  auto* next = static_cast<uint8_t*>(shared);
+  const lxregmem memory{.allocate = [](void* context, size_t size) -> void* {
+                          return std::exchange(*static_cast<uint8_t**>(context),
+                                               *static_cast<uint8_t**>(context) + size);
+                        },
+                        .allocate_context = &next,
+                        .free = [](void*, void*) -> sword { return 1; }};
+  lxregex regex{};
+  ASSERT_EQ(lxregcomp(&regex, "[0-9]+", 6, 0, 0, &memory, locale.handle(), locale.glo()), 0);
+  const pid_t child = fork();
+  if (child == 0) {
+    const std::vector<uint8_t> elsewhere(size_t{1} << 16);
+    search_often(regex, locale);
+    _exit(0);
+  }
+  waitpid(child, nullptr, 0);
+  EXPECT_FALSE(regex::PlanKeeper::of(regex)->is_counting());
+  EXPECT_EQ(search(regex, "No 12", locale), Finding(LXREG_MATCH, 3, 5));
+  lxregfree(&regex);
+  munmap(shared, kRoom);
 }
 
 // The program means the same wherever its bytes lie.

@@ -5,13 +5,20 @@
 #include <net/if.h>
 #include <netdb.h>
 #include <netpacket/packet.h>
+#include <pthread.h>
 #include <tesselcore/os_calls.h>
 
+#include <atomic>
 #include <ctime>
 
 #include "platform/system/descriptor.h"
 
 namespace tessel::platform {
+namespace {
+
+std::atomic<uint64_t> known_mark = 0;
+
+}  // namespace
 
 int read_host_name(std::span<char> name) {
   return gethostname(name.data(), name.size()) == 0 ? 0 : errno;
@@ -58,6 +65,15 @@ bool read_random_bytes(MutableByteSpan buffer) {
 }
 
 uint32_t own_process_id() { return getpid(); }
+
+uint64_t process_mark() {
+  uint64_t known = known_mark.load(std::memory_order_relaxed);
+  if (known != 0) return known;
+  static pthread_once_t once = PTHREAD_ONCE_INIT;
+  pthread_once(&once, [] { pthread_atfork(nullptr, nullptr, [] { known_mark = 0; }); });
+  const uint64_t mark = uint64_t{own_process_id()} << 32 | (monotonic_microseconds() & UINT32_MAX);
+  return known_mark.compare_exchange_strong(known, mark) ? mark : known;
+}
 
 uint64_t monotonic_microseconds() {
   timespec now{};

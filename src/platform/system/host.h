@@ -23,6 +23,8 @@ bool find_hardware_address(HardwareAddress& address);
 bool read_random_bytes(MutableByteSpan buffer);
 
 uint32_t own_process_id();
+// Never 0. Another process has another one, also a child, and one whose id was the same.
+uint64_t process_mark();
 
 // From an arbitrary origin.
 uint64_t monotonic_microseconds();

@@ -2,9 +2,10 @@
 //
 // Its keeper lies behind the program, in the same block of memory, so copies of the expression's
 // record share it. Threads share it too: a plan is complete when it is kept, and stays until the
-// expression is freed.
+// expression is freed. Processes may share the expression, but not the plan of one of them.
 #pragma once
 
+#include "platform/system/host.h"
 #include "regex/match/planner.h"
 
 namespace tessel::regex {
@@ -64,7 +65,8 @@ class PlanKeeper {
   // The plan, if there is one for these circumstances.
   const Plan* find(const Circumstances& circumstances) const {
     const KeptPlan* kept = kept_.load(std::memory_order_acquire);
-    return kept != nullptr && kept->circumstances() == circumstances ? &kept->plan() : nullptr;
+    const bool is_own = kept != nullptr && process_ == platform::process_mark();
+    return is_own && kept->circumstances() == circumstances ? &kept->plan() : nullptr;
   }
   // Whether searches that do without are still being counted.
   bool is_counting() const { return searches_.load(std::memory_order_relaxed) < kSearchesBefore; }
@@ -78,11 +80,13 @@ class PlanKeeper {
   Groups groups() const { return groups_.load(std::memory_order_relaxed); }
   // To be called once, after is_due(). Without memory it keeps nothing.
   void keep(const Planner& planner, const Circumstances& circumstances) {
+    process_ = platform::process_mark();
     kept_.store(KeptPlan::create(planner, circumstances), std::memory_order_release);
   }
   // Frees what is kept, when the program is about to be.
   void clear() {
-    destroy(kept_.exchange(nullptr));
+    KeptPlan* kept = kept_.exchange(nullptr);
+    if (kept != nullptr && process_ == platform::process_mark()) destroy(kept);
     self_ = nullptr;
   }
 
@@ -97,6 +101,7 @@ class PlanKeeper {
 
   const PlanKeeper* self_ = this;
   std::atomic<KeptPlan*> kept_ = nullptr;
+  uint64_t process_ = 0;  // the one that has kept it
   std::atomic<ub4> searches_ = 0;
   std::atomic<Groups> groups_ = 0;
 };
