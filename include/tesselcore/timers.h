@@ -17,6 +17,9 @@
  * one may only jump to where its thread waits, or end that, if no other thread lets it in. A thread
  * does so when it makes or ends a manager and, unthreaded, at each change to the alarm's pool. (In
  * threaded mode, an alarm of sslssalck() rings in the thread that set it.)
+ * Where the library was loaded by dlopen(), keep the signal out of threads that have not yet used
+ * it, or poll: the first callback in a thread then takes memory, which the alarm may have
+ * interrupted.
  *
  * Threads that share a manager take turns. The alarm may run a callback in one thread while another
  * works on the timers: cancelling does not stop or await a callback that is already on its way, but
