@@ -6,13 +6,13 @@
  * BINARY and the monolingual and multilingual sorts take _CI (case is ignored) or _AI (accents
  * too). A UCA sort takes one of each group; what is not named is as the sort has it:
  *
- *   _S1 _S2 _S3 _S4   levels that count: letters; accents; case; punctuation where it is shifted.
+ *   _S1 _S2 _S3 _S4   levels that count: letters; accents; case; punctuation (not with _VN)
  *                     _AI is _S1, and _CI is _S2
  *   _VS _VN _VB       punctuation and blanks count at the fourth level only; as letters do; never
  *   _BY _BN           accents are weighed from the end, as in French; or not
  *   _NY _NN           text is normalised; or is known to be
  *   _EN               reserved, as are _DN and _MN at the end
- *   _FU _FN           capitals first, as Danish has it; or not
+ *   _FU _FN           capitals first: always for DANISH, and only there; or not
  *   _HY _HN           Hiragana and Katakana differ at the fourth level; or not
  *
  * An id is a sort's id, LX_COLL_BINARY or a pseudo id, with the LX_COLL_* parameters above it. No

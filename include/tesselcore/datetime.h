@@ -7,13 +7,14 @@
  *   LdiInterConstruct(&flight, 0, 0, 0, 3, 0, 0, 0, 2, 0, LDI_HOUR);
  *   LdiDateInterAddTZISO(&departure, &flight, &landing, zones);        08:00 UTC, -04:00
  *
- * Nothing keeps state or allocates. An output may be the same value as an input; after a failure it
- * means nothing. Apart from the check, operations expect values that LdiDateCheck() accepts. A
- * `precision` is the number of fractional digits kept, 0 to 9. Where a region's rules are needed,
- * the result may be LDI_ERROR_ZONE_DATA, LDI_ERROR_REGION_ID or LDI_ERROR_REGION_NOT_FOUND; a value
- * without a date is looked up on today's UTC date. When `refuse_ambiguous` is not 0, a wall-clock
- * time that occurs twice gives LDI_ERROR_AMBIGUOUS. A result outside -4712 to 9999 gives
- * LDX_ERROR_YEAR. The array forms are described in <tesselcore/datetime_value.h>.
+ * Nothing keeps state or allocates, but that months of another calendar may read its file. An
+ * output may be the same value as an input; after a failure it means nothing. Apart from the check,
+ * operations expect values that LdiDateCheck() accepts. A `precision` is the number of fractional
+ * digits kept, 0 to 9. Where a region's rules are needed, the result may be LDI_ERROR_ZONE_DATA,
+ * LDI_ERROR_REGION_ID or LDI_ERROR_REGION_NOT_FOUND; a value without a date is looked up on today's
+ * UTC date. When `refuse_ambiguous` is not 0, a wall-clock time that occurs twice gives
+ * LDI_ERROR_AMBIGUOUS. A result outside -4712 to 9999 gives LDX_ERROR_YEAR. The array forms are
+ * described in <tesselcore/datetime_value.h>.
  *
  * To an LDI_TIMESTAMP_TZ value a day is 24 hours, also where the clocks change: one after 9 March
  * 2024, 12:00 in New York it is 13:00 there. To keep the time of day, move it as an LDI_TIMESTAMP.

@@ -187,6 +187,7 @@ typedef struct lrmread {
   boolean gave_way; /* the previous key's values, to earlier ones that win */
   ub4* name_marks;  /* of the definitions, NULL before the first key */
 } lrmread;
+TESSEL_STATIC_ASSERT(sizeof(lrmread) == 336);
 
 /* ---- Help and completion ---- */
 

@@ -171,7 +171,7 @@ sb4 lxregcomp2(lxregex* regex, const void* pattern, size_t length, ub2 charset_i
 void lxregfree(lxregex* regex);
 
 /* Whether `regex` has these options, this set and this collation's sort. The pattern and the
- * allocator are not looked at: the caller compares patterns. */
+ * allocator are not looked at, nor whether it was freed: the caller compares patterns. */
 boolean lxregreusable2(const lxregex* regex, const void* pattern, size_t length, ub2 charset_id,
                        ub4 flags, const lxregmem* memory, const lxhnd* handle,
                        lxcollid collation_id, lxglo* glo);

@@ -26,7 +26,8 @@
  * A handler may set alarms, and modify and remove handlers, but not register one: that takes
  * memory, and the signal may have interrupted the allocator. A handler that has been removed may
  * still be running in another thread. The child of a fork begins without alarms. Of the rest of the
- * library a handler may call what keeps no state: the arithmetic of NUMBER, dates and intervals.
+ * library a handler may call what keeps no state: the arithmetic of NUMBER, of Gregorian dates and
+ * of intervals.
  *
  * A thread that can be cancelled at any point (PTHREAD_CANCEL_ASYNCHRONOUS) must keep out the
  * signals that have handlers here: one that is cancelled as a handler begins takes the signal

@@ -95,48 +95,55 @@ inline bool starts_ascii(ByteSpan text, size_t offset) {
   return text[offset] < 0x80 && before(1) < 0xC0 && before(2) < 0xE0 && before(3) < 0xF0;
 }
 
+// Where texts part after `common` bytes, under a monolingual sort.
+[[gnu::noinline]] inline sb4 order_under_language(ByteSpan text1, ByteSpan text2, size_t common,
+                                                  ub4 flags, const lxhnd& handle,
+                                                  const lxsortobj* sort, const lxglo& glo) {
+  const auto* charset =
+      static_cast<const lxdcs*>(locale::loaded_object(handle.charset_slot, LX_OBJECT_CHARSET, glo));
+  if (charset == nullptr || (flags & kFoldingFlags) != 0) return kUndecided;
+  const MonolingualAscii letters{monolingual::Weights(sort), charset->lxdcsusw};
+  const unsigned bytes = text::encoding_kind(handle) == text::EncodingKind::kUtf8 ? 0x80 : 0x100;
+  // A contraction might begin before the texts part.
+  const uint8_t last_common = common != 0 ? text1[common - 1] : 0;
+  if (letters.weights.has_contractions() &&
+      (last_common >= bytes || letters.weight_of(last_common) == kComplex)) {
+    return kUndecided;
+  }
+  return order_by_ascii(letters, text1.subspan(common), text2.subspan(common), bytes);
+}
+
 // As order_of_first_letters(), but `flags` are the caller's own.
 [[gnu::always_inline]] inline sb4 order_of_ascii_letters(ByteSpan text1, ByteSpan text2, ub4 flags,
                                                          const lxhnd& handle, lxcollid collation,
                                                          const lxglo& glo) {
   if ((flags & kFlagsForEngines) != 0) return kUndecided;
   const size_t common = parting_of(text1, text2);
-  if (common == text1.size() && common == text2.size()) return 0;
-  const text::EncodingKind charset_kind = text::encoding_kind(handle);
-  const bool is_utf8 = charset_kind == text::EncodingKind::kUtf8;
-  if (common == text1.size() ||
-      (is_utf8 ? !starts_ascii(text1, common) : charset_kind != text::EncodingKind::kSingleByte))
+  if (common == text1.size()) return common == text2.size() ? 0 : kUndecided;
+  const text::EncodingKind encoding = text::encoding_kind(handle);
+  const bool is_utf8 = encoding == text::EncodingKind::kUtf8;
+  if (is_utf8 ? !starts_ascii(text1, common) : encoding != text::EncodingKind::kSingleByte) {
     return kUndecided;
-  const uint8_t last_common = common != 0 ? text1[common - 1] : 0;
-  text1 = text1.subspan(common);
-  text2 = text2.subspan(common);
+  }
 
   const ub2 slot = collation & LX_COLL_SORT_MASK;
+  const auto* sort =
+      static_cast<const lxsortobj*>(locale::loaded_object(slot, LX_OBJECT_SORT, glo));
+  const SortKind kind = kind_of(sort);
+  if (kind == SortKind::kMonolingual) {
+    flags |= flags_of_strength(collation);
+    return order_under_language(text1, text2, common, flags, handle, sort, glo);
+  }
+  if (!is_utf8) return kUndecided;
+  text1 = text1.subspan(common);
+  text2 = text2.subspan(common);
   if (slot == 0) {
-    if (!is_utf8) return kUndecided;
     flags |= flags_of_strength(collation);
     const bool lowers = (flags & LX_COMPARE_IGNORE_ACCENTS) != 0
                             ? known_slot<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo) != 0
                             : (flags & LX_COMPARE_IGNORE_CASE) != 0;
     return lowers ? order_by_ascii(AsciiInLowerCase(), text1, text2) : kUndecided;
   }
-  const auto* sort =
-      static_cast<const lxsortobj*>(locale::loaded_object(slot, LX_OBJECT_SORT, glo));
-  const SortKind kind = kind_of(sort);
-  if (kind == SortKind::kMonolingual) {
-    const auto* charset = static_cast<const lxdcs*>(
-        locale::loaded_object(handle.charset_slot, LX_OBJECT_CHARSET, glo));
-    if (charset == nullptr || ((flags | flags_of_strength(collation)) & kFoldingFlags) != 0)
-      return kUndecided;
-    const MonolingualAscii letters{monolingual::Weights(sort), charset->lxdcsusw};
-    const unsigned bytes = is_utf8 ? 0x80 : 0x100;
-    // A contraction might begin before the texts part.
-    if (letters.weights.has_contractions() &&
-        (last_common >= bytes || letters.weight_of(last_common) == kComplex))
-      return kUndecided;
-    return order_by_ascii(letters, text1, text2, bytes);
-  }
-  if (!is_utf8) return kUndecided;
   if (kind == SortKind::kUca) {
     const locale::UcaView view(sort);
     return order_by_ascii(UcaAscii{view, {view, collation}}, text1, text2);

@@ -118,6 +118,7 @@ ub4 LdiDateInterAddTZISO(const LdiDate* value, const LdiInter* interval, LdiDate
 
 ub4 LdiDateInterAddGregorian(const LdiDate* value, const LdiInter* interval, LdiDate* out,
                              const ltzfile* zones, ub1 is_year_month) {
+  if (!is_interval_type(interval->type)) return LDI_ERROR_INTERVAL;
   return is_year_month != 0 ? add_gregorian_months(*value, months_of(*interval), *out, zones)
                             : add_elapsed_time(*value, duration_of(*interval), *out, zones);
 }
