@@ -18,7 +18,7 @@ class OwnerMutex {
   void release() { release_as_owner(mutex_, owner_); }
 
  private:
-  pthread_mutex_t mutex_ = platform::kBriefMutex;
+  pthread_mutex_t mutex_ = PTHREAD_MUTEX_INITIALIZER;
   platform::ThreadNumber owner_ = platform::kNoThread;
 };
 

@@ -52,7 +52,7 @@ void begin_fork() {
 
 void end_fork_in_child() {
   fork_gate.open_in_child();
-  *slx_global_lock.mutex = platform::kBriefMutex;
+  *slx_global_lock.mutex = PTHREAD_MUTEX_INITIALIZER;
   if (slx_lock_count != 0) platform::acquire(slx_global_lock);  // a callback under it has forked
 }
 

@@ -13,10 +13,6 @@
 
 namespace tessel::platform {
 
-// A mutex that is mostly held for moments: a thread that finds it taken looks again a few times
-// before it goes to sleep, which would cost both threads more than the wait.
-inline constexpr pthread_mutex_t kBriefMutex = PTHREAD_ADAPTIVE_MUTEX_INITIALIZER_NP;
-
 inline void acquire(sltsmx& mutex) { sltsmna(nullptr, &mutex); }
 inline void release(sltsmx& mutex) { sltsmnr(nullptr, &mutex); }
 inline void acquire(SltsFirstUseMutex& mutex) { sltsima(&mutex); }

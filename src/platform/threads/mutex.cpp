@@ -45,8 +45,8 @@ int sltsimr(SltsFirstUseMutex* mutex) { return -pthread_mutex_unlock(&mutex->mut
 
 int sltsmdi(sltsctx*, sltsmx* mutex, SltsMutexCallback callback, void* argument) {
   *mutex = {callback, argument, nullptr};
-  Owned<pthread_mutex_t> native = make_owned<pthread_mutex_t>(kBriefMutex);
-  if (!native) return SLTS_FAILED;
+  Owned<pthread_mutex_t> native = make_owned<pthread_mutex_t>();
+  if (!native || pthread_mutex_init(native.get(), nullptr) != 0) return SLTS_FAILED;
   mutex->mutex = native.release();
   return 0;
 }

@@ -266,7 +266,7 @@ class Table {
     return memory_.release(&errors_, slots_.entries);
   }
 
-  pthread_mutex_t mutex_ = platform::kBriefMutex;
+  pthread_mutex_t mutex_ = PTHREAD_MUTEX_INITIALIZER;
   Slots slots_;
   Keys keys_;
   uint32_t size_index_ = 0;
