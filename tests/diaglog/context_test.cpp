@@ -208,6 +208,8 @@ TEST_IN_FRESH_PROCESS(DefaultContext, IsSharedByThreadsWhoseLogsDidNotOpen) {
   EXPECT_EQ(std::ranges::count(logged_texts(home.path("logs")), "a"), kThreads * kMessages);
 }
 
+// The address sanitizer's allocator may be locked for good in the child, which hangs then.
+#ifndef __SANITIZE_ADDRESS__
 TEST_IN_FRESH_PROCESS(DefaultContext, CanBeUsedInAChildWhoeverHadItAtTheFork) {
   const TemporaryFolder home;
   use_home(home);
@@ -230,6 +232,7 @@ TEST_IN_FRESH_PROCESS(DefaultContext, CanBeUsedInAChildWhoeverHadItAtTheFork) {
   }
   is_done = true;
 }
+#endif
 
 TEST_IN_FRESH_PROCESS(DefaultContext, HoldsNoChildUpThoughItWasNeverMade) {
   ASSERT_NE(lpminit(), nullptr);

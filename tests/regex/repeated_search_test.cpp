@@ -40,13 +40,13 @@ void search_often(const lxregex& regex, const Locale& locale) {
   for (int count = 0; count < kManySearches; ++count) search(regex, "", locale);
 }
 
-TEST(RepeatedSearch, FindsWhatTheFirstSearchDoes) {
+class RepeatedSearchIn : public testing::TestWithParam<const char*> {};
+
+TEST_P(RepeatedSearchIn, FindsWhatTheFirstSearchDoes) {
   constexpr const char* kSorts[] = {
       "BINARY",       "GERMAN",        "FRENCH",    "CZECH",      "DANISH",
       "RUSSIAN",      "TURKISH",       "GERMAN_CI", "FRENCH_AI",  "BINARY_CI",
       "MULTILINGUAL", "UCA1500_DUCET", "HUNGARIAN", "CODED_THAI", "GENERIC_BASELETTER"};
-  constexpr const char* kSets[] = {".AL32UTF8", ".ISO-8859-15", ".AL16UTF16",
-                                   ".KOI8-R",   ".SHIFT-JIS",   ".IBM930"};
   constexpr const char* kTokens[] = {
       "a",   "on",  "s",   "ß",     "ss",    "é",          "Я",     "ch",      "n ",
       "漢",  "-",   "@",   "a-b",   "[0-9]", "[a-z]",      "[^ch]", "[[=e=]]", "[а-я]",
@@ -55,41 +55,45 @@ TEST(RepeatedSearch, FindsWhatTheFirstSearchDoes) {
   constexpr const char* kCharacters[] = {"a", "o", "n",      "s",      "c", "h",      "C",  "3",
                                          "-", " ", "@",      "b",      "ß", "é",      "É",  "я",
                                          "Я", "ﬁ", "\u0100", "\u0300", "ŉ", "\u2000", "漢", "\n"};
-  std::mt19937 random(42);
-  for (const char* set : kSets) {
-    for (const char* sort : kSorts) {
-      Locale locale(set);
-      locale.set(LX_ITEM_SORT, sort);
-      for (int round = 0; round < 60; ++round) {
-        std::string text;
-        for (size_t left = 1 + random() % 5; left > 0; --left) {
-          text += kTokens[random() % std::size(kTokens)];
+  const std::string set = GetParam();
+  std::seed_seq seed(set.begin(), set.end());
+  std::mt19937 random(seed);
+  for (const char* sort : kSorts) {
+    Locale locale(set.c_str());
+    locale.set(LX_ITEM_SORT, sort);
+    for (int round = 0; round < 60; ++round) {
+      std::string text;
+      for (size_t left = 1 + random() % 5; left > 0; --left) {
+        text += kTokens[random() % std::size(kTokens)];
+      }
+      const char* letters = random() % 3 == 0 ? "i" : "";
+      Pattern used(locale, text, letters);
+      if (used.code() != 0) continue;
+      search_often(*used.get(), locale);
+      for (size_t variety = 3; variety <= std::size(kCharacters); variety += 3) {
+        std::string value;
+        for (size_t left = random() % 9; left > 0; --left) {
+          value += kCharacters[random() % variety];
         }
-        const char* letters = random() % 3 == 0 ? "i" : "";
-        Pattern used(locale, text, letters);
-        if (used.code() != 0) continue;
-        search_often(*used.get(), locale);
-        for (size_t variety = 3; variety <= std::size(kCharacters); variety += 3) {
-          std::string value;
-          for (size_t left = random() % 9; left > 0; --left) {
-            value += kCharacters[random() % variety];
-          }
-          if (random() % 16 == 0) {
-            for (int doublings = 0; doublings < 7; ++doublings) value += value;
-          }
-          const std::string encoded = locale.encode(value);
-          Pattern fresh(locale, text, letters);
-          SCOPED_TRACE(text + " (" + letters + ") on " + value + " under " + sort + set);
-          const Finding expected = search(*fresh.get(), encoded, locale);
-          ASSERT_EQ(search(*used.get(), encoded, locale), expected);
-          ASSERT_EQ(lxkRegexpLike(used.get(), encoded.data(), encoded.size(), locale.handle(),
-                                  locale.glo()),
-                    std::get<0>(expected) == LXREG_MATCH);
+        if (random() % 16 == 0) {
+          for (int doublings = 0; doublings < 7; ++doublings) value += value;
         }
+        const std::string encoded = locale.encode(value);
+        Pattern fresh(locale, text, letters);
+        SCOPED_TRACE(text + " (" + letters + ") on " + value + " under " + sort + set);
+        const Finding expected = search(*fresh.get(), encoded, locale);
+        ASSERT_EQ(search(*used.get(), encoded, locale), expected);
+        ASSERT_EQ(lxkRegexpLike(used.get(), encoded.data(), encoded.size(), locale.handle(),
+                                locale.glo()),
+                  std::get<0>(expected) == LXREG_MATCH);
       }
     }
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(Sets, RepeatedSearchIn,
+                         testing::Values(".AL32UTF8", ".ISO-8859-15", ".AL16UTF16", ".KOI8-R",
+                                         ".SHIFT-JIS", ".IBM930"));
 
 TEST(RepeatedSearch, TakesAMalformedCharacterForWhatItWas) {
   for (const auto& [sort, text] : {std::pair("CODED_JAPANESE", "[A-Z]"),  // takes the second byte
