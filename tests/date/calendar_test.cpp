@@ -202,6 +202,10 @@ TEST(Calendars, GiveAndMatchTheirTexts) {
   EXPECT_EQ(request.out.value, ldxctj(nullptr, 2019, 4, 30));
 }
 
+using locale::CalendarAdjustment;
+using locale::CalendarFileHead;
+using locale::kCalendarFileMagic;
+
 // An install root with the built language data and calendar files of the test's own.
 class CalendarFiles : public testing::Test {
  protected:
@@ -213,17 +217,20 @@ class CalendarFiles : public testing::Test {
   ~CalendarFiles() override { use_install_root(); }
 
   template <typename... Records>
-  void write(const std::string& code, const Records&... records) {
-    root_.write("nls/lxecal" + code + ".nlb",
-                (std::string(reinterpret_cast<const char*>(&records), sizeof records) + ...));
+  static std::string bytes_of(const Records&... records) {
+    return (std::string(reinterpret_cast<const char*>(&records), sizeof records) + ...);
+  }
+
+  void write(const std::string& code, std::string_view bytes) const {
+    root_.write("nls/lxecal" + code + ".nlb", bytes);
+  }
+  template <typename... Records>
+  void write(const std::string& code, const CalendarFileHead& head, const Records&... records) {
+    write(code, bytes_of(head, records...));
   }
 
   TemporaryFolder root_;
 };
-
-using locale::CalendarAdjustment;
-using locale::CalendarFileHead;
-using locale::kCalendarFileMagic;
 
 TEST_F(CalendarFiles, AddErasAndSurviveDamage) {
   locale::CalendarFileEra era = {{}, {255, 1, 0, 0}, 2470000, 0};
@@ -241,6 +248,33 @@ TEST_F(CalendarFiles, AddErasAndSurviveDamage) {
   EXPECT_EQ(lxelgsz("co"), 0U);
   unsetenv("VELMAR_HOME");
   EXPECT_EQ(slxefop("co", "r", ".nlb"), nullptr);
+}
+
+TEST_F(CalendarFiles, ThatCouldNotBeReadInFullAreReadAgain) {
+  const locale::CalendarFileEra era = {{"xx", "x"}, {2, 1}, 2470000, 0};
+  const struct {
+    const char* code;
+    const char* calendar;
+    std::string whole;
+    const char* day;
+    const char* without_file;
+    const char* with_file;
+  } cases[] = {{"co", "ROC Official", bytes_of(CalendarFileHead{kCalendarFileMagic, 1, 0}, era),
+                "2051-01-01", "140-01-01 era 0", "2-01-01 era 1"},
+               {"eh", "English Hijrah",
+                bytes_of(CalendarFileHead{kCalendarFileMagic, 0, 1},
+                         CalendarAdjustment{ldxctj(nullptr, 2023, 8, 17), 0, 1}),
+                "2023-08-17", "1445-01-30", "1445-02-01"}};
+  for (const auto& c : cases) {
+    for (const size_t length : {size_t{0}, size_t{7}, size_t{8}, c.whole.size() - 1}) {
+      SCOPED_TRACE(c.calendar + std::to_string(length));
+      write(c.code, c.whole.substr(0, length));
+      const DateContext dates(".AL32UTF8", c.calendar);
+      EXPECT_EQ(local_text(dates, c.day), c.without_file);
+      write(c.code, c.whole);
+      EXPECT_EQ(local_text(dates, c.day), c.with_file);
+    }
+  }
 }
 
 TEST_F(CalendarFiles, AreNotNeededForTheJapaneseEraOfToday) {

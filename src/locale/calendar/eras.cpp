@@ -10,7 +10,7 @@ namespace tessel::calendar {
 namespace {
 
 // 令和, from 2019-05-01: what the shipped file of the Japanese calendar holds. It is numbered as an
-// era of the file, and known without one too.
+// era of the file, and known too where that gives none.
 constexpr locale::CalendarFileEra kReiwa = {{"\xCE\xE1\xCF\xC2", "R"}, {4, 1}, 2458605};
 
 }  // namespace
@@ -29,7 +29,9 @@ const Eras::KeptEras* Eras::kept_eras() {
     KeptEras all{};
     while (all.count < std::ssize(all.eras) && read_from_file(all.count))
       all.eras[all.count++] = record_;
-    if (status_ != LX_STATUS_OK || all.count == std::ssize(all.eras)) return nullptr;
+    if (status_ != LX_STATUS_OK || file_->fell_short() || all.count == std::ssize(all.eras)) {
+      return nullptr;
+    }
     known = locale::keep(*glo_, key,
                          byte_span(&all, offsetof(KeptEras, eras) + all.count * sizeof record_));
   }
@@ -42,12 +44,10 @@ bool Eras::read_from_file(int index) {
     file_.emplace(calendar_.code);
     status_ = watch.status();
   }
-  const bool is_empty = status_ == LX_STATUS_OK && file_->head().era_count == 0;
-  if (is_empty && index == 0 && &calendar_ == lxetbn[LX_CALENDAR_JAPANESE_IMPERIAL]) {
-    record_ = kReiwa;
-    return true;
-  }
-  return file_->read_era(static_cast<size_t>(index), record_);
+  if (file_->read_era(static_cast<size_t>(index), record_)) return true;
+  record_ = kReiwa;
+  return status_ == LX_STATUS_OK && index == 0 &&
+         &calendar_ == lxetbn[LX_CALENDAR_JAPANESE_IMPERIAL];
 }
 
 const locale::CalendarFileEra* Eras::file_era(int index) {

@@ -14,7 +14,10 @@ CalendarFile::CalendarFile(const char* code) : file_(slxefop(code, "r", ".nlb"))
 }
 
 bool CalendarFile::read(void* record, size_t size) {
-  return file_ != nullptr && slxcfrtlfv(record, 1, size, file_) == static_cast<sb8>(size);
+  if (file_ == nullptr) return false;
+  const bool whole = slxcfrtlfv(record, 1, size, file_) == static_cast<sb8>(size);
+  fell_short_ |= !whole;
+  return whole;
 }
 
 bool CalendarFile::read_era(size_t index, locale::CalendarFileEra& era) {
@@ -45,6 +48,5 @@ slxcf* slxefop(const char* code, const char* mode, const char* extension) {
 
 size_t lxelgsz(const char* code) {
   const tessel::calendar::CalendarFile file(code);
-  const bool is_empty = file.head().era_count == 0 && file.head().adjustment_count == 0;
-  return is_empty ? 0 : file.head().file_size();
+  return file.is_empty() ? 0 : file.head().file_size();
 }

@@ -6,6 +6,7 @@
 
 #include "base/byte_order.h"
 #include "locale/calendar/calendar.h"
+#include "locale/calendar/file.h"
 #include "locale/format/calendar_file.h"
 #include "locale/loader/shortage.h"
 #include "locale/objects.h"
@@ -58,11 +59,12 @@ class Adjustments {
     const auto* image = static_cast<const uint8_t*>(locale::load_if_possible(
         glo, [&] { return locale::object_in_slot(slot, LX_OBJECT_CALENDAR, glo); }));
     if (image == nullptr) {
+      const CalendarFile file(calendar.code);
       status_ = watch.status();
-      if (status_ == LX_STATUS_OK) {
-        locale::keep(glo, no_file, {});
-      } else {
+      if (status_ != LX_STATUS_OK) {
         locale::fall_short(glo, static_cast<ub1>(status_));
+      } else if (file.is_empty() && !file.fell_short()) {
+        locale::keep(glo, no_file, {});
       }
       return;
     }
