@@ -311,6 +311,35 @@ TEST_F(Environment, TheSavedHandleIsNotForDataWithOtherSlots) {
   EXPECT_EQ(text_of(&handle, other.glo()), "GERMAN_FRANCE.AL32UTF8");
 }
 
+TEST_F(Environment, TheSavedHandleIsNotForOtherDataAtTheSameAddress) {
+  setenv("NLS_LANG", "GERMAN_FRANCE.ISO-8859-15", 1);
+  // The host's own memory, which it may use again without a word.
+  struct Memory {
+    char blocks[16][100'000];
+    size_t used = 0;
+  };
+  const auto memory = std::make_unique<Memory>();
+  const lxlmem host = {[](void* context, size_t) -> void* {
+                         auto& from = *static_cast<Memory*>(context);
+                         return from.blocks[from.used++];
+                       },
+                       memory.get()};
+  const auto text_in_copy = [&] {
+    PrivateArea original;
+    EXPECT_NE(original.build("GERMAN_FRANCE.ISO-8859-15"), nullptr);
+    memory->used = 0;
+    lxglo copy;
+    lxinitc(&copy, lxlcpol(original.list(), &host), nullptr, 0);
+    lxhnd handle;
+    EXPECT_NE(lxhLangEnv(&handle, LX_ENVIRONMENT_LENIENT, &copy), nullptr);
+    return text_of(&handle, &copy);
+  };
+  EXPECT_EQ(text_in_copy(), "GERMAN_FRANCE.ISO-8859-15");
+  const DataFolder folder;
+  folder.add(LX_OBJECT_LANGUAGE, 1, "SHIFTS ALL SLOTS", folder.read("lx00001"));
+  EXPECT_EQ(text_in_copy(), "GERMAN_FRANCE.ISO-8859-15");
+}
+
 TEST_F(Environment, TheNationalCharacterSet) {
   const struct {
     const char* name;
