@@ -165,9 +165,9 @@ typedef struct lxloc {
 #define LX_AREA_OWNS_REFERENCE 0x1u /* made by a Unicode context, which ends it with lxlterm */
 #define LX_AREA_NARROW_NAMES 0x2u   /* size day and month names at one byte a character */
 
-/* The global area, 128 bytes. lxinitc and its kin prepare it; zeroed bytes are no area, and only
- * the building of a handle refuses them. It points into itself: do not copy it, call lxGetGloPtr.
- */
+/* The global area, 128 bytes. lxinitc and its kin prepare it; in one that was only zeroed, no
+ * name or id is found and no handle can be built, and other calls crash. It points into itself: do
+ * not copy it, call lxGetGloPtr. */
 typedef struct lxglo {
   lxshr lxgloshr;
   lxloc lxgloloc;

@@ -90,7 +90,7 @@ lxcollid lxGetCollationID(const void* name, size_t length, lxglo* glo) {
   ub2 sort_id = 0;
   ub4 defaults = 0;
   ub4 not_found = 0;
-  lxpsget0(name, length, locale::object_list(*glo), 0, &options, &sort_id, &defaults, &not_found);
+  lxpsget0(name, length, locale::searched_list(*glo), 0, &options, &sort_id, &defaults, &not_found);
   if (not_found != 0) return locale::fail(*glo, LX_STATUS_UNKNOWN_COLLATION);
   if (locale::is_uca_name(text)) options = lxucaMergeCollationParameters(options, defaults);
   return (options & ~LX_COLL_SORT_MASK) | (sort_id & LX_COLL_SORT_MASK);

@@ -25,7 +25,7 @@ template <ub4 kType>
 [[gnu::always_inline]] inline ub2 known_slot(ub2 id, const lxglo& glo) {
   const ub2 slot = guess_for<kType>(id).load(std::memory_order_relaxed);
   const bool known = locale::loaded_object(slot, kType, glo) != nullptr &&
-                     locale::boot_of(glo).entry(slot).id() == id;
+                     locale::boot_of(locale::object_list(glo)).entry(slot).id() == id;
   return known ? slot : 0;
 }
 

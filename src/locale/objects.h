@@ -15,7 +15,15 @@
 namespace tessel::locale {
 
 inline BootView boot_of(const lxlobl* list) { return BootView(list[0]); }
-inline BootView boot_of(const lxglo& glo) { return boot_of(object_list(glo)); }
+
+// The list to look up names and ids in. An area that was only zeroed knows none, and so is never
+// asked for an object.
+inline const lxlobl* searched_list(const lxglo& glo) {
+  static constexpr lxbooth kEmptyBoot = {};
+  static constexpr const void* kEmptyList = &kEmptyBoot;
+  return has_object_list(glo) ? object_list(glo) : const_cast<lxlobl*>(&kEmptyList);
+}
+inline BootView boot_of(const lxglo& glo) { return boot_of(searched_list(glo)); }
 
 // What a slot holds so far. A slot is filled once, under the lock, and read without it.
 inline void* peek_slot(const lxlobl* list, size_t slot) {

@@ -1,5 +1,6 @@
 // The shared list, private lists, loader tables and copies.
 #include <gtest/gtest.h>
+#include <tesselcore/collation_names.h>
 #include <tesselcore/locale_settings.h>
 
 #include <cstring>
@@ -110,6 +111,28 @@ TEST(Area, CanFollowTheCallersVariable) {
   const lxdcs* charset = lxhci2h(LX_CHARSET_AL32UTF8, &glo);
   EXPECT_EQ(charset == nullptr ? 0 : lxhh2ci(charset, &glo), LX_CHARSET_AL32UTF8);
   lxlfterm(&glo);
+}
+
+TEST(Area, ThatWasOnlyZeroedOrHasEndedKnowsNoNames) {
+  lxglo zeroed = {};
+  lxglo ended;
+  lxinitc(&ended, nullptr, nullptr, 0);
+  lxlterm(&ended);
+  for (lxglo* glo : {&zeroed, &ended}) {
+    const auto status = [&] { return std::exchange(glo->lxgloloc.lxlocerr, LX_STATUS_OK); };
+    EXPECT_EQ(lxhci2h(LX_CHARSET_AL32UTF8, glo), nullptr);
+    EXPECT_EQ(lxhchtoid("AL32UTF8", 8, glo), nullptr);
+    EXPECT_EQ(lxhti2h(1, glo), nullptr);
+    EXPECT_EQ(lxGetCollationID("GERMAN", 6, glo), 0U);
+    EXPECT_EQ(status(), LX_STATUS_UNKNOWN_COLLATION);
+    EXPECT_EQ(lxhname2id(LX_ITEM_LANGUAGE_NAME, "GERMAN", glo), 0);
+    EXPECT_EQ(status(), LX_STATUS_EXHAUSTED);
+    EXPECT_EQ(lxhid2name(LX_ITEM_LANGUAGE_NAME, 1, glo), nullptr);
+    EXPECT_EQ(status(), LX_STATUS_NOT_FOUND);
+    EXPECT_EQ(lxhnamemap("de", LX_MAP_FROM_ISO_LANGUAGE, glo), nullptr);
+    EXPECT_EQ(status(), LX_STATUS_NOT_FOUND);
+    EXPECT_EQ(lxlterm(glo), 1);
+  }
 }
 
 TEST(BuiltInData, ServesWhenThereIsNoBootFile) {

@@ -8,7 +8,7 @@
 #include <cstdlib>
 #include <optional>
 
-#include "locale/area.h"
+#include "locale/objects.h"
 
 namespace tessel::convert {
 namespace {
@@ -191,7 +191,7 @@ class FamilyGraph {
 
   bool add_known(sb2 id, lxglo& glo) {
     ub4 unlisted = 0;
-    lxpe2i(id, locale::object_list(glo), LX_OBJECT_CHARSET, &unlisted, 0);
+    lxpe2i(id, locale::searched_list(glo), LX_OBJECT_CHARSET, &unlisted, 0);
     if (unlisted != 0 || index_of(known_, known_count_, id) != kAbsent) return true;
     if (known_count_ == kMostKnownSets) return false;
     known_[known_count_++] = id;

@@ -83,7 +83,7 @@ const lxdcs* lxhchtoid(const void* name, size_t length, lxglo* glo) {
   if (ascii::equal_ignoring_case(text_of(name, length), kUtf16LittleEndianName)) {
     return lxdlutf16le.object();
   }
-  const ub2 slot = lxpcget(name, length, object_list(*glo), 0, nullptr);
+  const ub2 slot = lxpcget(name, length, searched_list(*glo), 0, nullptr);
   return slot == 0 ? nullptr : charset_in_slot(slot, *glo);
 }
 

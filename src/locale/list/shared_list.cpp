@@ -165,6 +165,7 @@ void lxinitsc(lxglo* glo, lxlobl** list_address, lxlfn* table) {
 sword lxlterm(lxglo* glo) {
   SharedList& shared = shared_list();
   set_status(*glo, LX_STATUS_OK);
+  if (!has_object_list(*glo)) return 1;
   const bool is_shared = object_list(*glo) == shared.list;
   if (shared.count() == 0) return 1;
   if (is_shared && !shared.drop_last_reference()) return 1;

@@ -106,7 +106,7 @@ ub4 lxhdStatus(ub4 group, const char* name, ub2 slot, lxglo* glo) {
 }
 
 const void* lxhti2h(ub2 id, lxglo* glo) {
-  const ub2 slot = lxpe2i(id, object_list(*glo), LX_OBJECT_NAMED, nullptr, 0);
+  const ub2 slot = lxpe2i(id, searched_list(*glo), LX_OBJECT_NAMED, nullptr, 0);
   return slot == 0 ? nullptr : object_in_slot(slot, LX_OBJECT_NAMED, *glo);
 }
 
