@@ -200,16 +200,15 @@ sb4 compare_in_lower_case(ByteSpan text1, ByteSpan text2, const Charset& charset
 }  // namespace
 
 // The characters decide in which the texts part.
-sb4 compare_tabled(ByteSpan text1, ByteSpan text2, locale::CharsetView set) {
-  const size_t common = common_prefix(text1, text2);
-  if (common == text1.size() && common == text2.size()) return 0;
+sb4 compare_tabled(ByteSpan text1, ByteSpan text2, size_t common, locale::CharsetView set) {
   const TabledCharset tabled(set);
   const size_t start = tabled.boundary_at(text1, common);
   const ByteSpan a = tabled.first_character(text1.subspan(start));
   const ByteSpan b = tabled.first_character(text2.subspan(start));
   if (a.empty() || b.empty()) return b.empty() - a.empty();
   if (a.size() == 1 && b.size() == 1) return a[0] - b[0];
-  return a.size() != b.size() ? order_of(a.size(), b.size()) : order_of(compare_bytes(a, b), 0);
+  return a.size() != b.size() ? order_of(a.size(), b.size())
+                              : order_of(text1[common], text2[common]);
 }
 
 sb4 compare_byte_strings(ByteSpan text1, ByteSpan text2, bool ignore_case, const lxhnd& handle,

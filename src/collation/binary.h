@@ -23,8 +23,9 @@ sb4 compare_bytes(ByteSpan text1, ByteSpan text2);
 // character that the end of a text cuts.
 bool has_bytes_in_order(const Collator& collator);
 
-// Plain texts of a tabled set (tabled.h), with the result that compare_binary() has.
-sb4 compare_tabled(ByteSpan text1, ByteSpan text2, locale::CharsetView set);
+// Plain texts of a tabled set (tabled.h) that differ after `common` bytes, with the result that
+// compare_binary() has.
+sb4 compare_tabled(ByteSpan text1, ByteSpan text2, size_t common, locale::CharsetView set);
 
 // The texts at two cursors, by the flags alone; `collation` only picks the base-letter rules.
 sb4 compare_binary(lxmcur& cursor1, size_t length1, lxmcur& cursor2, size_t length2, ub4 flags,

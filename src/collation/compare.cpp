@@ -123,12 +123,16 @@ bool orders_by_bytes(const lxhnd& handle) {
   if (length1 == 0 || length2 == 0) return compare_with_empty(length1, length2, glo);
   const ByteSpan first = byte_span(text1, length1);
   const ByteSpan second = byte_span(text2, length2);
+  const size_t common = common_prefix(first, second);
+  if (common == length1 && common == length2) {
+    locale::set_status(glo, LX_STATUS_OK);
+    return 0;
+  }
   const lxdcs* set = locale::charset_of(handle, glo);
-  const bool tabled = set != nullptr && is_tabled(set);
-  if (!tabled && !same_bytes(first, second))
+  if (set == nullptr || !is_tabled(set))
     return compare_at_new_cursors(text1, length1, text2, length2, flags, handle, 0, glo);
   locale::set_status(glo, LX_STATUS_OK);
-  return tabled ? compare_tabled(first, second, set) : 0;
+  return compare_tabled(first, second, common, set);
 }
 
 // From the cheapest way to the most general one.
@@ -235,9 +239,11 @@ sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t leng
 
 sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
               const lxhnd* handle, lxglo* glo) {
-  if (is_plain(flags, locale::own_collation(*handle)) && orders_by_bytes(*handle))
-    return compare_by_bytes(byte_span(text1, length1), byte_span(text2, length2), *handle, *glo);
-  return compare_by_own_letters(text1, length1, text2, length2, flags, *handle, *glo);
+  if (!is_plain(flags, locale::own_collation(*handle)))
+    return compare_by_own_letters(text1, length1, text2, length2, flags, *handle, *glo);
+  if (!orders_by_bytes(*handle))
+    return compare_by_characters(text1, length1, text2, length2, flags, *handle, *glo);
+  return compare_by_bytes(byte_span(text1, length1), byte_span(text2, length2), *handle, *glo);
 }
 
 [[gnu::flatten]] sb4 lxsCmpStr2(const void* text1, size_t length1, const void* text2,
