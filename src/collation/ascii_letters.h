@@ -30,7 +30,7 @@ struct MonolingualAscii {
   const uint16_t* units;  // by byte
 
   uint32_t weight_of(uint8_t code) const {
-    return weights.rows_of(units[code]) != 0 ? kComplex : weights.major_of(units[code]);
+    return weights.hints_of(units[code]) != 0 ? kComplex : weights.major_of(units[code]);
   }
   static sb4 order(uint32_t a, uint32_t b, ByteSpan /*rest1*/, ByteSpan /*rest2*/) {
     return static_cast<sb4>(a - b);
@@ -119,10 +119,12 @@ inline bool starts_ascii(ByteSpan text, size_t offset) {
                                                          const lxglo& glo) {
   if ((flags & kFlagsForEngines) != 0) return kUndecided;
   const size_t common = parting_of(text1, text2);
-  if (common == text1.size()) return common == text2.size() ? 0 : kUndecided;
+  if (common == text1.size() || common == text2.size())
+    return text1.size() == text2.size() ? 0 : kUndecided;
   const text::EncodingKind encoding = text::encoding_kind(handle);
   const bool is_utf8 = encoding == text::EncodingKind::kUtf8;
-  if (is_utf8 ? !starts_ascii(text1, common) : encoding != text::EncodingKind::kSingleByte) {
+  if (is_utf8 ? text2[common] >= 0x80 || !starts_ascii(text1, common)
+              : encoding != text::EncodingKind::kSingleByte) {
     return kUndecided;
   }
 

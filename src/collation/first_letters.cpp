@@ -170,10 +170,16 @@ class MonolingualLetters {
   explicit MonolingualLetters(const lxsortobj* sort) : weights_(sort) {}
 
   template <typename Form>
-  bool can_start(Form form, ByteSpan text1, ByteSpan /*text2*/, size_t offset) const {
+  bool can_start(Form form, ByteSpan text1, ByteSpan text2, size_t offset) const {
     if (!weights_.has_contractions()) return true;
     const uint32_t last = unit_at(form, text1.first(offset), form.boundary_at(text1, offset - 1));
-    return last < kEnd && (weights_.rows_of(last) & kHintMayContract) == 0;
+    if (last >= kEnd) return false;
+    if ((weights_.hints_of(last) & kHintMayContract) == 0) return true;
+    const auto joins = [&](ByteSpan text) {
+      const uint32_t following = unit_at(form, text, offset);
+      return following == kUnusual || contraction_of(last, following) != nullptr;
+    };
+    return !joins(text1) && !joins(text2);
   }
 
   template <typename Form>
@@ -181,27 +187,55 @@ class MonolingualLetters {
     while (true) {
       const uint32_t unit = form.take(text);
       if (unit >= kEnd) return unit;
-      if (weights_.rows_of(unit) != 0) return kUnusual;
+      const unsigned hints = weights_.hints_of(unit);
+      if ((hints & kHintMayExpand) != 0) {
+        if (const lxexpansion* row = weights_.expansion_of(unit)) return weight_of(*row);
+      }
+      if ((hints & kHintMayContract) != 0) {
+        const uint32_t following = unit_at(form, text, 0);
+        if (following == kUnusual) return kUnusual;
+        if (const lxcontraction* row = contraction_of(unit, following)) {
+          form.take(text);
+          return row->weights.major != 0 ? row->weights.major : kUnusual;
+        }
+      }
       if (const uint8_t major = weights_.major_of(unit)) return major;
     }
   }
 
-  static sb4 order(uint32_t a, uint32_t b) { return static_cast<sb4>(a - b); }
+  static sb4 order(uint32_t a, uint32_t b) {
+    const sb4 difference = first_major(a) - first_major(b);
+    return difference != 0 ? difference : kUndecided;
+  }
   template <typename Form>
   sb4 order_of_longer(Form /*form*/, ByteSpan text2, size_t common) const {
     return common == text2.size() ? 1 : kUndecided;
   }
   sb4 order_of_equals(uint32_t a, uint32_t b) const {
-    if (a >= kEnd || b >= kEnd || (weights_.major_of(a) | weights_.major_of(b)) != 0 ||
-        !weights_.has_minor_level())
+    // One text is the start of the other.
+    if (a == kEnd || b == kEnd) return a == kEnd ? -1 : 1;
+    if ((weights_.rows_of(a) | weights_.rows_of(b)) != 0 ||
+        (weights_.major_of(a) | weights_.major_of(b)) != 0 || !weights_.has_minor_level())
       return kUndecided;
-    const sb4 difference = a >> 8 != b >> 8 ? order(a >> 8, b >> 8) : order(a, b);
+    const auto difference = static_cast<sb4>(a >> 8 != b >> 8 ? (a >> 8) - (b >> 8) : a - b);
     if (difference == 0) return kUndecided;
     return difference == 1 ? 2 : difference;
   }
   static bool may_differ(uint32_t /*a*/, uint32_t /*b*/) { return true; }
 
  private:
+  // A letter that expands has two major weights. The second stands above the first, and only tells
+  // whether two such letters agree.
+  static uint32_t weight_of(const lxexpansion& row) {
+    const bool are_letters = row.first.major != 0 && row.second.major != 0;
+    return are_letters ? row.second.major << 8 | row.first.major : kUnusual;
+  }
+  static sb4 first_major(uint32_t weight) { return static_cast<sb4>(weight & 0xFF); }
+
+  const lxcontraction* contraction_of(uint16_t unit, uint32_t following) const {
+    return following != kEnd ? lxligcs(weights_.sort(), unit, following) : nullptr;
+  }
+
   monolingual::Weights weights_;
 };
 

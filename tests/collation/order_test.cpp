@@ -115,30 +115,42 @@ TEST(Order, DoesNotDependOnWhereInALongTextADifferenceLies) {
   tibetan.expect_chain("a" + marks + " < a" + marks + "\u0301 < b");
 }
 
-// Texts at cursors are read from their start. Others are from where they part, which in these sets
-// is hard to tell from the middle of a character.
+// Texts at cursors are read from their start. Others are from where they part, which may be inside
+// a character, a contraction or an expansion.
 TEST(Order, IsTheSameFromWhereTheTextsPart) {
-  const std::string texts[] = {"表ソ表ソ12", "表ソ表ソ1a", "表ソ表ソｱ", "ソ表ソ表",
-                               "a表丂丂1",   "a表丂丂é",   "A表丂丂0"};
-  for (const char* charset : {"SHIFT-JIS", "EUC-JP", "GBK", "GB18030", "EUC-TW", "ISO-8859-1"}) {
-    for (const char* sort : {"BINARY", "BINARY_CI", "MULTILINGUAL_CI", "UCA1400_ROOT", "SPANISH"}) {
-      const Sorting sorting(sort, charset);
-      const auto compare_at_cursors = [&](const std::string& a, const std::string& b) {
-        lxmcur cursors[2];
-        lxmcpen(a.data(), a.size(), &cursors[0], sorting.handle(), sorting.glo());
-        lxmcpen(b.data(), b.size(), &cursors[1], sorting.handle(), sorting.glo());
-        return lxoCmpStr(&cursors[0], a.size(), &cursors[1], b.size(), 0, sorting.glo());
-      };
-      for (const std::string& text : texts) {
-        const std::string whole = sorting.encode(text);
-        for (const std::string& other : texts) {
-          for (size_t length = 0; length <= whole.size(); ++length) {
-            const std::string a = whole.substr(0, length);
-            const std::string b = sorting.encode(other);
-            EXPECT_EQ(sorting.compare_bytes(a, b), compare_at_cursors(a, b))
-                << charset << " " << sort << " " << text << " " << length << " " << other;
-            EXPECT_EQ(sorting.compare_bytes(b, a), compare_at_cursors(b, a))
-                << charset << " " << sort << " " << text << " " << length << " " << other;
+  struct Case {
+    std::vector<const char*> charsets;
+    std::vector<const char*> sorts;
+    std::vector<const char*> texts;
+  };
+  const Case cases[] = {
+      {{"SHIFT-JIS", "EUC-JP", "GBK", "GB18030", "EUC-TW", "ISO-8859-1"},
+       {"BINARY", "BINARY_CI", "MULTILINGUAL_CI", "UCA1400_ROOT", "SPANISH"},
+       {"表ソ表ソ12", "表ソ表ソ1a", "表ソ表ソｱ", "ソ表ソ表", "a表丂丂1", "a表丂丂é", "A表丂丂0"}},
+      {{"AL32UTF8", "AL16UTF16", "ISO-8859-2", "ISO-8859-15"},
+       {"HUNGARIAN", "CZECH", "TURKISH", "GERMAN_DIN"},
+       {"dzszs", "ddzs-", "dzz", "cchc", "ch-c", "cč", "aüb", "aueb", "aœb", "aßs", "ass"}}};
+  for (const Case& row : cases) {
+    for (const char* charset : row.charsets) {
+      for (const char* sort : row.sorts) {
+        const Sorting sorting(sort, charset);
+        const auto compare_at_cursors = [&](const std::string& a, const std::string& b) {
+          lxmcur cursors[2];
+          lxmcpen(a.data(), a.size(), &cursors[0], sorting.handle(), sorting.glo());
+          lxmcpen(b.data(), b.size(), &cursors[1], sorting.handle(), sorting.glo());
+          return lxoCmpStr(&cursors[0], a.size(), &cursors[1], b.size(), 0, sorting.glo());
+        };
+        for (const char* text : row.texts) {
+          const std::string whole = sorting.encode(text);
+          for (const char* other : row.texts) {
+            for (size_t length = 0; length <= whole.size(); ++length) {
+              const std::string a = whole.substr(0, length);
+              const std::string b = sorting.encode(other);
+              EXPECT_EQ(sorting.compare_bytes(a, b), compare_at_cursors(a, b))
+                  << charset << " " << sort << " " << text << " " << length << " " << other;
+              EXPECT_EQ(sorting.compare_bytes(b, a), compare_at_cursors(b, a))
+                  << charset << " " << sort << " " << text << " " << length << " " << other;
+            }
           }
         }
       }

@@ -49,8 +49,7 @@ Initial MonolingualMatcher::initial_by_rows(uint16_t unit, unsigned rows, Decode
     return locale::tagged(weights.major, weights.minor);
   };
   if ((rows & locale::kHintMayExpand) != 0) {
-    const lxexpansion* row = lxligss(weights_.sort(), unit);
-    if (row != nullptr) return of_weights(row->first);
+    return of_weights(weights_.expansion_of(unit)->first);
   }
   if ((rows & locale::kHintMayContract) != 0) {
     if (folder_.folds()) return kUnknownInitial;  // as the next letter is not folded here

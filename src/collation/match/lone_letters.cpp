@@ -91,9 +91,7 @@ const Traits* traits_of(const Collator& collator) {
 bool is_unweighed(const Collator& collator, uint32_t value) {
   if (value >= kReplacementCharacter || is_surrogate(value)) return false;
   const Weights weights(collator.sort);
-  const unsigned rows = weights.rows_of(value);
-  return weights.major_of(value) == 0 && (rows & locale::kHintMayContract) == 0 &&
-         (rows == 0 || lxligss(collator.sort, value) == nullptr);
+  return weights.major_of(value) == 0 && weights.rows_of(value) == 0;
 }
 
 // Whether one letter weighs like the two.

@@ -2,6 +2,13 @@
 
 namespace tessel::collation::monolingual {
 
+const lxexpansion* Weights::expansion_of(uint16_t unit) const {
+  if (!has_ordered_rows()) return lxligss(sort_, unit);
+  const std::span rows = locale::rows_of<lxexpansion>(sort_, locale::kSortExpansionsItem);
+  const auto row = std::ranges::lower_bound(rows, unit, {}, &lxexpansion::code);
+  return row != rows.end() && row->code == unit ? &*row : nullptr;
+}
+
 void Stream::read(Decoded character) {
   unit_ = 0;
   unit_count_ = folder_->units_of(source_, character, units_);
@@ -27,9 +34,9 @@ Key Stream::next_of_character() {
     return {second_.major, second_.minor};
   }
   const uint16_t unit = units_[unit_++];
-  const unsigned rows = weights_->rows_of(unit);
+  const unsigned rows = weights_->hints_of(unit);
   if ((rows & locale::kHintMayExpand) != 0) {
-    if (const lxexpansion* row = lxligss(weights_->sort(), unit)) {
+    if (const lxexpansion* row = weights_->expansion_of(unit)) {
       inside_expansion_ = true;
       second_ = row->second;
       return {row->first.major, row->first.minor};

@@ -31,12 +31,21 @@ class Weights {
   bool has_minor_level() const { return sort_->counts[locale::kSortMinorPagesItem] != 0; }
 
   // RowHint bits: the lists that are worth searching for a unit.
-  unsigned rows_of(uint16_t unit) const {
+  unsigned hints_of(uint16_t unit) const {
     const unsigned rows = hints_ != nullptr ? hints_[unit & 0xFF] & rows_ : rows_;
-    return (rows & locale::kHintMayExpand) != 0 && unit < first_to_expand()
+    return (rows & locale::kHintMayExpand) != 0 && precedes_expansions(unit)
                ? rows - locale::kHintMayExpand
                : rows;
   }
+  // The same, but kHintMayExpand only for a unit that does expand.
+  unsigned rows_of(uint16_t unit) const {
+    const unsigned rows = hints_of(unit);
+    return (rows & locale::kHintMayExpand) != 0 && expansion_of(unit) == nullptr
+               ? rows - locale::kHintMayExpand
+               : rows;
+  }
+  // Null if there is no such row.
+  const lxexpansion* expansion_of(uint16_t unit) const;
 
   uint8_t major_of(uint16_t unit) const { return weight_of(locale::kSortMajorPagesItem, unit); }
   Key key_of(uint16_t unit) const {
@@ -62,11 +71,12 @@ class Weights {
   }
 
  private:
-  // The rows are in the order of their codes. Most sorts expand no ASCII letter, but many others
-  // with the low byte of one.
-  uint16_t first_to_expand() const {
+  // By their codes. Data without hints may have them in any order.
+  bool has_ordered_rows() const { return hints_ != nullptr; }
+  // Most sorts expand no ASCII letter, but many others with the low byte of one.
+  bool precedes_expansions(uint16_t unit) const {
     const std::span rows = locale::sort_item<lxexpansion>(sort_, locale::kSortExpansionsItem);
-    return rows.empty() ? 0 : rows.front().code;
+    return has_ordered_rows() && (rows.empty() || unit < rows.front().code);
   }
 
   // A sort has a handful of pages, and text keeps to the first ones.
