@@ -114,6 +114,21 @@ TEST(Linguistic, FindsLettersThatHaveASecondCodeOrJoinOthers) {
   }
 }
 
+TEST(Linguistic, ReplaceRemovesWhatEndsATextThoughTheOutputIsFull) {
+  const std::tuple<const char*, const char*, ub4> cases[] = {
+      {"xyab", "", LX_STATUS_OK},
+      {"xyab", "z", LX_STATUS_OUTPUT_TOO_SMALL},
+      {"xyac", "", LX_STATUS_OUTPUT_TOO_SMALL}};
+  for (const char* set : {"ISO-8859-1", "AL32UTF8"}) {
+    Sql sql(set, "GERMAN");
+    sql.capacity = 2;
+    for (const auto& [text, by, status] : cases) {
+      EXPECT_EQ(sql.replace(text, "ab", by), "xy");
+      EXPECT_EQ(sql.status(), status) << text << " in " << set;
+    }
+  }
+}
+
 TEST(Linguistic, ASyllableMatchesWholeHoweverItIsWritten) {
   for (const char* sort : {"UCA1400_ROOT", "UCA1400_ROOT_AI", "MULTILINGUAL_KOREAN_CI"}) {
     for (const char* set : {"AL32UTF8", "AL16UTF16", "GB18030"}) {

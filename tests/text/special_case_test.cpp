@@ -155,6 +155,10 @@ TEST(SpecialCase, ARowWhoseLettersTheSetLacksIsNotUsed) {
   SetLocale set("ISO-8859-1");
   set.set(LX_ITEM_SORT, "TURKISH");
   EXPECT_EQ(output_of(lxsCnvCase, set, "i", LX_CASE_UPPER | kRaw), "I");
+  std::string in_place = "iki tilki";
+  lxsCnvCase(in_place.data(), in_place.size(), in_place.data(), in_place.size(),
+             LX_CASE_UPPER | kRaw, set.handle(), set.glo());
+  EXPECT_EQ(in_place, "IKI TILKI");
   const lxwchar wide[] = {'i', 0};
   lxwchar upper[2] = {};
   lxwCnvCase(upper, wide, LX_CASE_UPPER | LX_WIDE_CASE_LINGUISTIC, set.handle(), set.glo());
