@@ -79,7 +79,10 @@ unsigned Charset::stored_columns(ByteSpan character) const {
   if (character.size() < 2) return 1;
   const locale::CharsetView set = tables();
   if (set.has(locale::kCharsetUnits)) {
-    const uint16_t property = locale::UnicodeDatabase(tables_).property(to_unicode(character));
+    const locale::UnicodeDatabase database(tables_);
+    const uint32_t value = to_unicode(character);
+    const bool is_unit = value <= 0xFFFF && !is_surrogate(value);
+    const uint16_t property = is_unit ? database.unit_property(value) : database.property(value);
     // Combining marks share the width class 0 with what is not assigned, which takes a column.
     if (locale::category_of(property) == locale::GeneralCategory::kCn) return 1;
     return static_cast<unsigned>(locale::width_class_of(property));
@@ -97,11 +100,6 @@ unsigned Charset::stored_columns(ByteSpan character) const {
   }
   // The first surrogate has the columns of the pair, so no count of columns ends between the two.
   return is_low_surrogate(to_unicode(character)) ? 0 : 2;
-}
-
-unsigned Charset::settle_columns(unsigned stored) const {
-  if (stored != LX_WIDTH_AMBIGUOUS) return stored;
-  return is_east_asian(language_slot_) ? 2 : 1;
 }
 
 Character Charset::change_multibyte_case(LetterCase to, ByteSpan character) const {

@@ -112,6 +112,9 @@ class Charset {
     return character.size() == 1 ? 1 : settle_columns(stored_columns(character));
   }
 
+  // Whether those take two.
+  bool has_wide_ambiguous_characters() const { return is_east_asian(language_slot_); }
+
   // The character itself when it has no such form.
   Character change_case(LetterCase to, ByteSpan character) const {
     if (character.size() == 1) return Character(tables().case_table(to)[character[0]]);
@@ -150,7 +153,10 @@ class Charset {
   Character in_table_order(ByteSpan character) const;
   uint16_t class_of_multibyte(ByteSpan character) const;
   Character change_multibyte_case(LetterCase to, ByteSpan character) const;
-  unsigned settle_columns(unsigned stored) const;
+  unsigned settle_columns(unsigned stored) const {
+    if (stored != LX_WIDTH_AMBIGUOUS) return stored;
+    return has_wide_ambiguous_characters() ? 2 : 1;
+  }
 
   const lxdcs* object_;
   const lxdcs* tables_;

@@ -3,19 +3,60 @@
 namespace tessel::text {
 namespace {
 
+// These find what a text begins with of characters that take one column each by their place in
+// Unicode: no wide one comes before U+1100, and no combining mark before U+0300. The rest of a text
+// needs the tables. They stop at a NUL, which may end the text.
+
+template <std::endian kOrder>
+Extent narrow_run(const Charset& charset, Utf16Encoding<kOrder>, ByteSpan text, size_t most) {
+  const uint16_t end = charset.has_wide_ambiguous_characters() ? 0x80 : 0x300;
+  most = std::min(most, text.size() / 2);
+  size_t count = 0;
+  while (count < most) {
+    const uint16_t unit = Utf16Encoding<kOrder>::unit_at(&text[2 * count]);
+    if (unit == 0 || unit >= end) break;
+    ++count;
+  }
+  return {2 * count, count};
+}
+
+Extent narrow_run(const Charset&, const Utf8Encoding&, ByteSpan text, size_t most) {
+  Extent run;
+  for (; run.characters < most && run.bytes < text.size(); ++run.characters) {
+    const uint8_t lead = text[run.bytes];
+    if (lead != 0 && lead < 0x80) {
+      ++run.bytes;
+    } else if (lead >= 0xC2 && lead < 0xE0 && text.size() - run.bytes >= 2 &&
+               text[run.bytes + 1] != 0) {
+      run.bytes += 2;
+    } else {
+      break;
+    }
+  }
+  return run;
+}
+
+Extent narrow_run(const Charset&, const auto&, ByteSpan, size_t) { return {}; }
+
 template <Encoding E>
-Extent measure(const Charset& charset, Reader<E> reader, ub4 flags, size_t most,
+Extent measure(const Charset& charset, const E& encoding, Reader<E> reader, ub4 flags, size_t most,
                NulColumns nul_columns) {
   const bool shifts_charged =
       (flags & LX_COLUMNS_FOR_SHIFTS) != 0 && nul_if_flagged(flags, reader.rest()) == Ending::kNul;
   size_t used = 0;
-  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
+  while (true) {
+    const Extent run = narrow_run(charset, encoding, reader.rest(), most - used);
+    reader.advance(run.bytes);
+    used += run.characters;
+    const ByteSpan character = reader.peek();
+    if (character.empty()) break;
     const bool free = nul_columns == NulColumns::kNone && reader.at_nul();
     size_t columns = free ? 0 : charset.columns(character);
     const ByteSpan after = reader.rest().subspan(character.size());
     if (shifts_charged && !after.empty() && charset.shift_bytes().contains(after[0])) ++columns;
     if (columns > most - used) break;
     used += columns;
+    reader.advance(character);
   }
   reader.pass_terminator();
   return {reader.offset(), used};
@@ -25,7 +66,7 @@ Extent measure(const Charset& charset, Reader<E> reader, ub4 flags, size_t most,
 
 Extent measure_columns(const Charset& charset, AnyReader reader, ub4 flags, size_t most,
                        NulColumns nul_columns) {
-  return measure(charset, reader, flags, most, nul_columns);
+  return measure(charset, charset.encoding(), reader, flags, most, nul_columns);
 }
 
 Extent measure_columns(const Charset& charset, ByteSpan text, ub4 flags, size_t most,
@@ -42,7 +83,7 @@ Extent measure_columns(const Charset& charset, ByteSpan text, ub4 flags, size_t 
     const Reader reader(encoding, text, ending);
     const size_t leading = (flags & LX_COLUMNS_FOR_SHIFTS) != 0 ? reader.offset() : 0;
     if (leading > most) return {};
-    const Extent rest = measure(charset, reader, flags, most - leading, nul_columns);
+    const Extent rest = measure(charset, encoding, reader, flags, most - leading, nul_columns);
     return {rest.bytes, leading + rest.characters};
   });
 }
