@@ -1,5 +1,6 @@
 #include "date/characters/output.h"
 
+#include "base/utf8.h"
 #include "text/reader.h"
 #include "text/utf16_adapter.h"
 
@@ -13,23 +14,33 @@ bool TextOutput::put(ByteSpan character) {
   return writer_.append(byte_span(&unit, sizeof unit));
 }
 
-// Writes the ASCII that begins `text`, as far as it fits, as units. Returns its length.
-size_t TextOutput::append_ascii_units(ByteSpan text) {
+// Writes what `text` begins with of characters of one to three bytes, as far as it fits, as units.
+// Returns its length.
+size_t TextOutput::append_units(ByteSpan text) {
   uint8_t* const place = writer_.position();
-  const size_t most = std::min(text.size(), writer_.room() / sizeof(lxuchar));
-  const size_t ascii_byte = form_ == OutputForm::kUtf16 ? 1 : 0;
-  size_t length = 0;
-  for (; length < most && text[length] < 0x80; ++length) {
-    place[2 * length + ascii_byte] = text[length];
-    place[2 * length + 1 - ascii_byte] = 0;
+  const size_t most = writer_.room() / sizeof(lxuchar);
+  const bool big_endian = form_ == OutputForm::kUtf16;
+  size_t units = 0;
+  size_t end = 0;
+  for (; units < most && end < text.size(); ++units) {
+    const uint8_t* const bytes = &text[end];
+    const size_t width = bytes[0] < 0x80 ? 1 : bytes[0] < 0xE0 ? 2 : 3;
+    const bool leads = bytes[0] < 0x80 || (bytes[0] >= 0xC2 && bytes[0] < 0xF0);
+    if (!leads || width > text.size() - end) break;
+    const uint32_t value = width == 1   ? bytes[0]
+                           : width == 2 ? utf8::bits_of_two(bytes)
+                                        : utf8::bits_of_three(bytes);
+    const auto unit = static_cast<lxuchar>(value);
+    store<lxuchar>(place + units * sizeof unit, big_endian ? byte_swapped(unit) : unit);
+    end += width;
   }
-  writer_.advance(length * sizeof(lxuchar));
-  return length;
+  writer_.advance(units * sizeof(lxuchar));
+  return end;
 }
 
 bool TextOutput::append_characters(ByteSpan text) {
   if (form_ != OutputForm::kBytes && writer_.written().data() != nullptr) {
-    text = text.subspan(append_ascii_units(text));
+    text = text.subspan(append_units(text));
   }
   text::Reader reader(alphabet_.charset().encoding(), text);
   for (ByteSpan character; !(character = reader.next()).empty();) {
@@ -55,10 +66,15 @@ bool TextOutput::append_basic(std::string_view characters) {
 }
 
 bool TextOutput::repeat_basic(char character, size_t count) {
+  const uint8_t byte = alphabet_.native(character);
   if (is_plain_ && count <= writer_.room()) {
-    std::fill_n(writer_.position(), count, alphabet_.native(character));
+    std::fill_n(writer_.position(), count, byte);
     writer_.advance(count);
     return true;
+  }
+  if (form_ != OutputForm::kBytes && count <= room_for_basic()) {
+    const lxuchar unit = form_ == OutputForm::kUtf16 ? byte_swapped<lxuchar>(byte) : byte;
+    return writer_.repeat(byte_span(&unit, sizeof unit), count);
   }
   for (; count > 0; --count) {
     if (!append_basic({&character, 1})) return false;

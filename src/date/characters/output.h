@@ -66,7 +66,7 @@ class TextOutput {
   void terminate() const;
 
  private:
-  size_t append_ascii_units(ByteSpan text);
+  size_t append_units(ByteSpan text);
   bool append_characters(ByteSpan text);
   bool append_digit_characters(uint32_t value, size_t count);
   bool put(ByteSpan character);

@@ -68,6 +68,13 @@ inline uint8_t decimal_character(const lxhnd* handle) {
   return is_ascii && !locale::has_built_in_charset(*handle) ? bytes[1] : 0;
 }
 
+// Its group separator, on the same terms.
+inline uint8_t group_separator(const lxhnd& handle) {
+  const ub1* const bytes = handle.numeric_characters;
+  if (!has_al16utf16_settings(&handle)) return bytes[1];
+  return bytes[2] == 0 && bytes[3] < 0x80 ? bytes[3] : 0;
+}
+
 // Turns `count` ASCII characters at the start of `field` into UTF-16, in place.
 inline void widen_in_place(uint8_t* field, size_t count, bool big_endian) {
   for (size_t i = count; i-- > 0;) {

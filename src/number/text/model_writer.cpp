@@ -22,6 +22,21 @@ namespace {
 
 constexpr size_t kLongestField = UINT8_MAX;
 
+// Whether a model can be written by a UTF-16 handle itself. Its twin has the same marks if they are
+// ASCII and differ.
+bool takes_no_twin(const lnxfmt& format, const lxhnd& handle) {
+  const uint8_t decimal = decimal_character(&handle);
+  const uint8_t separator = group_separator(handle);
+  return !has(format, kAnyCurrency | LNX_FORMAT_ROMAN | LNX_FORMAT_DATE) && decimal != 0 &&
+         separator != 0 && decimal != separator;
+}
+
+bool is_ascii(ByteSpan text) {
+  uint8_t bits = 0;
+  for (const uint8_t byte : text) bits |= byte;
+  return bits < 0x80;
+}
+
 // The model that TM stands for: just the positions that the value needs.
 lnxfmt fit_to_value(lnxfmt format, const Decimal& value) {
   const int64_t whole = value.is_zero() ? 1 : std::max<int64_t>(value.point, 0);
@@ -133,7 +148,7 @@ class Layout {
       put_digit(value.digit(index));
       for (++position; group_due(); ++group) {
         const bool local = (format_.groups[group] & LNX_FORMAT_LOCAL_GROUP) != 0;
-        put_symbol(local ? handle_.numeric_characters[1] : code_(','));
+        put_symbol(local ? group_separator(handle_) : code_(','));
       }
     }
   }
@@ -208,10 +223,13 @@ ModelWriter::ModelWriter(const lnxfmt& format, void* out, const lxhnd* handle, l
   if (glo == nullptr) return;
   if (handle == nullptr) {
     work_ = lxhLaToId("", 0, &storage_, LX_LOCALE_LENIENT, glo);
+  } else if (!has_al16utf16_settings(handle)) {
+    work_ = handle;
+  } else if (takes_no_twin(format, *handle)) {
+    work_ = handle;
+    locale::set_status(*glo, LX_STATUS_OK);  // as a twin leaves it
   } else {
-    work_ = has_al16utf16_settings(handle)
-                ? text::copy_as_utf8(*handle, storage_, *glo, twin_use(format))
-                : handle;
+    work_ = text::copy_as_utf8(*handle, storage_, *glo, twin_use(format));
   }
 }
 
@@ -229,6 +247,11 @@ int ModelWriter::deliver(ByteSpan text) const {
   if (has(format_, LNX_FORMAT_FILL)) field.fill(Characters::of(work_)(' '), width - text.size());
   field.append(text);
   if (!has_al16utf16_settings(given_)) return static_cast<int>(field.size());
+  if (is_ascii(field.written())) {
+    copy_bytes(out_, field.written());
+    widen_in_place(out_, field.size(), true);
+    return static_cast<int>(2 * field.size());
+  }
   const auto converted =
       text::convert_text(*work_, field.written(), *given_, {out_, 2 * width}, *glo_);
   return converted ? static_cast<int>(converted->length) : fail();
