@@ -20,8 +20,11 @@ class Padder {
         units_(charset, unsplit_unit(charset), glo),
         out_(out),
         writer_(out.data(), out.size(), charset.shift_bytes()),
-        pad_extent_(measure(pad)),
-        pad_(pad.first(pad_extent_.bytes)) {}
+        pad_(pad) {
+    const Extent whole = measure(pad);
+    pad_ = pad.first(whole.bytes);
+    pad_columns_ = whole.characters;
+  }
 
   // Nothing when the closing shift-in byte does not fit.
   std::optional<size_t> pad(ByteSpan text, size_t width, bool left) {
@@ -42,7 +45,7 @@ class Padder {
     is_cut |= !put_text(text, whole, width);
     if (!left && !is_cut) put_padding(missing, 0);
     if (!writer_.close()) return std::nullopt;
-    if (columns_ < width && pad_extent_.characters != 0 && !is_cut) {
+    if (columns_ < width && pad_columns_ != 0 && !is_cut) {
       add_blanks(units_.unit() == Unit::kRun ? width - columns_ : 1, left);
     }
     return writer_.size();
@@ -110,7 +113,7 @@ class Padder {
   }
 
   void put_padding(size_t columns, size_t reserved) {
-    const size_t step = std::max<size_t>(pad_extent_.characters, 1);
+    const size_t step = std::max<size_t>(pad_columns_, 1);
     if (columns == 0 || units_.width(units_.open(pad_)) == 0) return;
     if (units_.has_shifts()) {
       for (; columns >= step; columns -= step) {
@@ -120,7 +123,7 @@ class Padder {
       const size_t copies = std::min(columns / step, (writer_.room() - reserved) / pad_.size());
       fill_with_copies({writer_.position(), copies * pad_.size()}, pad_);
       writer_.advance(copies * pad_.size());
-      columns_ += copies * pad_extent_.characters;
+      columns_ += copies * pad_columns_;
       columns -= copies * step;
     }
     if (columns != 0) put_columns(pad_, columns, reserved);
@@ -141,8 +144,8 @@ class Padder {
   const Units units_;
   MutableByteSpan out_;
   TextWriter writer_;
-  Extent pad_extent_;        // of the whole characters of the padding
-  ByteSpan pad_;             // just those
+  ByteSpan pad_;  // its whole characters
+  size_t pad_columns_;
   size_t columns_ = 0;       // written so far
   bool joins_text_ = false;  // padding in double-byte mode needs no shift bytes before the text
 };

@@ -18,10 +18,11 @@ constexpr size_t kBlock = sizeof(__m128i);
 // block of it, even if every character shrinks from four bytes to one and the last is cut.
 constexpr size_t kTextForBlock = 4 * (kBlock + 1);
 
-// The three-byte characters of UTF-8 with these lead bytes, U+3000 to U+9FFF, have no case.
+// What lies from here to there has no case. In UTF-8 it has three bytes, with these lead bytes.
+constexpr uint16_t kFirstCaselessValue = 0x3000;
+constexpr uint16_t kLastCaselessValue = 0x9FFF;
 constexpr uint8_t kFirstCaselessLead = 0xE3;
 constexpr uint8_t kLastCaselessLead = 0xE9;
-constexpr uint16_t kFirstCaselessValue = 0x3000;
 
 constexpr bool is_caseless_lead(uint8_t byte) {
   return byte >= kFirstCaselessLead && byte <= kLastCaselessLead;
@@ -54,11 +55,11 @@ __m128i between(__m128i block, uint8_t lowest, uint8_t highest) {
                        _mm_cmplt_epi8(block, _mm_set1_epi8(static_cast<char>(highest + 1))));
 }
 
-// Converts the ASCII letters.
-__m128i in_case(LetterCase to, __m128i block) {
+// The bits to flip in ASCII letters.
+__m128i case_bits(LetterCase to, __m128i block) {
   const __m128i letters =
       to == LetterCase::kUpper ? between(block, 'a', 'z') : between(block, 'A', 'Z');
-  return _mm_xor_si128(block, _mm_and_si128(letters, _mm_set1_epi8('a' ^ 'A')));
+  return _mm_and_si128(letters, _mm_set1_epi8('a' ^ 'A'));
 }
 
 // How a text of single bytes, one of UTF-8 or one of UTF-16 units goes by blocks.
@@ -71,9 +72,13 @@ struct ByteBlocks {
     const size_t bytes = std::countr_zero(_mm_movemask_epi8(block) | 1U << size);
     return {bytes, bytes};
   }
+
+  static __m128i in_case(LetterCase to, __m128i block) {
+    return _mm_xor_si128(block, case_bits(to, block));
+  }
 };
 
-struct Utf8Blocks {
+struct Utf8Blocks : ByteBlocks {
   static bool begin(ByteSpan text) {
     if (text.size() < 2) return false;
     if (text[0] >= 0x80) return is_caseless_lead(text[0]);
@@ -95,17 +100,39 @@ struct Utf8Blocks {
 
 template <std::endian kOrder>
 struct UnitBlocks {
-  static constexpr uint16_t kBeyondAscii = kOrder == std::endian::big ? 0x80FF : 0xFF80;
+  static constexpr bool kIsBig = kOrder == std::endian::big;
+  static constexpr uint16_t kBeyondAscii = kIsBig ? 0x80FF : 0xFF80;
+  static constexpr uint8_t kFirstHighByte = kFirstCaselessValue >> 8;
+  static constexpr uint8_t kLastHighByte = kLastCaselessValue >> 8;
 
   static bool begin(ByteSpan text) {
-    return text.size() >= 4 && (load<uint32_t>(text.data()) & kBeyondAscii * 0x10001U) == 0;
+    if (text.size() < 4) return false;
+    if ((load<uint32_t>(text.data()) & kBeyondAscii * 0x10001U) == 0) return true;
+    const uint8_t high_byte = text[kIsBig ? 0 : 1];
+    return high_byte >= kFirstHighByte && high_byte <= kLastHighByte;
+  }
+
+  static __m128i ascii_units(__m128i block) {
+    const __m128i excess = _mm_and_si128(block, _mm_set1_epi16(static_cast<short>(kBeyondAscii)));
+    return _mm_cmpeq_epi16(excess, _mm_setzero_si128());
+  }
+  static __m128i caseless_units(__m128i block) {
+    const __m128i high_bytes =
+        kIsBig ? _mm_and_si128(block, _mm_set1_epi16(0xFF)) : _mm_srli_epi16(block, 8);
+    return _mm_and_si128(_mm_cmpgt_epi16(high_bytes, _mm_set1_epi16(kFirstHighByte - 1)),
+                         _mm_cmplt_epi16(high_bytes, _mm_set1_epi16(kLastHighByte + 1)));
   }
 
   static Extent plain_start(__m128i block, size_t size) {
-    const __m128i excess = _mm_and_si128(block, _mm_set1_epi16(static_cast<short>(kBeyondAscii)));
-    const unsigned plain = _mm_movemask_epi8(_mm_cmpeq_epi8(excess, _mm_setzero_si128()));
+    const unsigned plain =
+        _mm_movemask_epi8(_mm_or_si128(ascii_units(block), caseless_units(block)));
     const size_t units = std::countr_zero(~plain | 1U << size) / 2;
     return {2 * units, units};
+  }
+
+  // The bytes of an ideograph may look like letters.
+  static __m128i in_case(LetterCase to, __m128i block) {
+    return _mm_xor_si128(block, _mm_and_si128(ascii_units(block), case_bits(to, block)));
   }
 };
 
@@ -117,9 +144,9 @@ Extent convert_block(LetterCase to, ByteSpan text, MutableByteSpan out) {
   const __m128i block = load_block(text);
   const Extent done = Blocks::plain_start(block, size);
   if (done.bytes == kBlock || text.size() >= kTextForBlock) {
-    store_block(out.data(), in_case(to, block));  // the caller writes over the rest
+    store_block(out.data(), Blocks::in_case(to, block));  // the caller writes over the rest
   } else {
-    store_part(out.data(), in_case(to, block), done.bytes);
+    store_part(out.data(), Blocks::in_case(to, block), done.bytes);
   }
   return done;
 }
