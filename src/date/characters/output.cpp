@@ -23,14 +23,13 @@ size_t TextOutput::append_units(ByteSpan text) {
   size_t units = 0;
   size_t end = 0;
   for (; units < most && end < text.size(); ++units) {
-    const uint8_t* const bytes = &text[end];
-    const size_t width = bytes[0] < 0x80 ? 1 : bytes[0] < 0xE0 ? 2 : 3;
-    const bool leads = bytes[0] < 0x80 || (bytes[0] >= 0xC2 && bytes[0] < 0xF0);
-    if (!leads || width > text.size() - end) break;
-    const uint32_t value = width == 1   ? bytes[0]
-                           : width == 2 ? utf8::bits_of_two(bytes)
-                                        : utf8::bits_of_three(bytes);
-    const auto unit = static_cast<lxuchar>(value);
+    lxuchar unit = text[end];
+    size_t width = 1;
+    if (unit >= 0x80) {
+      width = unit < 0xE0 ? 2 : 3;
+      if (unit < 0xC2 || unit >= 0xF0 || width > text.size() - end) break;
+      unit = width == 2 ? utf8::bits_of_two(&text[end]) : utf8::bits_of_three(&text[end]);
+    }
     store<lxuchar>(place + units * sizeof unit, big_endian ? byte_swapped(unit) : unit);
     end += width;
   }
@@ -39,8 +38,9 @@ size_t TextOutput::append_units(ByteSpan text) {
 }
 
 bool TextOutput::append_characters(ByteSpan text) {
-  if (form_ != OutputForm::kBytes && writer_.written().data() != nullptr) {
+  if (stores_units_) {
     text = text.subspan(append_units(text));
+    if (text.empty()) return true;
   }
   text::Reader reader(alphabet_.charset().encoding(), text);
   for (ByteSpan character; !(character = reader.next()).empty();) {
@@ -52,6 +52,15 @@ bool TextOutput::append_characters(ByteSpan text) {
 }
 
 bool TextOutput::append_digit_characters(uint32_t value, size_t count) {
+  if (stores_units_ && count <= room_for_basic()) {
+    const unsigned shift = form_ == OutputForm::kUtf16 ? 8 : 0;
+    uint8_t* const place = writer_.position();
+    for (size_t at = count; at-- > 0; value /= 10) {
+      store<lxuchar>(place + at * sizeof(lxuchar), ('0' + value % 10) << shift);
+    }
+    writer_.advance(count * sizeof(lxuchar));
+    return true;
+  }
   uint8_t digits[10];
   store_decimal(digits, value, count, alphabet_.native('0'));
   return append_characters({digits, count});

@@ -22,7 +22,8 @@ class TextOutput {
         writer_(buffer.data(), buffer.size(), alphabet.charset().shift_bytes()),
         form_(form),
         is_plain_(form == OutputForm::kBytes && buffer.data() != nullptr &&
-                  !alphabet.charset().is_shift_sensitive()) {
+                  !alphabet.charset().is_shift_sensitive()),
+        stores_units_(form != OutputForm::kBytes && buffer.data() != nullptr) {
     writer_.keep_room_to_close();
   }
 
@@ -74,7 +75,8 @@ class TextOutput {
   const Alphabet& alphabet_;
   text::TextWriter writer_;
   OutputForm form_;
-  bool is_plain_;  // bytes are written as they come
+  bool is_plain_;      // bytes are written as they come
+  bool stores_units_;  // UTF-16, and not only to be measured
   bool overflowed_ = false;
 };
 
