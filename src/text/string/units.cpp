@@ -66,6 +66,7 @@ Extent measure_by_runs(const E& encoding, ByteSpan text, Ending ending, size_t m
     const Extent run = find_run(text.subspan(done.bytes), most - done.characters);
     done.bytes += run.bytes;
     done.characters += run.characters;
+    if (done.characters == most || done.bytes == text.size()) return done;
     for (const size_t retry = done.bytes + stride; done.bytes < retry;) {
       const size_t width = encoding.width(text.subspan(done.bytes));
       const size_t units = units_of(width);
