@@ -15,9 +15,14 @@ namespace {
 // This sort ignores case and accents at every strength.
 constexpr uint16_t kBaseLetterSortId = 68;
 
+// Those of a monolingual sort have two characters.
+bool has_long_contractions(const lxsortobj& sort) {
+  return (sort.kind & (locale::kSortKindMultilingual | locale::kSortKindUca)) != 0;
+}
+
 // Only a monolingual sort tells.
 bool may_have_contractions(const lxsortobj& sort) {
-  return (sort.kind & (locale::kSortKindMultilingual | locale::kSortKindUca)) != 0 ||
+  return has_long_contractions(sort) ||
          (sort.flags & (locale::kSortContractions | locale::kSortFunctions)) != 0;
 }
 
@@ -38,6 +43,7 @@ Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& 
       collation_(collation),
       sort_(locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo)),
       may_contract_(sort_ != nullptr && may_have_contractions(*sort_)),
+      has_short_elements_(sort_ == nullptr || !has_long_contractions(*sort_)),
       plain_{LX_TEXT_RAW, collation},
       full_strength_{LX_TEXT_RAW, locale::at_full_strength(collation, is_uca(sort_))} {
   const bool told_to_ignore = (options & LXREG_IGNORE_CASE) != 0;

@@ -29,7 +29,8 @@ enum class Verdict : uint8_t {
   kOneUnit,       // the byte, or in UTF-16 the unit, is a character, which matches
   kOneCharacter,  // every character that begins so matches
   kDepends,
-  kNotYetKnown
+  kNotYetKnown,
+  kTwoCharacters  // both together match; no table says so
 };
 
 // By how a text begins, which one of the types below turns into a place.
@@ -99,8 +100,8 @@ class Comparer {
   // Only equal bytes are equal.
   bool is_exact() const { return exact_; }
   bool is_linguistic() const { return sort_ != nullptr; }
-  // Whether each character is a collation element.
-  bool weighs_singly() const { return !may_contract_; }
+  // Whether no collation element has more than two characters.
+  bool has_short_elements() const { return has_short_elements_; }
   // Whether there can be Verdicts.
   bool can_tabulate() const { return !has_switched_runs(); }
   template <typename Use>
@@ -139,12 +140,17 @@ class Comparer {
   // may begin with.
   void judge_places(ByteSpan entries, bool negated, Groups groups, Verdicts& verdicts);
   void judge_literal(ByteSpan literal, Verdicts& verdicts) const;
+  // Which characters may end a collation element that another begins, if has_short_elements().
+  void judge_seconds(Verdicts& verdicts) const;
 
   // Those that occur in a text, in the sets where they have a place.
   Groups groups_in(ByteSpan text) const;
 
-  // What a list says of a character, whatever comes before and after it, where that can be told.
-  Verdict judge_list(ByteSpan entries, bool negated, ByteSpan character);
+  // What a list says of one or two characters, whatever comes after them, where that can be told.
+  // That it matches the first of two is up to is_unit().
+  Verdict judge_list(ByteSpan entries, bool negated, ByteSpan characters);
+  // Whether a collation element may begin with this character and go on after it.
+  bool may_go_on(ByteSpan character) const;
   // Whether a list is tested against just this character, with which the subject begins.
   bool is_unit(ByteSpan character, ByteSpan subject) const;
   // Whether each match of a literal has its bytes, though shift bytes may lie between them.
@@ -200,6 +206,7 @@ class Comparer {
   const lxcollid collation_;
   const lxsortobj* const sort_;
   const bool may_contract_;  // a collation element may be several characters
+  const bool has_short_elements_;
   Rule plain_;
   Rule full_strength_;
   bool ignores_case_;

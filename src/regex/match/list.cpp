@@ -195,7 +195,7 @@ void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdi
   for_each_place([&](uint8_t place, ByteSpan character) {
     Verdict& verdict = verdicts[place];
     if (verdict != Verdict::kNotYetKnown) return;
-    if (!may_contract_ || !collation::may_go_on(charset_, sort_, character)) {
+    if (!may_go_on(character)) {
       verdict = judge_list(entries, negated, character);
     } else {
       const bool misses = misses_elements(entries, negated, character);
@@ -235,7 +235,7 @@ Verdict Comparer::judge_group(ByteSpan entries, bool negated, unsigned group) {
   for (unsigned value = 64 * group; value < 64 * (group + 1); ++value) {
     const Character character = charset_.from_unicode(value);
     if (character.empty()) return Verdict::kDepends;
-    if (may_contract_ && collation::may_go_on(charset_, sort_, character)) return Verdict::kDepends;
+    if (may_go_on(character)) return Verdict::kDepends;
     if (!is_common(character)) return Verdict::kDepends;
   }
   return *common;
@@ -309,18 +309,40 @@ void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) const {
   });
 }
 
-bool Comparer::is_unit(ByteSpan character, ByteSpan subject) const {
-  return !may_contract_ || !collation::may_go_on(charset_, sort_, character) ||
-         unit_at(subject, false).text.size() == character.size();
+void Comparer::judge_seconds(Verdicts& verdicts) const {
+  const std::span contractions = collation::contractions_of(sort_);
+  const auto is_second = [&](uint32_t value) {
+    return std::ranges::any_of(contractions,
+                               [&](const lxcontraction& row) { return row.next_code == value; });
+  };
+  verdicts.fill(Verdict::kDepends);
+  for_each_place([&](uint8_t place, ByteSpan character) {
+    if (!is_second(charset_.to_unicode(character))) verdicts[place] = Verdict::kMiss;
+  });
+  if (charset_.kind() != text::EncodingKind::kUtf8) return;
+  std::fill(verdicts.begin() + BytePlaces::kFirstGroup, verdicts.end(), Verdict::kMiss);
+  for (const lxcontraction& row : contractions) {
+    verdicts[BytePlaces::of(charset_.from_unicode(row.next_code))] = Verdict::kDepends;
+  }
 }
 
-Verdict Comparer::judge_list(ByteSpan entries, bool negated, ByteSpan character) {
+bool Comparer::may_go_on(ByteSpan character) const {
+  return may_contract_ && collation::may_go_on(charset_, sort_, character);
+}
+
+bool Comparer::is_unit(ByteSpan character, ByteSpan subject) const {
+  return !may_go_on(character) || unit_at(subject, false).text.size() == character.size();
+}
+
+Verdict Comparer::judge_list(ByteSpan entries, bool negated, ByteSpan characters) {
   ran_out_of_subject_ = false;
-  const size_t length = match_list(entries, negated, character, false).length;
+  const size_t length = match_list(entries, negated, characters, false).length;
   if (ran_out_of_subject_) return Verdict::kDepends;
   if (length == Advance::kMiss) return Verdict::kMiss;
-  if (length != character.size()) return Verdict::kDepends;
-  return length == charset_.nul_width() ? Verdict::kOneUnit : Verdict::kOneCharacter;
+  if (length == encoding_.width(characters)) {
+    return length == charset_.nul_width() ? Verdict::kOneUnit : Verdict::kOneCharacter;
+  }
+  return length == characters.size() ? Verdict::kTwoCharacters : Verdict::kDepends;
 }
 
 }  // namespace tessel::regex

@@ -4,19 +4,59 @@
 
 namespace tessel::regex {
 
-Verdict RecentVerdicts::recall(Comparer& comparer, const Step& list, ByteSpan text) {
-  const ByteSpan character = text.first(comparer.encoding().width(text));
-  const bool has_code = !character.empty() && character.size() <= sizeof(uint32_t);
-  if (!has_code || !comparer.is_unit(character, text)) return Verdict::kDepends;
-  const Verdict known = on(list, character);
-  if (known != Verdict::kNotYetKnown) return known;
+// With one character more where that is not certain.
+ByteSpan Plan::first_element(ByteSpan text) const {
+  const size_t width = encoding.width(text);
+  const ByteSpan rest = text.subspan(width);
+  if (rest.empty()) return text;
+  const Verdict second = with_places(encoding.kind(), encoding.shift_bytes(),
+                                     [&](auto places) { return tables[seconds][places.of(rest)]; });
+  return text.first(second == Verdict::kMiss ? width : width + encoding.width(rest));
+}
 
-  const locale::ShortfallWatch shortfalls(comparer.glo());
-  const bool negated = list.flags == LXREG_LIST_NEGATED;
-  const Verdict verdict = comparer.judge_list(list.text, negated, character);
-  if (shortfalls.report()) return Verdict::kDepends;
-  note(list, character, verdict);
-  return verdict;
+Verdict Plan::recall(TableIndex list, ByteSpan text) const {
+  if (!has_short_elements) return Verdict::kNotYetKnown;
+  const Verdict verdict = recent->find({list, text.first(encoding.width(text)), false});
+  return verdict != Verdict::kDepends ? verdict : recent->find({list, first_element(text), true});
+}
+
+Verdict Plan::judge(Comparer& comparer, const Step& list, ByteSpan text) const {
+  const ByteSpan first = text.first(encoding.width(text));
+  if (!has_short_elements && !comparer.is_unit(first, text)) return Verdict::kDepends;
+
+  const auto find_or_judge = [&](const RecentVerdicts::Question& question) {
+    const Verdict known = recent->find(question);
+    if (known != Verdict::kNotYetKnown) return known;
+    const locale::ShortfallWatch shortfalls(comparer.glo());
+    const bool is_open = has_short_elements && !question.whole && comparer.may_go_on(first);
+    const bool negated = list.flags == LXREG_LIST_NEGATED;
+    const Verdict verdict =
+        is_open ? Verdict::kDepends : comparer.judge_list(list.text, negated, question.characters);
+    if (shortfalls.report()) return Verdict::kDepends;
+    recent->note(question, verdict);
+    return verdict;
+  };
+  const Verdict verdict = find_or_judge({list.members, first, false});
+  if (verdict != Verdict::kDepends || !has_short_elements) return verdict;
+  return find_or_judge({list.members, first_element(text), true});
+}
+
+bool Plan::begins_otherwise(ByteSpan text) const {
+  return with_places(encoding.kind(), encoding.shift_bytes(), [&](auto places) {
+    for (const TableIndex list : std::span(opening).first(opening_count)) {
+      if (text.size() < places.kUnit) return true;
+      Verdict verdict = tables[list][places.of(text)];
+      if (verdict >= Verdict::kDepends) verdict = recall(list, text);
+      switch (verdict) {
+        case Verdict::kMiss: return true;
+        case Verdict::kOneUnit: text = text.subspan(places.kUnit); break;
+        case Verdict::kOneCharacter: text = text.subspan(encoding.width(text)); break;
+        case Verdict::kTwoCharacters: text = text.subspan(first_element(text).size()); break;
+        default: return false;
+      }
+    }
+    return false;
+  });
 }
 
 }  // namespace tessel::regex

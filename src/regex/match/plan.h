@@ -55,37 +55,41 @@ struct Step {
   bool takes_one_unit() const { return action == Action::kAny || action == Action::kList; }
 };
 
-// The latest verdicts of lists on characters that a table does not tell. They share a few places,
+// The latest verdicts of lists on the characters that a text begins with. They share a few places,
 // and threads may share them all.
 class RecentVerdicts {
  public:
   void clear() { std::memset(entries_, 0, sizeof entries_); }
 
-  // What a list with a table says of the character that `text` begins with. kDepends if that is up
-  // to what follows.
-  Verdict recall(Comparer& comparer, const Step& list, ByteSpan text);
+  // `whole` says that nothing which follows these characters matters.
+  struct Question {
+    TableIndex list;  // its table
+    ByteSpan characters;
+    bool whole;
 
-  // The same, or kNotYetKnown, where the plan weighs_singly.
-  Verdict on(const Step& list, ByteSpan character) {
-    const uint64_t key = key_of(list, character);
-    const uint64_t entry = place_of(key).load(std::memory_order_relaxed);
-    return entry >> 8 == key ? Verdict(entry & 0xFF) : Verdict::kNotYetKnown;
+    bool has_key() const { return characters.size() <= sizeof(uint32_t); }
+    // Never 0, as a list that is looked up here has a table.
+    uint64_t key() const {
+      const uint64_t size = whole ? characters.size() : 0;
+      return size << 48 | uint64_t{list} << 32 | code_of(characters);
+    }
+  };
+
+  Verdict find(const Question& question) {
+    if (!question.has_key()) return Verdict::kDepends;
+    const uint64_t entry = place_of(question.key()).load(std::memory_order_relaxed);
+    return entry >> 8 == question.key() ? Verdict(entry & 0xFF) : Verdict::kNotYetKnown;
   }
-
- private:
-  static constexpr size_t kCount = 256;
-
-  void note(const Step& list, ByteSpan character, Verdict verdict) {
-    const uint64_t key = key_of(list, character);
+  void note(const Question& question, Verdict verdict) {
+    const uint64_t key = question.key();
     place_of(key).store(key << 8 | static_cast<uint8_t>(verdict), std::memory_order_relaxed);
   }
 
-  // Never 0, as a list that is looked up here has a table.
-  static uint64_t key_of(const Step& list, ByteSpan character) {
-    return uint64_t{code_of(character)} << 16 | list.members;
-  }
+ private:
+  static constexpr size_t kCount = 512;
+
   std::atomic_ref<uint64_t> place_of(uint64_t key) {
-    return std::atomic_ref(entries_[((key >> 16) + (key >> 24) * 64 + key * 101) % kCount]);
+    return std::atomic_ref(entries_[key * 0x9E3779B97F4A7C15 >> 55]);
   }
 
   uint64_t entries_[kCount];
@@ -111,21 +115,19 @@ struct Plan {
   bool misses_literal(ByteSpan text) const {
     const auto is_missing = [&](uint16_t step) {
       const ByteSpan literal = steps[step].text;
-      return !has_bytes(text, shifts.used ? literal.first(1) : literal);  // shifts may divide it
+      return !has_bytes(
+          text, encoding.shift_bytes().used ? literal.first(1) : literal);  // shifts may divide it
     };
     return std::any_of(required.begin(), required.begin() + required_count, is_missing);
   }
   // Whether a text has no match because of how it begins.
-  bool begins_otherwise(ByteSpan text) const {
-    return with_places(encoding, shifts, [&](auto places) {
-      for (size_t unit = 0; unit < opening_count; ++unit, text = text.subspan(places.kUnit)) {
-        if (text.size() < places.kUnit) return true;
-        const Verdict verdict = tables[opening[unit]][places.of(text)];
-        if (verdict != Verdict::kOneUnit) return verdict == Verdict::kMiss;
-      }
-      return false;
-    });
-  }
+  bool begins_otherwise(ByteSpan text) const;
+
+  // What a list with a table says of a text without shift bytes, as far as the recent verdicts
+  // tell.
+  Verdict recall(TableIndex list, ByteSpan text) const;
+  // The same, or its verdict now. kDepends if that is up to more than a character or two.
+  Verdict judge(Comparer& comparer, const Step& list, ByteSpan text) const;
 
   std::span<const Step> steps;
   std::span<const Verdicts> tables;
@@ -133,7 +135,8 @@ struct Plan {
                                     // start offset
   bool only_start_offset = false;   // a search that fails there need try no other
   bool has_plain_literals = false;  // no literal is known to equal another text
-  bool weighs_singly = false;       // no list is tested against more than one character
+  bool has_short_elements = false;  // the sort's have at most two characters
+  TableIndex seconds = kNoTable;    // kMiss for the characters that are no element's second
   ByteSpan prefix;                  // the bytes that every match begins with, if any
   // Other literals without which there is no match, as steps.
   std::array<uint16_t, 4> required{};
@@ -141,9 +144,11 @@ struct Plan {
   // The tables of the units that a match begins with, if it must begin where the text does.
   uint8_t opening_count = 0;
   std::array<TableIndex, 8> opening{};
-  text::EncodingKind encoding;
-  text::ShiftBytes shifts;
+  text::AnyEncoding encoding = {text::EncodingKind::kSingleByte, nullptr};
   RecentVerdicts* recent = nullptr;
+
+ private:
+  ByteSpan first_element(ByteSpan text) const;
 };
 
 }  // namespace tessel::regex

@@ -19,9 +19,8 @@ Planner::Planner(const lxregex& regex, Comparer& comparer, Care care, Groups gro
       comparer_(comparer),
       care_(care),
       groups_(groups),
-      weighs_singly_(comparer.weighs_singly()),
-      encoding_(comparer.charset().kind()),
-      shifts_(comparer.charset().shift_bytes()) {
+      has_short_elements_(comparer.has_short_elements()),
+      encoding_(comparer.encoding()) {
   if (regex.program == nullptr || !decode() || !fold_literals()) return;
   if (care == Care::kThorough) recognise_literals();
   add_table(Verdict::kDepends);
@@ -32,6 +31,10 @@ Planner::Planner(const lxregex& regex, Comparer& comparer, Care care, Groups gro
 }
 
 void Planner::tabulate() {
+  if (care_ == Care::kThorough && has_short_elements_) {
+    seconds_ = add_table(Verdict::kDepends);
+    if (seconds_ != kNoTable) comparer_.judge_seconds(tables_[seconds_]);
+  }
   for (size_t index = 0; index < steps_.size(); ++index) tabulate_members(index);
   for (size_t index = 0; index < steps_.size(); ++index) {
     if (!steps_[index].is_run) continue;

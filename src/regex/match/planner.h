@@ -25,14 +25,14 @@ class Planner {
             .starts = starts_,
             .only_start_offset = only_start_offset_,
             .has_plain_literals = has_plain_literals_,
-            .weighs_singly = weighs_singly_,
+            .has_short_elements = has_short_elements_,
+            .seconds = seconds_,
             .prefix = prefix_,
             .required = required_,
             .required_count = required_count_,
             .opening_count = opening_count_,
             .opening = opening_,
-            .encoding = encoding_,
-            .shifts = shifts_};
+            .encoding = encoding_};
   }
   // What the steps of folded literals point into.
   ByteSpan folded_literals() const { return {folded_literals_.data(), folded_literals_.size()}; }
@@ -67,6 +67,7 @@ class Planner {
   SmallVector<Verdicts, 16> tables_;
   FoldedText folded_literals_;
   TableIndex starts_ = kNoTable;
+  TableIndex seconds_ = kNoTable;
   ByteSpan prefix_;
   std::array<uint16_t, 4> required_{};
   uint8_t required_count_ = 0;
@@ -74,9 +75,8 @@ class Planner {
   std::array<TableIndex, 8> opening_{};
   bool only_start_offset_ = false;
   bool has_plain_literals_ = false;
-  const bool weighs_singly_;
-  const text::EncodingKind encoding_;
-  const text::ShiftBytes shifts_;
+  const bool has_short_elements_;
+  const text::AnyEncoding encoding_;
   bool ready_ = false;
 };
 

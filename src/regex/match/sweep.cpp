@@ -231,7 +231,7 @@ class Sweep {
     for (doubtful &= text_.characters(); doubtful != 0; doubtful &= doubtful - 1) {
       const size_t at = text_.first_of(doubtful);
       const Verdict verdict = ask_about(list, text.subspan(at));
-      if (verdict == Verdict::kDepends) return give_up();
+      if (verdict >= Verdict::kDepends) return give_up();
       if (verdict != Verdict::kMiss) members |= Places{1} << at;
     }
     return members & text_.characters();
@@ -239,13 +239,10 @@ class Sweep {
 
   // What the list says of the character that `text` begins with.
   Verdict ask_about(const Step& list, ByteSpan text) {
-    const ByteSpan character = text.first(charset_.encoding().width(text));
-    if (plan_->weighs_singly) {
-      const Verdict known = plan_->recent->on(list, character);
-      if (known != Verdict::kNotYetKnown) return known;
-    }
+    const Verdict known = plan_->recall(list.members, text);
+    if (known != Verdict::kNotYetKnown) return known;
     if (!comparer_) comparer_.emplace(regex_.flags, handle_, collation_, glo_);
-    return plan_->recent->recall(*comparer_, list, text);
+    return plan_->judge(*comparer_, list, text);
   }
 
   Places listed_in(const ListEntry& entry) {

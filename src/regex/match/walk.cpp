@@ -90,8 +90,11 @@ Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
       recent_.clear();
       plan_.recent = &recent_;
     }
-    const Verdict verdict = plan_.recent->recall(comparer_, step, text);
+    const Verdict verdict = plan_.judge(comparer_, step, text);
     if (verdict == Verdict::kMiss) return {};
+    if (verdict == Verdict::kTwoCharacters) {
+      return {character.size() + comparer_.encoding().width(text.subspan(character.size()))};
+    }
     if (verdict != Verdict::kDepends) return {character.size()};
   }
   return comparer_.match_list(step.text, negated, text, shifted);
