@@ -37,7 +37,6 @@ Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& 
     : charset_(handle, glo),
       encoding_(charset_.encoding()),
       switched_runs_(charset_),
-      line_feed_(line_feed_of(charset_)),
       handle_(handle),
       glo_(glo),
       collation_(collation),

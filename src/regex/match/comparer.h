@@ -42,33 +42,35 @@ using Groups = uint32_t;
 
 // The first byte. In UTF-8 it tells a character's group.
 struct BytePlaces {
-  static constexpr size_t kUnit = 1;
   static constexpr uint8_t kFirstGroup = 0xC0;
-  static uint8_t of(ByteSpan text) { return text[0]; }
+  static constexpr size_t unit(bool = false) { return 1; }
+  static uint8_t of(ByteSpan text, bool = false) { return text[0]; }
 };
 
 // ASCII characters have a place each, and the groups up to U+1FFF; all others share one.
 template <typename Utf16>
 struct Utf16Places {
-  static constexpr size_t kUnit = 2;
   static constexpr uint8_t kShared = 0x80;
   static constexpr uint8_t kFirstGroup = kShared;
-  static uint8_t of(ByteSpan text) {
-    if (text.size() < kUnit) return kShared;
+  static constexpr size_t unit(bool = false) { return 2; }
+  static uint8_t of(ByteSpan text, bool = false) {
+    if (text.size() < unit()) return kShared;
     const unsigned unit = Utf16::unit_at(text.data());
     if (unit < 0x80) return unit;
     return unit < 0x2000 ? kShared | unit >> 6 : kShared;
   }
 };
 
-// The byte of a character in single-byte mode, which must not be asked for in the other one. Those
-// that shift bytes follow, which are passed with them, share a place.
+// The byte of a character in single-byte mode; all those in the other one share a place. So do
+// those of either mode that shift bytes surround, which are passed with them.
 struct ShiftPlaces {
-  static constexpr size_t kUnit = 1;
   static constexpr uint8_t kFirstGroup = 0;
-  uint8_t of(ByteSpan text) const {
-    const bool is_alone = text.size() > 1 && !shifts.contains(text[0]) && !shifts.contains(text[1]);
-    return is_alone ? text[0] : shifts.out;
+  size_t unit(bool shifted = false) const { return shifted ? shifts.width : 1; }
+  uint8_t of(ByteSpan text, bool shifted = false) const {
+    const size_t width = unit(shifted);
+    const bool is_alone =
+        text.size() > width && !shifts.contains(text[0]) && !shifts.contains(text[width]);
+    return !is_alone ? shifts.out : shifted ? shifts.in : text[0];
   }
 
   text::ShiftBytes shifts;
@@ -76,12 +78,11 @@ struct ShiftPlaces {
 
 // Calls `use` with the right one of these types.
 template <typename Use>
-[[gnu::always_inline]] inline auto with_places(text::EncodingKind kind, text::ShiftBytes shifts,
-                                               Use use) {
-  switch (kind) {
+[[gnu::always_inline]] inline auto with_places(const text::AnyEncoding& encoding, Use use) {
+  switch (encoding.kind()) {
     case text::EncodingKind::kBigUtf16: return use(Utf16Places<text::BigUtf16Encoding>());
     case text::EncodingKind::kLittleUtf16: return use(Utf16Places<text::LittleUtf16Encoding>());
-    case text::EncodingKind::kShift: return use(ShiftPlaces{shifts});
+    case text::EncodingKind::kShift: return use(ShiftPlaces{encoding.shift_bytes()});
     default: return use(BytePlaces());
   }
 }
@@ -106,7 +107,7 @@ class Comparer {
   bool can_tabulate() const { return !has_switched_runs(); }
   template <typename Use>
   [[gnu::always_inline]] auto with_places(Use use) const {
-    return regex::with_places(charset_.kind(), charset_.shift_bytes(), use);
+    return regex::with_places(encoding_, use);
   }
   // Whether some characters are runs that escape sequences switch. No match may divide one.
   bool has_switched_runs() const { return switched_runs_.occur(); }
@@ -120,9 +121,13 @@ class Comparer {
   }
 
   size_t line_feed_length(ByteSpan subject, bool shifted) const {
-    return shifted ? 0 : regex::line_feed_length(charset_.kind(), subject, line_feed_);
+    if (shifted || subject.empty()) return 0;
+    return regex::line_feed_length(charset_.kind(), subject, line_feed());
   }
-  uint8_t line_feed() const { return line_feed_; }
+  uint8_t line_feed() const {
+    if (!line_feed_) line_feed_ = line_feed_of(charset_);
+    return *line_feed_;
+  }
 
   // A literal, which folder() has folded if there is one. Then `exact` says that it
   // equals_only_itself().
@@ -139,7 +144,7 @@ class Comparer {
   // only the `groups`. The second tells which characters a literal, folded if there is a folder(),
   // may begin with.
   void judge_places(ByteSpan entries, bool negated, Groups groups, Verdicts& verdicts);
-  void judge_literal(ByteSpan literal, Verdicts& verdicts) const;
+  void judge_literal(ByteSpan literal, Verdicts& verdicts);
   // Which characters may end a collation element that another begins, if has_short_elements().
   void judge_seconds(Verdicts& verdicts) const;
 
@@ -193,6 +198,7 @@ class Comparer {
   template <typename Visit>
   void for_each_place(Visit visit) const;
   Verdict judge_group(ByteSpan entries, bool negated, unsigned group);
+  bool has_double_bytes_of_their_own() const;
   bool has_single_characters(ByteSpan entries) const;
   bool has_only_ascii(ByteSpan entries) const;
   bool misses_elements(ByteSpan entries, bool negated, ByteSpan first_character);
@@ -200,7 +206,7 @@ class Comparer {
   const Charset charset_;
   const text::AnyEncoding encoding_;
   const text::SwitchedRuns switched_runs_;
-  const uint8_t line_feed_;
+  mutable std::optional<uint8_t> line_feed_;  // looked up when first needed
   const lxhnd& handle_;
   lxglo& glo_;
   const lxcollid collation_;

@@ -157,7 +157,7 @@ void Comparer::tabulate_any(bool even_line_feed, Verdicts& verdicts) const {
   } else {
     MemberBytes(charset_).store(/*negated=*/true, verdicts);
   }
-  if (!even_line_feed) verdicts[line_feed_] = Verdict::kMiss;
+  if (!even_line_feed) verdicts[line_feed()] = Verdict::kMiss;
 }
 
 void Comparer::tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const {
@@ -205,6 +205,9 @@ void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdi
   if (exact_ && charset_.in_units() && has_only_ascii(entries)) {
     std::fill(verdicts.begin() + 0x80, verdicts.end(),
               negated ? Verdict::kOneCharacter : Verdict::kMiss);
+  }
+  if (has_double_bytes_of_their_own() && has_only_ascii(entries)) {
+    verdicts[charset_.shift_bytes().in] = negated ? Verdict::kOneUnit : Verdict::kMiss;
   }
   // A sort in code may tell malformed characters apart.
   if (sort_ != nullptr && (sort_->flags & locale::kSortFunctions) != 0) return;
@@ -259,6 +262,12 @@ bool Comparer::misses_elements(ByteSpan entries, bool negated, ByteSpan first_ch
          });
 }
 
+// Whether there are double-byte characters, and none is equal to a single-byte one or between two.
+bool Comparer::has_double_bytes_of_their_own() const {
+  return charset_.is_shift_sensitive() && !is_linguistic() && !ignores_case_ &&
+         plain_.collation == full_strength_.collation;
+}
+
 bool Comparer::has_single_characters(ByteSpan entries) const {
   for (const ListEntry& entry : ListEntries(entries)) {
     if (!entry.is_class() && text::measure(encoding_, entry.first()).characters != 1) return false;
@@ -279,7 +288,7 @@ Groups Comparer::groups_in(ByteSpan text) const {
   return with_places([&](auto places) {
     constexpr Groups kAscii = 3;
     Groups groups = 0;
-    for (size_t at = 0; at + places.kUnit <= text.size(); at += places.kUnit) {
+    for (size_t at = 0; at + places.unit() <= text.size(); at += places.unit()) {
       const unsigned group = places.of(text.subspan(at)) - places.kFirstGroup;
       if (group < 32) groups |= Groups{1} << group;
     }
@@ -287,21 +296,22 @@ Groups Comparer::groups_in(ByteSpan text) const {
   });
 }
 
-void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) const {
+void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) {
   verdicts.fill(Verdict::kDepends);
   const ByteSpan first = literal.first(encoding_.width(literal));
   const bool shifts = charset_.is_shift_sensitive();
-  const bool is_open =
-      shifts && (is_linguistic() || locale::is_insensitive(plain_.collation) ||
-                 charset_.shift_bytes().contains(literal.empty() ? 0 : literal[0]));
-  if (first.empty() || is_open) return;
+  // There a sort compares as many characters as the literal has.
+  const bool is_sorted = is_linguistic() || locale::is_insensitive(plain_.collation);
+  const bool is_open = shifts && is_sorted && first.size() != literal.size();
+  if (first.empty() || is_open || charset_.shift_bytes().contains(literal[0])) return;
+  if (has_double_bytes_of_their_own()) verdicts[charset_.shift_bytes().in] = Verdict::kMiss;
   for_each_place([&](uint8_t place, ByteSpan character) {
     bool may_match = false;
     if (folder_) {
       Folder::Buffer buffer;
       may_match = match_letters(literal, false, folder_->fold(character, buffer)).has_value();
     } else if (shifts) {
-      may_match = order(first, false, character, false, plain_) == 0;
+      may_match = static_cast<bool>(match_text(first, false, character, false));
     } else {
       may_match = collation::may_begin_equals(charset_, sort_, first, character);
     }

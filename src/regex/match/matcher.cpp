@@ -14,18 +14,18 @@ constexpr size_t kCharacterLookahead = 16;
 
 // The offset of the first unit that `verdicts` does not rule out; or of the last one.
 template <typename Places>
-size_t first_hopeful_unit(Places places, const Verdicts& verdicts, ByteSpan text) {
-  constexpr size_t kUnit = Places::kUnit;
+size_t first_hopeful_unit(Places places, const Verdicts& verdicts, ByteSpan text, bool shifted) {
+  const size_t unit = places.unit(shifted);
   const auto hope = [&](size_t at) {
-    return static_cast<unsigned>(verdicts[places.of(text.subspan(at))]);
+    return static_cast<unsigned>(verdicts[places.of(text.subspan(at), shifted)]);
   };
-  const size_t last = (text.size() / kUnit - 1) * kUnit;
+  const size_t last = (text.size() / unit - 1) * unit;
   size_t at = 0;
-  while (last - at >= 4 * kUnit &&
-         (hope(at) | hope(at + kUnit) | hope(at + 2 * kUnit) | hope(at + 3 * kUnit)) == 0) {
-    at += 4 * kUnit;
+  while (last - at >= 4 * unit &&
+         (hope(at) | hope(at + unit) | hope(at + 2 * unit) | hope(at + 3 * unit)) == 0) {
+    at += 4 * unit;
   }
-  while (at < last && hope(at) == 0) at += kUnit;
+  while (at < last && hope(at) == 0) at += unit;
   return at;
 }
 
@@ -196,10 +196,12 @@ inline std::optional<Place> Matcher::next_start(Place place) {
 }
 
 template <typename Places>
-size_t Matcher::skip_by_table(Places places, const Verdicts& starts, size_t offset) {
-  const ByteSpan text = subject_.at(offset, Places::kUnit);
-  if (text.size() < Places::kUnit || starts[places.of(text)] != Verdict::kMiss) return offset;
-  const size_t hopeful = first_hopeful_unit(places, starts, text);
+size_t Matcher::skip_by_table(Places places, const Verdicts& starts, Place place) {
+  const auto [offset, shifted] = place;
+  const size_t unit = places.unit(shifted);
+  const ByteSpan text = subject_.at(offset, unit);
+  if (text.size() < unit || starts[places.of(text, shifted)] != Verdict::kMiss) return offset;
+  const size_t hopeful = first_hopeful_unit(places, starts, text, shifted);
   if (charset().is_single_byte() || charset().is_shift_sensitive()) return offset + hopeful;
   const size_t boundary = text::boundary_from(comparer_.encoding(), text, 0, hopeful);
   if (boundary <= text.size()) return offset + boundary;
@@ -210,11 +212,9 @@ size_t Matcher::skip_by_table(Places places, const Verdicts& starts, size_t offs
 // starts at all. The shift state there is the same.
 std::optional<size_t> Matcher::skip_hopeless(Place place) {
   const size_t offset = place.offset;
-  if (place.shifted) return offset;
   if (plan_.starts != kNoTable) {
     const Verdicts& starts = plan_.tables[plan_.starts];
-    return comparer_.with_places(
-        [&](auto places) { return skip_by_table(places, starts, offset); });
+    return comparer_.with_places([&](auto places) { return skip_by_table(places, starts, place); });
   }
 
   const ByteSpan prefix = plan_.prefix;

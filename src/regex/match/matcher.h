@@ -79,7 +79,7 @@ class Matcher {
   bool lacks_required_literal(size_t start);
   std::optional<size_t> skip_hopeless(Place place);
   template <typename Places>
-  size_t skip_by_table(Places places, const Verdicts& starts, size_t offset);
+  size_t skip_by_table(Places places, const Verdicts& starts, Place place);
 
   // The paths from one of them: walk.cpp.
   sb4 walk(Place start);
@@ -89,10 +89,6 @@ class Matcher {
   void leave_alternative(const Step& step, Point point);
   template <typename Places>
   Advance match_unit(Places places, const Step& step, ByteSpan text, bool shifted);
-  // Tables hold in single-byte mode.
-  const Verdicts& table(TableIndex index, bool shifted) const {
-    return plan_.tables[shifted ? kNoTable : index];
-  }
   bool rules_out(const Step& literal, ByteSpan text, bool shifted) const;
   Advance ask_about_unit(const Step& step, ByteSpan text, bool shifted);
   template <typename Places>

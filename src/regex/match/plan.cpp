@@ -9,8 +9,8 @@ ByteSpan Plan::first_element(ByteSpan text) const {
   const size_t width = encoding.width(text);
   const ByteSpan rest = text.subspan(width);
   if (rest.empty()) return text;
-  const Verdict second = with_places(encoding.kind(), encoding.shift_bytes(),
-                                     [&](auto places) { return tables[seconds][places.of(rest)]; });
+  const Verdict second =
+      with_places(encoding, [&](auto places) { return tables[seconds][places.of(rest)]; });
   return text.first(second == Verdict::kMiss ? width : width + encoding.width(rest));
 }
 
@@ -42,14 +42,16 @@ Verdict Plan::judge(Comparer& comparer, const Step& list, ByteSpan text) const {
 }
 
 bool Plan::begins_otherwise(ByteSpan text) const {
-  return with_places(encoding.kind(), encoding.shift_bytes(), [&](auto places) {
+  return with_places(encoding, [&](auto places) {
+    text::AnyEncoding mode = encoding;
     for (const TableIndex list : std::span(opening).first(opening_count)) {
-      if (text.size() < places.kUnit) return true;
-      Verdict verdict = tables[list][places.of(text)];
+      text = text.subspan(mode.pass_shifts(text));
+      if (text.size() < places.unit(mode.shifted())) return true;
+      Verdict verdict = tables[list][places.of(text, mode.shifted())];
       if (verdict >= Verdict::kDepends) verdict = recall(list, text);
       switch (verdict) {
         case Verdict::kMiss: return true;
-        case Verdict::kOneUnit: text = text.subspan(places.kUnit); break;
+        case Verdict::kOneUnit: text = text.subspan(places.unit(mode.shifted())); break;
         case Verdict::kOneCharacter: text = text.subspan(encoding.width(text)); break;
         case Verdict::kTwoCharacters: text = text.subspan(first_element(text).size()); break;
         default: return false;

@@ -103,15 +103,15 @@ Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
 // Whether no match of the literal can begin as `text` does.
 inline bool Matcher::rules_out(const Step& literal, ByteSpan text, bool shifted) const {
   return !text.empty() && comparer_.with_places([&](auto places) {
-    return table(literal.members, shifted)[places.of(text)] == Verdict::kMiss;
+    return plan_.tables[literal.members][places.of(text, shifted)] == Verdict::kMiss;
   });
 }
 
 template <typename Places>
 inline Advance Matcher::match_unit(Places places, const Step& step, ByteSpan text, bool shifted) {
   if (text.empty()) return {};
-  const Verdict verdict = table(step.members, shifted)[places.of(text)];
-  if (verdict == Verdict::kOneUnit) return {places.kUnit};
+  const Verdict verdict = plan_.tables[step.members][places.of(text, shifted)];
+  if (verdict == Verdict::kOneUnit) return {places.unit(shifted), shifted};
   if (verdict == Verdict::kMiss) return {};
   if (verdict != Verdict::kOneCharacter) return ask_about_unit(step, text, shifted);
   const size_t width = comparer_.encoding().width(text);
@@ -123,28 +123,30 @@ inline Advance Matcher::match_unit(Places places, const Step& step, ByteSpan tex
 template <typename Places>
 Matcher::Turn Matcher::run(Places places, const Step& loop, const Step& unit, size_t least,
                            size_t most, Point& point) {
+  const Verdicts& members = plan_.tables[unit.members];
+  const Verdicts& exits = plan_.tables[loop.exits];
   size_t taken = 0;
   while (taken < most) {
-    const Verdicts& members = table(unit.members, point.shifted);
-    const Verdicts& exits = table(loop.exits, point.shifted);
+    const size_t width = places.unit(point.shifted);
     const ByteSpan text = subject_.at(point.position, kUnitLookahead);
     // The table of exits does not hold at the start offset, where ^ may match.
     const bool at_search_start = point.position == search_start_;
-    const size_t limit = at_search_start ? 0 : std::min(text.size() / places.kUnit, most - taken);
+    const size_t limit = at_search_start ? 0 : std::min(text.size() / width, most - taken);
     size_t plain = 0;
-    const auto rest = [&] { return text.subspan(plain * places.kUnit); };
-    while (plain < limit && members[places.of(rest())] == Verdict::kOneUnit &&
-           exits[places.of(rest())] == Verdict::kMiss) {
+    const auto rest = [&] { return text.subspan(plain * width); };
+    const auto place = [&] { return places.of(rest(), point.shifted); };
+    while (plain < limit && members[place()] == Verdict::kOneUnit &&
+           exits[place()] == Verdict::kMiss) {
       ++plain;
     }
-    point.position += plain * places.kUnit;
+    point.position += plain * width;
     taken += plain;
     if (taken == most || (plain != 0 && subject_.lob() != nullptr)) continue;
 
     const Advance advance = match_unit(places, unit, rest(), point.shifted);
     if (advance.length == Advance::kBadProgram) return Turn::kBadProgram;
     if (!advance) break;
-    if (taken++ >= least && (at_search_start || exits[places.of(rest())] != Verdict::kMiss)) {
+    if (taken++ >= least && (at_search_start || exits[place()] != Verdict::kMiss)) {
       leave_alternative(loop, point);
     }
     point.position += advance.length;
