@@ -157,9 +157,7 @@ Advance Comparer::fold_and_match(ByteSpan text, ByteSpan subject, const Folder& 
 
 bool Comparer::needs_bytes_of(ByteSpan literal) const {
   if (!charset_.is_shift_sensitive()) return matches_only_bytes(literal);
-  const auto is_shift = [&](uint8_t byte) { return charset_.shift_bytes().contains(byte); };
-  return !literal.empty() && !ignores_case_ && !is_linguistic() &&
-         std::ranges::none_of(literal, is_shift);
+  return has_own_double_bytes() && !text::AnyReader(encoding_, literal).next().empty();
 }
 
 bool Comparer::matches_only_bytes(ByteSpan literal) const {

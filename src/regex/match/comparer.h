@@ -61,16 +61,20 @@ struct Utf16Places {
   }
 };
 
-// The byte of a character in single-byte mode; all those in the other one share a place. So do
-// those of either mode that shift bytes surround, which are passed with them.
+// The byte of a character in single-byte mode, and in the other one the low bits of its first. What
+// shift bytes surround, and is passed with them, shares a place with the control characters.
 struct ShiftPlaces {
   static constexpr uint8_t kFirstGroup = 0;
+  static constexpr uint8_t kDoubles = 0x40;  // as many places, from 0
+  static constexpr uint8_t kShared = 0xFF;
   size_t unit(bool shifted = false) const { return shifted ? shifts.width : 1; }
   uint8_t of(ByteSpan text, bool shifted = false) const {
     const size_t width = unit(shifted);
     const bool is_alone =
         text.size() > width && !shifts.contains(text[0]) && !shifts.contains(text[width]);
-    return !is_alone ? shifts.out : shifted ? shifts.in : text[0];
+    if (!is_alone) return kShared;
+    if (shifted) return text[0] % kDoubles;
+    return text[0] < kDoubles ? kShared : text[0];
   }
 
   text::ShiftBytes shifts;
@@ -158,7 +162,7 @@ class Comparer {
   bool may_go_on(ByteSpan character) const;
   // Whether a list is tested against just this character, with which the subject begins.
   bool is_unit(ByteSpan character, ByteSpan subject) const;
-  // Whether each match of a literal has its bytes, though shift bytes may lie between them.
+  // Whether each match of a literal has its bytes, though shift bytes may divide its characters.
   bool needs_bytes_of(ByteSpan literal) const;
   // Whether a literal, folded if there is a folder(), is equal to no other text.
   bool equals_only_itself(ByteSpan literal) const;
@@ -198,7 +202,8 @@ class Comparer {
   template <typename Visit>
   void for_each_place(Visit visit) const;
   Verdict judge_group(ByteSpan entries, bool negated, unsigned group);
-  bool has_double_bytes_of_their_own() const;
+  bool has_own_double_bytes() const;
+  void judge_double_bytes(ByteSpan entries, bool negated, Verdicts& verdicts) const;
   bool has_single_characters(ByteSpan entries) const;
   bool has_only_ascii(ByteSpan entries) const;
   bool misses_elements(ByteSpan entries, bool negated, ByteSpan first_character);

@@ -157,7 +157,7 @@ void Comparer::tabulate_any(bool even_line_feed, Verdicts& verdicts) const {
   } else {
     MemberBytes(charset_).store(/*negated=*/true, verdicts);
   }
-  if (!even_line_feed) verdicts[line_feed()] = Verdict::kMiss;
+  if (!even_line_feed && !charset_.is_shift_sensitive()) verdicts[line_feed()] = Verdict::kMiss;
 }
 
 void Comparer::tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const {
@@ -179,7 +179,9 @@ template <typename Visit>
 void Comparer::for_each_place(Visit visit) const {
   const size_t width = charset_.nul_width();
   const bool is_big = charset_.kind() == text::EncodingKind::kBigUtf16;
-  for (unsigned place = 0; place < (width == 1 ? 0x100 : 0x80); ++place) {
+  const bool shifts = charset_.is_shift_sensitive();
+  const unsigned end = width != 1 ? 0x80 : shifts ? ShiftPlaces::kShared : 0x100;
+  for (unsigned place = shifts ? ShiftPlaces::kDoubles : 0; place < end; ++place) {
     uint8_t bytes[2] = {};
     bytes[is_big ? 1 : 0] = place;
     const ByteSpan character(bytes, width);
@@ -206,9 +208,7 @@ void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdi
     std::fill(verdicts.begin() + 0x80, verdicts.end(),
               negated ? Verdict::kOneCharacter : Verdict::kMiss);
   }
-  if (has_double_bytes_of_their_own() && has_only_ascii(entries)) {
-    verdicts[charset_.shift_bytes().in] = negated ? Verdict::kOneUnit : Verdict::kMiss;
-  }
+  if (has_own_double_bytes()) judge_double_bytes(entries, negated, verdicts);
   // A sort in code may tell malformed characters apart.
   if (sort_ != nullptr && (sort_->flags & locale::kSortFunctions) != 0) return;
   for (; groups != 0; groups &= groups - 1) {
@@ -262,10 +262,28 @@ bool Comparer::misses_elements(ByteSpan entries, bool negated, ByteSpan first_ch
          });
 }
 
-// Whether there are double-byte characters, and none is equal to a single-byte one or between two.
-bool Comparer::has_double_bytes_of_their_own() const {
+// Whether there are double-byte characters, in the order of their bytes after all others.
+bool Comparer::has_own_double_bytes() const {
   return charset_.is_shift_sensitive() && !is_linguistic() && !ignores_case_ &&
          plain_.collation == full_strength_.collation;
+}
+
+void Comparer::judge_double_bytes(ByteSpan entries, bool negated, Verdicts& verdicts) const {
+  uint64_t possible = 0;
+  for (const ListEntry& entry : ListEntries(entries)) {
+    if (entry.is_class()) return;
+    const ByteSpan low = text::AnyReader(encoding_, entry.first()).next();
+    const ByteSpan high = text::AnyReader(encoding_, entry.last()).next();
+    if (high.size() == 1) continue;
+    if (low.size() == 1) return;
+    for (unsigned lead = low[0]; lead <= high[0]; ++lead) {
+      possible |= uint64_t{1} << lead % ShiftPlaces::kDoubles;
+    }
+  }
+  for (size_t place = 0; place < ShiftPlaces::kDoubles; ++place) {
+    if ((possible >> place & 1) == 0)
+      verdicts[place] = negated ? Verdict::kOneUnit : Verdict::kMiss;
+  }
 }
 
 bool Comparer::has_single_characters(ByteSpan entries) const {
@@ -298,13 +316,17 @@ Groups Comparer::groups_in(ByteSpan text) const {
 
 void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) {
   verdicts.fill(Verdict::kDepends);
-  const ByteSpan first = literal.first(encoding_.width(literal));
+  text::AnyReader reader(encoding_, literal);
+  const ByteSpan opener = reader.next();
+  const ByteSpan first = reader.passed();  // with shift bytes
   const bool shifts = charset_.is_shift_sensitive();
   // There a sort compares as many characters as the literal has.
   const bool is_sorted = is_linguistic() || locale::is_insensitive(plain_.collation);
-  const bool is_open = shifts && is_sorted && first.size() != literal.size();
-  if (first.empty() || is_open || charset_.shift_bytes().contains(literal[0])) return;
-  if (has_double_bytes_of_their_own()) verdicts[charset_.shift_bytes().in] = Verdict::kMiss;
+  if (first.empty() || (shifts && is_sorted && !reader.at_end())) return;
+  if (has_own_double_bytes()) {
+    std::fill_n(verdicts.begin(), ShiftPlaces::kDoubles, Verdict::kMiss);
+    if (opener.size() > 1) verdicts[opener[0] % ShiftPlaces::kDoubles] = Verdict::kDepends;
+  }
   for_each_place([&](uint8_t place, ByteSpan character) {
     bool may_match = false;
     if (folder_) {

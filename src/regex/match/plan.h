@@ -8,6 +8,7 @@
 #include <atomic>
 
 #include "regex/match/comparer.h"
+#include "text/reader.h"
 
 namespace tessel::regex {
 
@@ -115,8 +116,8 @@ struct Plan {
   bool misses_literal(ByteSpan text) const {
     const auto is_missing = [&](uint16_t step) {
       const ByteSpan literal = steps[step].text;
-      return !has_bytes(
-          text, encoding.shift_bytes().used ? literal.first(1) : literal);  // shifts may divide it
+      const bool may_divide = encoding.shift_bytes().used;
+      return !has_bytes(text, may_divide ? text::AnyReader(encoding, literal).next() : literal);
     };
     return std::any_of(required.begin(), required.begin() + required_count, is_missing);
   }
