@@ -41,8 +41,10 @@ Comparer::Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& 
       glo_(glo),
       collation_(collation),
       sort_(locale::sort_in_slot(collation & LX_COLL_SORT_MASK, glo)),
-      may_contract_(sort_ != nullptr && may_have_contractions(*sort_)),
-      has_short_elements_(sort_ == nullptr || !has_long_contractions(*sort_)),
+      is_coded_(sort_ != nullptr && (sort_->flags & locale::kSortFunctions) != 0),
+      may_contract_(sort_ != nullptr && !charset_.is_shift_sensitive() &&
+                    may_have_contractions(*sort_)),
+      has_short_elements_(!may_contract_ || !has_long_contractions(*sort_)),
       plain_{LX_TEXT_RAW, collation},
       full_strength_{LX_TEXT_RAW, locale::at_full_strength(collation, is_uca(sort_))} {
   const bool told_to_ignore = (options & LXREG_IGNORE_CASE) != 0;

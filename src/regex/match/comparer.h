@@ -107,6 +107,8 @@ class Comparer {
   bool is_linguistic() const { return sort_ != nullptr; }
   // Whether no collation element has more than two characters.
   bool has_short_elements() const { return has_short_elements_; }
+  // Whether a character's shift bytes matter: a sort in code compares them too.
+  bool compares_shift_bytes() const { return is_coded_ && charset_.is_shift_sensitive(); }
   // Whether there can be Verdicts.
   bool can_tabulate() const { return !has_switched_runs(); }
   template <typename Use>
@@ -141,6 +143,9 @@ class Comparer {
   Advance match_any(ByteSpan subject, bool shifted, bool even_line_feed) const;
   Advance match_list(ByteSpan entries, bool negated, ByteSpan subject, bool shifted);
 
+  // Whether a list goes by one collation element. With shift bytes, a longer entry is compared with
+  // as many characters.
+  bool takes_one_element(ByteSpan entries) const;
   // These need can_tabulate(). The second may leave places as not yet known.
   void tabulate_any(bool even_line_feed, Verdicts& verdicts) const;
   void tabulate_list(ByteSpan entries, bool negated, Verdicts& verdicts) const;
@@ -156,7 +161,6 @@ class Comparer {
   Groups groups_in(ByteSpan text) const;
 
   // What a list says of one or two characters, whatever comes after them, where that can be told.
-  // That it matches the first of two is up to is_unit().
   Verdict judge_list(ByteSpan entries, bool negated, ByteSpan characters);
   // Whether a collation element may begin with this character and go on after it.
   bool may_go_on(ByteSpan character) const;
@@ -204,7 +208,6 @@ class Comparer {
   Verdict judge_group(ByteSpan entries, bool negated, unsigned group);
   bool has_own_double_bytes() const;
   void judge_double_bytes(ByteSpan entries, bool negated, Verdicts& verdicts) const;
-  bool has_single_characters(ByteSpan entries) const;
   bool has_only_ascii(ByteSpan entries) const;
   bool misses_elements(ByteSpan entries, bool negated, ByteSpan first_character);
 
@@ -216,6 +219,7 @@ class Comparer {
   lxglo& glo_;
   const lxcollid collation_;
   const lxsortobj* const sort_;
+  const bool is_coded_;
   const bool may_contract_;  // a collation element may be several characters
   const bool has_short_elements_;
   Rule plain_;

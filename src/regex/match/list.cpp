@@ -192,8 +192,6 @@ void Comparer::for_each_place(Visit visit) const {
 }
 
 void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdicts& verdicts) {
-  // There a longer entry is tested against more than one character.
-  if (charset_.is_shift_sensitive() && !has_single_characters(entries)) return;
   for_each_place([&](uint8_t place, ByteSpan character) {
     Verdict& verdict = verdicts[place];
     if (verdict != Verdict::kNotYetKnown) return;
@@ -210,7 +208,7 @@ void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdi
   }
   if (has_own_double_bytes()) judge_double_bytes(entries, negated, verdicts);
   // A sort in code may tell malformed characters apart.
-  if (sort_ != nullptr && (sort_->flags & locale::kSortFunctions) != 0) return;
+  if (is_coded_) return;
   for (; groups != 0; groups &= groups - 1) {
     const unsigned group = std::countr_zero(groups);
     Verdict& verdict =
@@ -286,7 +284,8 @@ void Comparer::judge_double_bytes(ByteSpan entries, bool negated, Verdicts& verd
   }
 }
 
-bool Comparer::has_single_characters(ByteSpan entries) const {
+bool Comparer::takes_one_element(ByteSpan entries) const {
+  if (!charset_.is_shift_sensitive()) return true;
   for (const ListEntry& entry : ListEntries(entries)) {
     if (!entry.is_class() && text::measure(encoding_, entry.first()).characters != 1) return false;
   }
@@ -368,10 +367,11 @@ bool Comparer::is_unit(ByteSpan character, ByteSpan subject) const {
 
 Verdict Comparer::judge_list(ByteSpan entries, bool negated, ByteSpan characters) {
   ran_out_of_subject_ = false;
-  const size_t length = match_list(entries, negated, characters, false).length;
+  const bool shifted = charset_.is_shift_sensitive() && characters.size() > 1;
+  const size_t length = match_list(entries, negated, characters, shifted).length;
   if (ran_out_of_subject_) return Verdict::kDepends;
   if (length == Advance::kMiss) return Verdict::kMiss;
-  if (length == encoding_.width(characters)) {
+  if (length == (shifted ? characters.size() : encoding_.width(characters))) {
     return length == charset_.nul_width() ? Verdict::kOneUnit : Verdict::kOneCharacter;
   }
   return length == characters.size() ? Verdict::kTwoCharacters : Verdict::kDepends;

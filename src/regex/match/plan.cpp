@@ -21,7 +21,8 @@ Verdict Plan::recall(TableIndex list, ByteSpan text) const {
 }
 
 Verdict Plan::judge(Comparer& comparer, const Step& list, ByteSpan text) const {
-  const ByteSpan first = text.first(encoding.width(text));
+  const bool shifts = encoding.shift_bytes().used;
+  const ByteSpan first = shifts ? text : text.first(encoding.width(text));
   if (!has_short_elements && !comparer.is_unit(first, text)) return Verdict::kDepends;
 
   const auto find_or_judge = [&](const RecentVerdicts::Question& question) {
@@ -36,7 +37,7 @@ Verdict Plan::judge(Comparer& comparer, const Step& list, ByteSpan text) const {
     recent->note(question, verdict);
     return verdict;
   };
-  const Verdict verdict = find_or_judge({list.members, first, false});
+  const Verdict verdict = find_or_judge({list.members, first, shifts});
   if (verdict != Verdict::kDepends || !has_short_elements) return verdict;
   return find_or_judge({list.members, first_element(text), true});
 }

@@ -127,7 +127,8 @@ struct Plan {
   // What a list with a table says of a text without shift bytes, as far as the recent verdicts
   // tell.
   Verdict recall(TableIndex list, ByteSpan text) const;
-  // The same, or its verdict now. kDepends if that is up to more than a character or two.
+  // The same, or its verdict now. kDepends if that is up to more than a character or two. In a set
+  // with shift bytes, the text is a character.
   Verdict judge(Comparer& comparer, const Step& list, ByteSpan text) const;
 
   std::span<const Step> steps;

@@ -238,6 +238,7 @@ void Planner::tabulate_members(size_t index) {
       return;
     }
   }
+  if (step.action == Action::kList && !comparer_.takes_one_element(step.text)) return;
   step.members = add_table(Verdict::kDepends);
   if (step.members == kNoTable) return;
   Verdicts& members = tables_[step.members];

@@ -83,19 +83,19 @@ Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
     return comparer_.match_any(text, shifted, regex_.flags & LXREG_PERIOD_MATCHES_LINE_FEED);
   }
   const bool negated = step.flags == LXREG_LIST_NEGATED;
-  if (step.members != kNoTable && !charset().is_shift_sensitive()) {
-    const ByteSpan character = text.first(comparer_.encoding().width(text));
-    if (character.empty()) return {};
+  if (step.members != kNoTable && !comparer_.compares_shift_bytes()) {
     if (plan_.recent == nullptr) {
       recent_.clear();
       plan_.recent = &recent_;
     }
-    const Verdict verdict = plan_.judge(comparer_, step, text);
+    text::AnyReader reader(charset().encoding(shifted), text);
+    const bool shifts = charset().is_shift_sensitive();
+    const ByteSpan character = reader.next();
+    if (character.empty()) return {};
+    const Verdict verdict = plan_.judge(comparer_, step, shifts ? character : text);
     if (verdict == Verdict::kMiss) return {};
-    if (verdict == Verdict::kTwoCharacters) {
-      return {character.size() + comparer_.encoding().width(text.subspan(character.size()))};
-    }
-    if (verdict != Verdict::kDepends) return {character.size()};
+    if (verdict == Verdict::kTwoCharacters) reader.next();
+    if (verdict != Verdict::kDepends) return {reader.offset(), reader.shifted()};
   }
   return comparer_.match_list(step.text, negated, text, shifted);
 }
