@@ -74,8 +74,17 @@ Plan Matcher::make_plan() {
     if (is_due) keeper->keep(*planner_, circumstances);
   } else {
     planner_.emplace(regex_, comparer_, Care::kQuick);
+    is_hasty_ = !is_long;
   }
   return planner_->plan();
+}
+
+// A few hundred characters may take millions of steps. False when memory runs out.
+bool Matcher::plan_again() {
+  is_hasty_ = false;
+  if (!make_thorough_plan(0)) planner_.emplace(regex_, comparer_, Care::kQuick);
+  plan_ = planner_->plan();
+  return planner_->ready();
 }
 
 // False if language data is lacking, which the search may never need.
@@ -120,6 +129,7 @@ sb4 Matcher::find_occurrence(size_t start, ub8 occurrence) {
 }
 
 sb4 Matcher::scan(Place place) {
+  constexpr ptrdiff_t kManySteps = 2000;
   const bool only_once = plan_.only_start_offset;
   // The table of starts does not hold at the start offset; a prefix does.
   std::optional<size_t> hopeful = place.offset;
@@ -128,6 +138,10 @@ sb4 Matcher::scan(Place place) {
     place.offset = *hopeful;
     const sb4 result = walk(place);
     if (result != LXREG_NO_MATCH || only_once || path_.failed()) return result;
+    if (is_hasty_ && LXREG_INTERRUPT_STEPS - steps_left_ > kManySteps) {
+      if (!plan_again()) return LXREG_FAILED;
+      if (lacks_required_literal(place.offset)) return LXREG_NO_MATCH;
+    }
     const std::optional<Place> start = next_start(place);
     if (!start) break;
     place = *start;

@@ -69,6 +69,7 @@ class Matcher {
 
   // Before the first search: matcher.cpp.
   Plan make_plan();
+  bool plan_again();
   bool make_thorough_plan(Groups groups);
 
   // The start positions: matcher.cpp.
@@ -118,6 +119,7 @@ class Matcher {
   Comparer comparer_;
   std::optional<Planner> planner_;  // unless the expression keeps a plan
   Plan plan_;
+  bool is_hasty_ = false;  // the plan could be a better one
   RecentVerdicts recent_;  // cleared when the plan has none and first needs them
   Path path_;
   std::optional<Subject> captured_;  // a second window, for the back-references of a large object
