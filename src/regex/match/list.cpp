@@ -319,24 +319,26 @@ void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) {
   const ByteSpan opener = reader.next();
   const ByteSpan first = reader.passed();  // with shift bytes
   const bool shifts = charset_.is_shift_sensitive();
-  // There a sort compares as many characters as the literal has.
+  // Of the subject, a literal is compared with as many bytes or, with shift bytes, characters.
+  const bool takes_one = shifts ? reader.at_end() : literal.size() == charset_.nul_width();
   const bool is_sorted = is_linguistic() || locale::is_insensitive(plain_.collation);
-  if (first.empty() || (shifts && is_sorted && !reader.at_end())) return;
+  if (first.empty() || (shifts && is_sorted && !takes_one)) return;
   if (has_own_double_bytes()) {
     std::fill_n(verdicts.begin(), ShiftPlaces::kDoubles, Verdict::kMiss);
     if (opener.size() > 1) verdicts[opener[0] % ShiftPlaces::kDoubles] = Verdict::kDepends;
   }
+  if (takes_one && !folder_ && is_in_plain_bytes(charset_.kind())) verdicts.fill(Verdict::kMiss);
   for_each_place([&](uint8_t place, ByteSpan character) {
     bool may_match = false;
     if (folder_) {
       Folder::Buffer buffer;
       may_match = match_letters(literal, false, folder_->fold(character, buffer)).has_value();
-    } else if (shifts) {
+    } else if (shifts || takes_one) {
       may_match = static_cast<bool>(match_text(first, false, character, false));
     } else {
       may_match = collation::may_begin_equals(charset_, sort_, first, character);
     }
-    if (!may_match) verdicts[place] = Verdict::kMiss;
+    verdicts[place] = may_match ? Verdict::kDepends : Verdict::kMiss;
   });
 }
 
