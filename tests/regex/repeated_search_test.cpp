@@ -48,13 +48,13 @@ TEST_P(RepeatedSearchIn, FindsWhatTheFirstSearchDoes) {
       "RUSSIAN",      "TURKISH",       "GERMAN_CI", "FRENCH_AI",  "BINARY_CI",
       "MULTILINGUAL", "UCA1500_DUCET", "HUNGARIAN", "CODED_THAI", "GENERIC_BASELETTER"};
   constexpr const char* kTokens[] = {
-      "a",   "on",  "s",   "ß",     "ss",    "é",          "Я",     "ch",      "n ",
-      "漢",  "-",   "@",   "a-b",   "[0-9]", "[a-z]",      "[^ch]", "[[=e=]]", "[а-я]",
-      "\\w", "\\D", ".",   "^",     "$",     "(",          ")",     "|",       "*",
-      "+",   "?",   "{2}", "{1,3}", "\\1",   "[[:alpha:]]"};
-  constexpr const char* kCharacters[] = {"a", "o", "n",      "s",      "c", "h",      "C",  "3",
-                                         "-", " ", "@",      "b",      "ß", "é",      "É",  "я",
-                                         "Я", "ﬁ", "\u0100", "\u0300", "ŉ", "\u2000", "漢", "\n"};
+      "a",   "on",  "s",   "ß",     "ss",    "é",           "Я",     "ch",      "n ",
+      "漢",  "-",   "@",   "a-b",   "[0-9]", "[a-z]",       "[^ch]", "[[=e=]]", "[а-я]",
+      "\\w", "\\D", ".",   "^",     "$",     "(",           ")",     "|",       "*",
+      "+",   "?",   "{2}", "{1,3}", "\\1",   "[[:alpha:]]", "[ß漢]", "[s-z]"};
+  constexpr const char* kCharacters[] = {
+      "a", "o", "n", "s", "c",      "h",      "C", "3",      "-",  " ",  "@", "b", "ß", "é",
+      "É", "я", "Я", "ﬁ", "\u0100", "\u0300", "ŉ", "\u2000", "漢", "\n", "z", "y", "д"};
   const std::string set = GetParam();
   std::seed_seq seed(set.begin(), set.end());
   std::mt19937 random(seed);
@@ -109,6 +109,17 @@ TEST(RepeatedSearch, TakesAMalformedCharacterForWhatItWas) {
       }
     }
   }
+}
+
+// Such a text takes millions of steps, unless it is seen that there is no hyphen.
+TEST(RepeatedSearch, LooksAgainWhenTheFirstSearchTakesLong) {
+  const Locale locale("GERMAN_GERMANY.AL32UTF8");
+  Pattern pattern(locale, ".+\\D+-");
+  int checks = 0;
+  pattern.get()->interrupt_context = &checks;
+  pattern.get()->interrupt = [](void* context) -> sword { return ++*static_cast<int*>(context); };
+  EXPECT_EQ(pattern.find(std::string(640, 'a')), "none");
+  EXPECT_EQ(checks, 0);
 }
 
 // Many are compiled and searched with once.

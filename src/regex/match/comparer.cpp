@@ -157,9 +157,9 @@ Advance Comparer::fold_and_match(ByteSpan text, ByteSpan subject, const Folder& 
   return match_folded(folded, /*exact=*/false, subject, folder);
 }
 
-bool Comparer::needs_bytes_of(ByteSpan literal) const {
-  if (!charset_.is_shift_sensitive()) return matches_only_bytes(literal);
-  return has_own_double_bytes() && !text::AnyReader(encoding_, literal).next().empty();
+ByteSpan Comparer::needed_bytes(ByteSpan literal) const {
+  if (!charset_.is_shift_sensitive()) return matches_only_bytes(literal) ? literal : ByteSpan();
+  return has_own_double_bytes() ? text::AnyReader(encoding_, literal).next() : ByteSpan();
 }
 
 bool Comparer::matches_only_bytes(ByteSpan literal) const {

@@ -28,6 +28,7 @@ enum class Verdict : uint8_t {
   kMiss,
   kOneUnit,       // the byte, or in UTF-16 the unit, is a character, which matches
   kOneCharacter,  // every character that begins so matches
+  kOneIfSound,    // in UTF-8, every well-formed one does
   kDepends,
   kNotYetKnown,
   kTwoCharacters  // both together match; no table says so
@@ -166,8 +167,9 @@ class Comparer {
   bool may_go_on(ByteSpan character) const;
   // Whether a list is tested against just this character, with which the subject begins.
   bool is_unit(ByteSpan character, ByteSpan subject) const;
-  // Whether each match of a literal has its bytes, though shift bytes may divide its characters.
-  bool needs_bytes_of(ByteSpan literal) const;
+  // The bytes of a literal that each match has in a row, if any are certain. Shift bytes may divide
+  // its characters.
+  ByteSpan needed_bytes(ByteSpan literal) const;
   // Whether a literal, folded if there is a folder(), is equal to no other text.
   bool equals_only_itself(ByteSpan literal) const;
   // Whether besides that no other text is folded to it.

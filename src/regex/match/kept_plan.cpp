@@ -46,6 +46,7 @@ KeptPlan::KeptPlan(const Planner& planner, const Circumstances& circumstances)
     if (offset < folded.size()) text = literals.subspan(offset, text.size());
   };
   for (Step& step : steps) move_if_folded(step.text);
+  for (ByteSpan& literal : plan_.required) move_if_folded(literal);
   move_if_folded(plan_.prefix);
   recent_.clear();
   plan_.recent = &recent_;

@@ -217,27 +217,23 @@ void Comparer::judge_places(ByteSpan entries, bool negated, Groups groups, Verdi
   }
 }
 
-// What all characters of a group have in common. In UTF-8 these are also the malformed ones that
-// begin like them: a sort reads them all alike, but without one their bytes have a place in a
-// range.
+// What all characters of a group have in common. In UTF-8 there are also malformed ones that begin
+// like them: a sort reads them all alike, but without one their bytes have a place in a range.
 Verdict Comparer::judge_group(ByteSpan entries, bool negated, unsigned group) {
   std::optional<Verdict> common;
-  const auto is_common = [&](ByteSpan character) {
+  for (unsigned value = 64 * group; value < 64 * (group + 1); ++value) {
+    const Character character = charset_.from_unicode(value);
+    if (character.empty() || may_go_on(character)) return Verdict::kDepends;
     const Verdict verdict = judge_list(entries, negated, character);
-    if (!common) common = verdict;
-    return *common == verdict;
-  };
+    if (common && *common != verdict) return Verdict::kDepends;
+    common = verdict;
+  }
   const unsigned trail_bytes = charset_.in_units() ? 0 : is_linguistic() ? 1 : 0x100;
   for (unsigned trail = 0; trail < trail_bytes; ++trail) {
     const uint8_t bytes[] = {static_cast<uint8_t>(BytePlaces::kFirstGroup + group),
                              static_cast<uint8_t>(trail)};
-    if (!is_common(bytes)) return Verdict::kDepends;
-  }
-  for (unsigned value = 64 * group; value < 64 * (group + 1); ++value) {
-    const Character character = charset_.from_unicode(value);
-    if (character.empty()) return Verdict::kDepends;
-    if (may_go_on(character)) return Verdict::kDepends;
-    if (!is_common(character)) return Verdict::kDepends;
+    if (judge_list(entries, negated, bytes) == *common) continue;
+    return *common == Verdict::kOneCharacter ? Verdict::kOneIfSound : Verdict::kDepends;
   }
   return *common;
 }
@@ -266,21 +262,22 @@ bool Comparer::has_own_double_bytes() const {
          plain_.collation == full_strength_.collation;
 }
 
+// By their first bytes.
 void Comparer::judge_double_bytes(ByteSpan entries, bool negated, Verdicts& verdicts) const {
   uint64_t possible = 0;
   for (const ListEntry& entry : ListEntries(entries)) {
     if (entry.is_class()) return;
     const ByteSpan low = text::AnyReader(encoding_, entry.first()).next();
     const ByteSpan high = text::AnyReader(encoding_, entry.last()).next();
-    if (high.size() == 1) continue;
-    if (low.size() == 1) return;
+    if (low.size() == 1 && high.size() == 1) continue;
+    if (low.size() < 2 || high.size() < 2) return;
     for (unsigned lead = low[0]; lead <= high[0]; ++lead) {
       possible |= uint64_t{1} << lead % ShiftPlaces::kDoubles;
     }
   }
+  const Verdict of_others = negated ? Verdict::kOneUnit : Verdict::kMiss;
   for (size_t place = 0; place < ShiftPlaces::kDoubles; ++place) {
-    if ((possible >> place & 1) == 0)
-      verdicts[place] = negated ? Verdict::kOneUnit : Verdict::kMiss;
+    if ((possible >> place & 1) == 0) verdicts[place] = of_others;
   }
 }
 

@@ -129,7 +129,7 @@ sb4 Matcher::find_occurrence(size_t start, ub8 occurrence) {
 }
 
 sb4 Matcher::scan(Place place) {
-  constexpr ptrdiff_t kManySteps = 2000;
+  constexpr ptrdiff_t kManySteps = 10'000;
   const bool only_once = plan_.only_start_offset;
   // The table of starts does not hold at the start offset; a prefix does.
   std::optional<size_t> hopeful = place.offset;
@@ -159,8 +159,8 @@ bool Matcher::lacks_required_literal(size_t start) {
   const ByteSpan rest = subject_.at(start, 0);
   if (regex_.interrupt != nullptr && rest.size() > LXREG_INTERRUPT_STEPS) return false;
   if (rest.size() < kShortRest || charset().is_shift_sensitive()) return plan_.misses_literal(rest);
-  const auto is_lacking = [&](uint16_t step) {
-    return !text::Pattern(charset(), plan_.steps[step].text, false, false).find(rest, false);
+  const auto is_lacking = [&](ByteSpan literal) {
+    return !text::Pattern(charset(), literal, false, false).find(rest, false);
   };
   return std::any_of(plan_.required.begin(), plan_.required.begin() + plan_.required_count,
                      is_lacking);

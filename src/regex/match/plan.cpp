@@ -43,16 +43,21 @@ Verdict Plan::judge(Comparer& comparer, const Step& list, ByteSpan text) const {
 }
 
 bool Plan::begins_otherwise(ByteSpan text) const {
+  bool shifted = false;
+  if (encoding.shift_bytes().used) {
+    text::AnyEncoding start = encoding;
+    text = text.subspan(start.pass_shifts(text));
+    shifted = start.shifted();
+  }
   return with_places(encoding, [&](auto places) {
-    text::AnyEncoding mode = encoding;
     for (const TableIndex list : std::span(opening).first(opening_count)) {
-      text = text.subspan(mode.pass_shifts(text));
-      if (text.size() < places.unit(mode.shifted())) return true;
-      Verdict verdict = tables[list][places.of(text, mode.shifted())];
-      if (verdict >= Verdict::kDepends) verdict = recall(list, text);
+      const size_t unit = places.unit(shifted);
+      if (text.size() < unit) return true;
+      Verdict verdict = tables[list][places.of(text, shifted)];
+      if (verdict > Verdict::kOneCharacter) verdict = recall(list, text);
       switch (verdict) {
         case Verdict::kMiss: return true;
-        case Verdict::kOneUnit: text = text.subspan(places.unit(mode.shifted())); break;
+        case Verdict::kOneUnit: text = text.subspan(unit); break;
         case Verdict::kOneCharacter: text = text.subspan(encoding.width(text)); break;
         case Verdict::kTwoCharacters: text = text.subspan(first_element(text).size()); break;
         default: return false;

@@ -8,7 +8,6 @@
 #include <atomic>
 
 #include "regex/match/comparer.h"
-#include "text/reader.h"
 
 namespace tessel::regex {
 
@@ -114,11 +113,7 @@ struct Plan {
   bool rules_out(ByteSpan text) const { return misses_literal(text) || begins_otherwise(text); }
   // Whether a text has no match for want of a literal.
   bool misses_literal(ByteSpan text) const {
-    const auto is_missing = [&](uint16_t step) {
-      const ByteSpan literal = steps[step].text;
-      const bool may_divide = encoding.shift_bytes().used;
-      return !has_bytes(text, may_divide ? text::AnyReader(encoding, literal).next() : literal);
-    };
+    const auto is_missing = [&](ByteSpan literal) { return !has_bytes(text, literal); };
     return std::any_of(required.begin(), required.begin() + required_count, is_missing);
   }
   // Whether a text has no match because of how it begins.
@@ -140,8 +135,8 @@ struct Plan {
   bool has_short_elements = false;  // the sort's have at most two characters
   TableIndex seconds = kNoTable;    // kMiss for the characters that are no element's second
   ByteSpan prefix;                  // the bytes that every match begins with, if any
-  // Other literals without which there is no match, as steps.
-  std::array<uint16_t, 4> required{};
+  // Other bytes without which there is no match.
+  std::array<ByteSpan, 4> required{};
   uint8_t required_count = 0;
   // The tables of the units that a match begins with, if it must begin where the text does.
   uint8_t opening_count = 0;

@@ -85,11 +85,12 @@ void Planner::find_required() {
   for (size_t index = 0; index < steps_.size(); ++index) {
     const Step& step = steps_[index];
     const bool is_literal = step.action == Action::kBytes || step.action == Action::kLiteral;
-    if (!is_literal || !comparer_.needs_bytes_of(step.text)) continue;
-    if (step.text.data() == prefix_.data()) continue;
+    if (!is_literal || step.text.data() == prefix_.data()) continue;
+    const ByteSpan needed = comparer_.needed_bytes(step.text);
+    if (needed.empty()) continue;
     StepSet visited;
     if (reaches_accept(0, index, visited)) continue;
-    required_[required_count_++] = index;
+    required_[required_count_++] = needed;
     if (required_count_ == required_.size()) return;
   }
 }

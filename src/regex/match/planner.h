@@ -69,7 +69,7 @@ class Planner {
   TableIndex starts_ = kNoTable;
   TableIndex seconds_ = kNoTable;
   ByteSpan prefix_;
-  std::array<uint16_t, 4> required_{};
+  std::array<ByteSpan, 4> required_{};
   uint8_t required_count_ = 0;
   uint8_t opening_count_ = 0;
   std::array<TableIndex, 8> opening_{};

@@ -13,7 +13,7 @@
 
 #include <tesselcore/text_case.h>
 
-#include "regex/match/kept_plan.h"
+#include "regex/match/matcher.h"
 #include "regex/match/short_text.h"
 
 namespace tessel::regex {
@@ -225,14 +225,14 @@ class Sweep {
     Places doubtful = 0;
     for (size_t at = text.size(); at-- > 0;) {
       const Verdict verdict = verdicts[text[at]];
-      members = 2 * members + (verdict == Verdict::kOneUnit || verdict == Verdict::kOneCharacter);
+      members = 2 * members + (verdict != Verdict::kMiss);
       doubtful = 2 * doubtful + (verdict >= Verdict::kDepends);
     }
     for (doubtful &= text_.characters(); doubtful != 0; doubtful &= doubtful - 1) {
       const size_t at = text_.first_of(doubtful);
       const Verdict verdict = ask_about(list, text.subspan(at));
       if (verdict >= Verdict::kDepends) return give_up();
-      if (verdict != Verdict::kMiss) members |= Places{1} << at;
+      if (verdict == Verdict::kMiss) members &= ~(Places{1} << at);
     }
     return members & text_.characters();
   }
@@ -274,13 +274,13 @@ class Sweep {
   List lists_[kMostLists];
 };
 
-}  // namespace
-
+// What a search of the whole text would say. Nothing for the texts, sets, collations and
+// expressions that are left to the Matcher, which takes the plan if that has been looked up. May
+// change the area's status.
 std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& handle,
-                          lxcollid collation, lxglo& glo) {
+                          lxcollid collation, lxglo& glo, const Plan*& plan) {
   if (text.size() >= 128) return std::nullopt;
   if (regex.program == nullptr || regex.state_count > kMostStates) return std::nullopt;
-  const Plan* plan = nullptr;
   // A single literal, as in "face", is found sooner than its plan.
   const PlanKeeper* keeper = PlanKeeper::of(regex);
   if (keeper != nullptr && (collation != 0 || regex.state_count > 2)) {
@@ -288,11 +288,8 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
     plan = keeper->find(Circumstances(regex, handle, collation, glo));
     if (plan != nullptr && plan->rules_out(text)) return false;
   }
-  if (collation == 0) {
-    plan = nullptr;
-  } else if (plan == nullptr || !plan->has_plain_literals || plan->only_start_offset) {
-    return std::nullopt;
-  }
+  const bool needs_plan = collation != 0;
+  if (needs_plan && (plan == nullptr || !plan->has_plain_literals)) return std::nullopt;
   const Charset charset(handle, glo);
   const bool folds = (regex.flags & LXREG_IGNORE_CASE) != 0;
   const bool readable =
@@ -300,11 +297,30 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
       (charset.is_single_byte() && (!folds || charset.object().has(locale::kCharsetAsciiBased)));
   if (!readable) return std::nullopt;
   const auto matches = [&](auto places) {
-    return Sweep<decltype(places)>(regex, plan, charset, text, handle, collation, glo).matches();
+    const Plan* needed = needs_plan ? plan : nullptr;
+    return Sweep<decltype(places)>(regex, needed, charset, text, handle, collation, glo).matches();
   };
   if (text.size() < 32) return matches(uint32_t{0});
   if (text.size() < 64) return matches(uint64_t{0});
   return matches(static_cast<unsigned __int128>(0));
+}
+
+// Apart, as it takes much more of the stack.
+[[gnu::noinline]] bool search(const lxregex& regex, ByteSpan text, const lxhnd& handle,
+                              lxcollid collation, lxglo& glo, const Plan* plan) {
+  Subject subject(text);
+  Matcher matcher(regex, subject, handle, collation, glo, plan);
+  return conclude(glo, matcher.find(0)) == LXREG_MATCH;
+}
+
+}  // namespace
+
+bool matches(const lxregex& regex, ByteSpan text, const lxhnd& handle, lxcollid collation,
+             lxglo& glo) {
+  const Plan* plan = nullptr;
+  const std::optional<bool> swept = sweep(regex, text, handle, collation, glo, plan);
+  locale::set_status(glo, LX_STATUS_OK);
+  return swept ? *swept : search(regex, text, handle, collation, glo, plan);
 }
 
 }  // namespace tessel::regex

@@ -74,13 +74,10 @@ ub4 in_32_bits(ub8 value, lxglo& glo) {
 boolean lxkRegexpLike2(const lxregex* regex, const void* subject, size_t length,
                        const lxhnd* handle, lxcollid collation_id, lxglo* glo) {
   const lxcollid collation = locale::resolve_collation(*handle, collation_id, *glo);
-  if (subject != nullptr && collation != LX_COLL_UNUSABLE) {
-    const std::optional<bool> matches =
-        regex::sweep(*regex, byte_span(subject, length), *handle, collation, *glo);
-    locale::set_status(*glo, LX_STATUS_OK);
-    if (matches) return *matches;
+  if (subject == nullptr || collation == LX_COLL_UNUSABLE) {
+    return like(regex, subject, length, nullptr, handle, collation_id, glo);
   }
-  return like(regex, subject, length, nullptr, handle, collation_id, glo);
+  return regex::matches(*regex, byte_span(subject, length), *handle, collation, *glo);
 }
 
 boolean lxkRegexpLikeLob2(const lxregex* regex, const lxreglob* lob, const lxhnd* handle,
