@@ -152,9 +152,12 @@ void add_comparisons() {
   for (const char* pattern : {"[0-9]+", "^[A-Z]{2}[0-9]{6}$", "\\w+@\\w+"}) {
     compare_settings({"de", pattern, false, "GERMAN_GERMANY.AL32UTF8"}, 1.5, 2.5);
     compare_settings({"cs", pattern, false, "CZECH_CZECH REPUBLIC.AL32UTF8"}, 1.5, 2.5);
+    compare_settings({"hu", pattern, false, "HUNGARIAN_HUNGARY.AL32UTF8"}, 1.5, 2.5);
     compare_settings({"en", pattern, false, "AMERICAN_AMERICA.AL16UTF16"}, 4, 4);
     compare_settings({"en", pattern, false, "AMERICAN_AMERICA.IBM930"}, 4, 4);
+    compare_settings({"ja", pattern, false, "JAPANESE_JAPAN.IBM930"}, 4, 4);
   }
+  compare_settings({"ja", "矢印", false, "JAPANESE_JAPAN.IBM930"}, 4, 4);
 }
 
 }  // namespace tessel::bench

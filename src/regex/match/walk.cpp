@@ -88,14 +88,20 @@ Advance Matcher::ask_about_unit(const Step& step, ByteSpan text, bool shifted) {
       recent_.clear();
       plan_.recent = &recent_;
     }
-    text::AnyReader reader(charset().encoding(shifted), text);
-    const bool shifts = charset().is_shift_sensitive();
-    const ByteSpan character = reader.next();
-    if (character.empty()) return {};
-    const Verdict verdict = plan_.judge(comparer_, step, shifts ? character : text);
+    ByteSpan judged = text;
+    Advance past{comparer_.encoding().width(text)};
+    if (charset().is_shift_sensitive()) {
+      text::AnyReader reader(charset().encoding(shifted), text);
+      judged = reader.next();
+      past = {reader.offset(), reader.shifted()};
+    }
+    if (judged.empty() || past.length == 0) return {};
+    const Verdict verdict = plan_.judge(comparer_, step, judged);
     if (verdict == Verdict::kMiss) return {};
-    if (verdict == Verdict::kTwoCharacters) reader.next();
-    if (verdict != Verdict::kDepends) return {reader.offset(), reader.shifted()};
+    if (verdict == Verdict::kTwoCharacters) {
+      past.length += comparer_.encoding().width(text.subspan(past.length));
+    }
+    if (verdict != Verdict::kDepends) return past;
   }
   return comparer_.match_list(step.text, negated, text, shifted);
 }
