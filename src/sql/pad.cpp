@@ -12,24 +12,27 @@ using text::TextWriter;
 
 namespace {
 
+Extent measure(const Charset& charset, ByteSpan text) {
+  return text::measure_columns(charset, text, LX_TEXT_RAW, SIZE_MAX,
+                               text::NulColumns::kAsAnyCharacter);
+}
+
 class Padder {
  public:
-  Padder(const Charset& charset, MutableByteSpan out, ByteSpan pad, lxglo& glo)
+  // `pad` is made of whole characters, which take `pad_columns`.
+  Padder(const Charset& charset, MutableByteSpan out, ByteSpan pad, size_t pad_columns, lxglo& glo)
       : charset_(charset),
         glo_(glo),
         units_(charset, unsplit_unit(charset), glo),
         out_(out),
         writer_(out.data(), out.size(), charset.shift_bytes()),
-        pad_(pad) {
-    const Extent whole = measure(pad);
-    pad_ = pad.first(whole.bytes);
-    pad_columns_ = whole.characters;
-  }
+        pad_(pad),
+        pad_columns_(pad_columns) {}
 
   // Nothing when the closing shift-in byte does not fit.
   std::optional<size_t> pad(ByteSpan text, size_t width, bool left) {
     // A cut last character takes one column.
-    const Extent whole = measure(text);
+    const Extent whole = measure(charset_, text);
     const size_t columns = whole.characters + (whole.bytes < text.size() ? 1 : 0);
     const size_t missing = width - std::min(width, columns);
     // But the odd byte of a cut unit would put the padding after it out of step.
@@ -53,11 +56,6 @@ class Padder {
 
  private:
   enum class EndedBy : uint8_t { kText, kColumns, kRoom };
-
-  Extent measure(ByteSpan text) const {
-    return text::measure_columns(charset_, text, LX_TEXT_RAW, SIZE_MAX,
-                                 text::NulColumns::kAsAnyCharacter);
-  }
 
   // A switched run takes a column for each byte.
   size_t columns_of(ByteSpan unit) const {
@@ -144,7 +142,7 @@ class Padder {
   const Units units_;
   MutableByteSpan out_;
   TextWriter writer_;
-  ByteSpan pad_;  // its whole characters
+  ByteSpan pad_;
   size_t pad_columns_;
   size_t columns_ = 0;       // written so far
   bool joins_text_ = false;  // padding in double-byte mode needs no shift bytes before the text
@@ -166,8 +164,10 @@ size_t lxkPad(void* out, size_t capacity, const void* text, size_t length, const
     pad_bytes(mutable_byte_span(out, size), input, padding, left);
     return size;
   }
-  const std::optional<size_t> written =
-      Padder(charset, text::output_span(out, capacity), padding, *glo).pad(input, width, left);
+  const Extent whole = pad_length == 0 ? Extent{blank.size(), 1} : measure(charset, padding);
+  Padder padder(charset, text::output_span(out, capacity), padding.first(whole.bytes),
+                whole.characters, *glo);
+  const std::optional<size_t> written = padder.pad(input, width, left);
   if (!written) report_cut(*glo, status);
   return written.value_or(0);
 }

@@ -80,7 +80,8 @@ unsigned Charset::stored_columns(ByteSpan character) const {
   const locale::CharsetView set = tables();
   if (set.has(locale::kCharsetUnits)) {
     const locale::UnicodeDatabase database(tables_);
-    const uint32_t value = to_unicode(character);
+    const uint32_t value = kind_ == EncodingKind::kLittleUtf16 ? LittleUtf16Codec::decode(character)
+                                                               : BigUtf16Codec::decode(character);
     const bool is_unit = value <= 0xFFFF && !is_surrogate(value);
     const uint16_t property = is_unit ? database.unit_property(value) : database.property(value);
     // Combining marks share the width class 0 with what is not assigned, which takes a column.
