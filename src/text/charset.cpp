@@ -2,8 +2,8 @@
 
 #include "locale/format/escape_charset.h"
 #include "locale/format/gb18030_ranges.h"
-#include "locale/format/unicode_database.h"
 #include "text/codec.h"
+#include "text/unit_columns.h"
 
 namespace tessel::text {
 namespace {
@@ -83,10 +83,7 @@ unsigned Charset::stored_columns(ByteSpan character) const {
     const uint32_t value = kind_ == EncodingKind::kLittleUtf16 ? LittleUtf16Codec::decode(character)
                                                                : BigUtf16Codec::decode(character);
     const bool is_unit = value <= 0xFFFF && !is_surrogate(value);
-    const uint16_t property = is_unit ? database.unit_property(value) : database.property(value);
-    // Combining marks share the width class 0 with what is not assigned, which takes a column.
-    if (locale::category_of(property) == locale::GeneralCategory::kCn) return 1;
-    return static_cast<unsigned>(locale::width_class_of(property));
+    return columns_of_property(is_unit ? database.unit_property(value) : database.property(value));
   }
   if (!set.has_item(locale::kClassTrieItem)) return 1;
   const auto columns_of = [](uint16_t char_class) {

@@ -1,26 +1,42 @@
 #include "text/string/columns.h"
 
+#include "text/unit_columns.h"
+
 namespace tessel::text {
 namespace {
 
-// These find what a text begins with of characters that take one column each by their place in
-// Unicode: no wide one comes before U+1100, and no combining mark before U+0300. The rest of a text
-// needs the tables. They stop at a NUL, which may end the text.
+// These measure what a text begins with, up to a NUL, which may end it, and whatever needs a closer
+// look. By their place in Unicode most characters of most texts take one column: no wide one comes
+// before U+1100, and no combining mark before U+0300.
 
 template <std::endian kOrder>
-Extent narrow_run(const Charset& charset, Utf16Encoding<kOrder>, ByteSpan text, size_t most) {
-  const uint16_t end = charset.has_wide_ambiguous_characters() ? 0x80 : 0x300;
-  most = std::min(most, text.size() / 2);
-  size_t count = 0;
-  while (count < most) {
-    const uint16_t unit = Utf16Encoding<kOrder>::unit_at(&text[2 * count]);
-    if (unit == 0 || unit >= end) break;
-    ++count;
+Extent easy_run(const Charset& charset, Utf16Encoding<kOrder>, ByteSpan text, size_t most) {
+  const locale::UnicodeDatabase database(charset.tables().object());
+  const bool has_wide_ones = charset.has_wide_ambiguous_characters();
+  const bool has_database = charset.tables().has(locale::kCharsetUnits);
+  const uint16_t end_of_narrow = has_wide_ones ? 0x80 : 0x300;
+  const size_t count = text.size() / 2;
+  const auto unit_at = [&](size_t at) { return Utf16Encoding<kOrder>::unit_at(&text[2 * at]); };
+  size_t end = 0;
+  size_t used = 0;
+  while (true) {
+    const size_t start = end;
+    const size_t limit = start + std::min(count - start, most - used);
+    while (end < limit && unit_at(end) != 0 && unit_at(end) < end_of_narrow) ++end;
+    used += end - start;
+    if (end == count) break;
+    const uint16_t unit = unit_at(end);
+    if (unit == 0 || is_surrogate(unit)) break;
+    size_t columns = has_database ? columns_of_property(database.unit_property(unit)) : 1;
+    if (columns == LX_WIDTH_AMBIGUOUS) columns = has_wide_ones ? 2 : 1;
+    if (columns > most - used) break;
+    used += columns;
+    ++end;
   }
-  return {2 * count, count};
+  return {2 * end, used};
 }
 
-Extent narrow_run(const Charset&, const Utf8Encoding&, ByteSpan text, size_t most) {
+Extent easy_run(const Charset&, const Utf8Encoding&, ByteSpan text, size_t most) {
   Extent run;
   for (; run.characters < most && run.bytes < text.size(); ++run.characters) {
     const uint8_t lead = text[run.bytes];
@@ -36,7 +52,7 @@ Extent narrow_run(const Charset&, const Utf8Encoding&, ByteSpan text, size_t mos
   return run;
 }
 
-Extent narrow_run(const Charset&, const auto&, ByteSpan, size_t) { return {}; }
+Extent easy_run(const Charset&, const auto&, ByteSpan, size_t) { return {}; }
 
 template <Encoding E>
 Extent measure(const Charset& charset, const E& encoding, Reader<E> reader, ub4 flags, size_t most,
@@ -45,7 +61,7 @@ Extent measure(const Charset& charset, const E& encoding, Reader<E> reader, ub4 
       (flags & LX_COLUMNS_FOR_SHIFTS) != 0 && nul_if_flagged(flags, reader.rest()) == Ending::kNul;
   size_t used = 0;
   while (true) {
-    const Extent run = narrow_run(charset, encoding, reader.rest(), most - used);
+    const Extent run = easy_run(charset, encoding, reader.rest(), most - used);
     reader.advance(run.bytes);
     used += run.characters;
     const ByteSpan character = reader.peek();
