@@ -1,5 +1,7 @@
+#include <numeric>
 #include <random>
 
+#include "support/unicode_files.h"
 #include "text_fixture.h"
 
 namespace tessel::test {
@@ -142,6 +144,25 @@ TEST(CountColumns, InUtf16MarksTakeNoneAndWhatIsUnassignedOne) {
     Cursor out(set, 20);
     lxoCpDisp(&out, 20, &in, 20, 3, kRaw, set.glo());
     EXPECT_EQ(set.decode(out.passed()), "e\u0301か\u3099\u20DD");
+  }
+}
+
+TEST(CountColumns, OfATextAreThoseOfItsCharacters) {
+  for (const char* name : {"AL32UTF8", "UTF8", "AL16UTF16", "AL16UTF16LE"}) {
+    for (const char* language : {"GERMAN", "JAPANESE"}) {
+      const SetLocale set(name, language);
+      for (char32_t first = 0x20; first < 0xD800; first += 0x20) {
+        std::u32string row(0x20, first);
+        std::iota(row.begin(), row.end(), first);
+        const std::string text = set.encode(to_utf8(row));
+        size_t columns = 0;
+        for (Cursor cursor(set, text); cursor.offset() < text.size(); lxmfwdx(&cursor, set.glo())) {
+          columns += lxmdspx(&cursor, set.glo());
+        }
+        ASSERT_EQ(result_of(lxsCntDisp, set, text, kRaw), columns)
+            << name << ' ' << language << ' ' << std::hex << unsigned{first};
+      }
+    }
   }
 }
 
