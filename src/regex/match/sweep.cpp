@@ -289,7 +289,9 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
     if (plan != nullptr && plan->rules_out(text)) return false;
   }
   const bool needs_plan = collation != 0;
-  if (needs_plan && (plan == nullptr || !plan->has_plain_literals)) return std::nullopt;
+  if (needs_plan && !(plan != nullptr && plan->has_plain_literals && plan->has_short_elements)) {
+    return std::nullopt;
+  }
   const Charset charset(handle, glo);
   const bool folds = (regex.flags & LXREG_IGNORE_CASE) != 0;
   const bool readable =
