@@ -237,8 +237,9 @@ sb4 lxpsCmpStr(const void* text1, size_t length1, const void* text2, size_t leng
   return compare_plain_texts(text1, length1, text2, length2, flags, *handle, collation, *glo);
 }
 
-sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2, size_t length2, ub4 flags,
-              const lxhnd* handle, lxglo* glo) {
+// The commonest comparison of all takes a tenth longer where its loop lies across two cache lines.
+[[gnu::aligned(64)]] sb4 lxsCmpStr(const void* text1, size_t length1, const void* text2,
+                                   size_t length2, ub4 flags, const lxhnd* handle, lxglo* glo) {
   if (!is_plain(flags, locale::own_collation(*handle)))
     return compare_by_own_letters(text1, length1, text2, length2, flags, *handle, *glo);
   if (!orders_by_bytes(*handle))
