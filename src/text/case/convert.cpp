@@ -4,6 +4,8 @@
 #include <tesselcore/normalization.h>
 #include <tesselcore/text_case.h>
 
+#include <optional>
+
 #include "locale/collation_id.h"
 #include "locale/format/named_object.h"
 #include "locale/format/sort.h"
@@ -188,6 +190,41 @@ class CaseConverter {
   SwitchedRuns switched_runs_ = runs_without_case(charset_);
 };
 
+const lxsortobj* sort_for(ub4 flags, ub4 collation, lxglo& glo) {
+  return locale::sort_in_slot((flags & LX_CASE_PLAIN) != 0 ? 0 : collation & LX_COLL_SORT_MASK,
+                              glo);
+}
+
+// Converts a text all of whose characters are ordinary, as nearly all are, without the cursors.
+// Nothing for any other, of which the output may then hold a part.
+std::optional<size_t> convert_ordinary(MutableByteSpan out, ByteSpan text, ub4 flags,
+                                       const lxhnd& handle, ub4 collation, lxglo& glo) {
+  constexpr ub4 kOtherOperations = LX_CASE_BASE_LETTERS | LX_CASE_FOLD;
+  if ((flags & kOtherOperations) != 0 || nul_unless_raw(flags, text) == Ending::kNul ||
+      encoding_kind(handle) == EncodingKind::kShift || text.empty() || out.empty() ||
+      overlap(text, out)) {
+    return std::nullopt;
+  }
+  give_up(glo, LX_STATUS_OK);
+  const Charset charset(handle, glo);
+  const lxsortobj* const sort = sort_for(flags, collation, glo);
+  const ub4 operation = operation_of(flags, charset);
+  if (is_mapped_by_bytes(charset, operation, sort)) {
+    if (text.size() > out.size()) return std::nullopt;
+    map_bytes(charset.tables().case_table(letter_case(operation)), text, out.data());
+    note_characters(glo, text.size(), text.size());
+    note_bytes_read(glo, text.size());
+    return note_bytes_written(glo, text.size());
+  }
+  if (runs_without_case(charset).occur()) return std::nullopt;
+  CaseRuns runs(charset, operation, has_special_rows(sort, operation) ? sort : nullptr);
+  const CaseProgress done = runs.convert(text, out, /*shifted=*/false);
+  if (done.bytes_read != text.size()) return std::nullopt;
+  note_characters(glo, runs.characters_read(), runs.characters_written());
+  note_bytes_read(glo, done.bytes_read);
+  return note_bytes_written(glo, done.bytes_written);
+}
+
 // Returns the bytes converted.
 size_t convert_bytes(void* out, size_t size, ByteSpan text, ub4 flags, const lxhnd& handle,
                      lxglo& glo) {
@@ -225,8 +262,7 @@ size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
   give_up(*glo, length != 0 && room == 0 ? LX_STATUS_OUTPUT_TOO_SMALL : LX_STATUS_OK);
   if (length == 0 || room == 0) return 0;
 
-  const ub2 sort_slot = (flags & LX_CASE_PLAIN) != 0 ? 0 : collation & LX_COLL_SORT_MASK;
-  const lxsortobj* sort = locale::sort_in_slot(sort_slot, *glo);
+  const lxsortobj* const sort = sort_for(flags, collation, *glo);
   if ((flags & LX_CASE_BASE_LETTERS) != 0) {
     if (!locale::has_base_letters(sort)) {
       const void* letters = folding_object(locale::kBaseLettersId, *glo);
@@ -272,6 +308,9 @@ size_t lxoCnvCase2(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
 
 size_t lxpsCnvCase0(void* out, size_t size, const void* text, size_t length, ub4 flags,
                     const lxhnd* handle, ub4 collation, lxglo* glo) {
+  const auto ordinary = convert_ordinary(output_span(out, size), input_span(text, length), flags,
+                                         *handle, collation, *glo);
+  if (ordinary) return *ordinary;
   lxmcur output;
   const auto convert = [&](size_t room) {
     lxmcur input;

@@ -151,12 +151,6 @@ Extent convert_block(LetterCase to, ByteSpan text, MutableByteSpan out) {
   return done;
 }
 
-bool overlap(ByteSpan a, ByteSpan b) {
-  const auto first = reinterpret_cast<uintptr_t>(a.data());
-  const auto second = reinterpret_cast<uintptr_t>(b.data());
-  return first < second + b.size() && second < first + a.size();
-}
-
 // Finds the classes of characters.
 template <typename E>
 class ClassFinder {
