@@ -8,6 +8,8 @@
 #include <algorithm>
 
 #include "collation/monolingual/stream.h"
+#include "collation/multilingual/values.h"
+#include "locale/format/uca_sort.h"
 #include "text/reader.h"
 
 namespace tessel::collation {
@@ -133,7 +135,17 @@ bool may_go_on(const text::Charset& charset, const lxsortobj* sort, ByteSpan cha
       const uint32_t value = charset.to_unicode(character);
       return value > UINT16_MAX || begins_contraction(sort, value);
     }
-    default: return true;
+    case SortKind::kMultilingual: {
+      ub4 values[LXUC_MOST_VALUES];
+      const uint32_t value = charset.to_unicode(character);
+      const locale::MultilingualView view(sort);
+      return value > UINT16_MAX ||
+             multilingual::classify(view, value, values).kind != LXUC_CLASS_VALUES;
+    }
+    default: {
+      const locale::UcaView view(sort);
+      return (view.hints_of(charset.to_unicode(character)) & locale::kHintAlone) == 0;
+    }
   }
 }
 

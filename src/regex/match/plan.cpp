@@ -15,21 +15,18 @@ ByteSpan Plan::first_element(ByteSpan text) const {
 }
 
 Verdict Plan::recall(TableIndex list, ByteSpan text) const {
-  if (!has_short_elements) return Verdict::kNotYetKnown;
   const Verdict verdict = recent->find({list, text.first(encoding.width(text)), false});
-  return verdict != Verdict::kDepends ? verdict : recent->find({list, first_element(text), true});
+  if (verdict != Verdict::kDepends) return verdict;
+  if (!has_short_elements) return Verdict::kNotYetKnown;
+  return recent->find({list, first_element(text), true});
 }
 
 Verdict Plan::judge(Comparer& comparer, const Step& list, ByteSpan text) const {
-  const bool shifts = encoding.shift_bytes().used;
-  const ByteSpan first = shifts ? text : text.first(encoding.width(text));
-  if (!has_short_elements && !comparer.is_unit(first, text)) return Verdict::kDepends;
-
   const auto find_or_judge = [&](const RecentVerdicts::Question& question) {
     const Verdict known = recent->find(question);
     if (known != Verdict::kNotYetKnown) return known;
     const locale::ShortfallWatch shortfalls(comparer.glo());
-    const bool is_open = has_short_elements && !question.whole && comparer.may_go_on(first);
+    const bool is_open = !question.whole && comparer.may_go_on(question.characters);
     const bool negated = list.flags == LXREG_LIST_NEGATED;
     const Verdict verdict =
         is_open ? Verdict::kDepends : comparer.judge_list(list.text, negated, question.characters);
@@ -37,9 +34,12 @@ Verdict Plan::judge(Comparer& comparer, const Step& list, ByteSpan text) const {
     recent->note(question, verdict);
     return verdict;
   };
+  const bool shifts = encoding.shift_bytes().used;
+  const ByteSpan first = shifts ? text : text.first(encoding.width(text));
   const Verdict verdict = find_or_judge({list.members, first, shifts});
-  if (verdict != Verdict::kDepends || !has_short_elements) return verdict;
-  return find_or_judge({list.members, first_element(text), true});
+  if (verdict != Verdict::kDepends) return verdict;
+  if (has_short_elements) return find_or_judge({list.members, first_element(text), true});
+  return comparer.is_unit(first, text) ? find_or_judge({list.members, first, true}) : verdict;
 }
 
 bool Plan::begins_otherwise(ByteSpan text) const {
