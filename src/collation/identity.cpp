@@ -149,6 +149,19 @@ bool may_go_on(const text::Charset& charset, const lxsortobj* sort, ByteSpan cha
   }
 }
 
+bool may_follow(const text::Charset& charset, const lxsortobj* sort, ByteSpan character) {
+  const uint32_t value = charset.to_unicode(character);
+  switch (kind_of(sort)) {
+    case SortKind::kBinary:
+    case SortKind::kCoded: return false;
+    case SortKind::kMonolingual:
+      return std::ranges::any_of(contractions_of(sort),
+                                 [&](const lxcontraction& row) { return row.next_code == value; });
+    case SortKind::kMultilingual: return true;
+    default: return (locale::UcaView(sort).hints_of(value) & locale::kHintOpens) == 0;
+  }
+}
+
 bool may_begin_equals(const text::Charset& charset, const lxsortobj* sort, ByteSpan character1,
                       ByteSpan character2) {
   const bool is_weighed = charset.is_single_byte() || charset.is_unicode();

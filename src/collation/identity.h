@@ -15,6 +15,9 @@ std::span<const lxexpansion> expansions_of(const lxsortobj* sort);
 // where only a search of the sort's tables could tell.
 bool may_go_on(const text::Charset& charset, const lxsortobj* sort, ByteSpan character);
 
+// Whether one that begins with another character may have this one in it. As above.
+bool may_follow(const text::Charset& charset, const lxsortobj* sort, ByteSpan character);
+
 // Whether two texts that begin with these characters may be equal under the sort at full strength.
 bool may_begin_equals(const text::Charset& charset, const lxsortobj* sort, ByteSpan character1,
                       ByteSpan character2);

@@ -43,10 +43,23 @@ void search_often(const lxregex& regex, const Locale& locale) {
 class RepeatedSearchIn : public testing::TestWithParam<const char*> {};
 
 TEST_P(RepeatedSearchIn, FindsWhatTheFirstSearchDoes) {
-  constexpr const char* kSorts[] = {
-      "BINARY",       "GERMAN",        "FRENCH",    "CZECH",      "DANISH",
-      "RUSSIAN",      "TURKISH",       "GERMAN_CI", "FRENCH_AI",  "BINARY_CI",
-      "MULTILINGUAL", "UCA1500_DUCET", "HUNGARIAN", "CODED_THAI", "GENERIC_BASELETTER"};
+  constexpr const char* kSorts[] = {"BINARY",
+                                    "GERMAN",
+                                    "FRENCH",
+                                    "CZECH",
+                                    "DANISH",
+                                    "RUSSIAN",
+                                    "TURKISH",
+                                    "GERMAN_CI",
+                                    "FRENCH_AI",
+                                    "BINARY_CI",
+                                    "MULTILINGUAL",
+                                    "UCA1500_DUCET",
+                                    "HUNGARIAN",
+                                    "CODED_THAI",
+                                    "GENERIC_BASELETTER",
+                                    "UCA1400_DANISH",
+                                    "MULTILINGUAL_SPANISH"};
   constexpr const char* kTokens[] = {
       "a",   "on",  "s",   "ß",     "ss",    "é",           "Я",     "ch",      "n ",
       "漢",  "-",   "@",   "a-b",   "[0-9]", "[a-z]",       "[^ch]", "[[=e=]]", "[а-я]",
@@ -107,6 +120,18 @@ TEST(RepeatedSearch, TakesAMalformedCharacterForWhatItWas) {
       for (int count = 0; count < kManySearches; ++count) {
         ASSERT_EQ(search(*pattern.get(), value, locale), first) << text;
       }
+    }
+  }
+}
+
+TEST(RepeatedSearch, TakesAContractionWhole) {
+  for (const char* sort : {"CZECH", "MULTILINGUAL_SPANISH", "UCA1400_TSPANISH"}) {
+    Locale locale(".AL32UTF8");
+    locale.set(LX_ITEM_SORT, sort);
+    const Pattern pattern(locale, "[^x]");
+    for (int count = 0; count < kManySearches; ++count) {
+      ASSERT_EQ(pattern.find("cha"), "<ch>a") << sort;
+      ASSERT_EQ(pattern.find("cah"), "<c>ah") << sort;
     }
   }
 }

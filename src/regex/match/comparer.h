@@ -155,7 +155,7 @@ class Comparer {
   // may begin with.
   void judge_places(ByteSpan entries, bool negated, Groups groups, Verdicts& verdicts);
   void judge_literal(ByteSpan literal, Verdicts& verdicts);
-  // Which characters may end a collation element that another begins, if has_short_elements().
+  // Which characters may be in a collation element that another begins.
   void judge_seconds(Verdicts& verdicts) const;
 
   // Those that occur in a text, in the sets where they have a place.

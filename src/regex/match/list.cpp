@@ -340,18 +340,13 @@ void Comparer::judge_literal(ByteSpan literal, Verdicts& verdicts) {
 }
 
 void Comparer::judge_seconds(Verdicts& verdicts) const {
-  const std::span contractions = collation::contractions_of(sort_);
-  const auto is_second = [&](uint32_t value) {
-    return std::ranges::any_of(contractions,
-                               [&](const lxcontraction& row) { return row.next_code == value; });
-  };
   verdicts.fill(Verdict::kDepends);
   for_each_place([&](uint8_t place, ByteSpan character) {
-    if (!is_second(charset_.to_unicode(character))) verdicts[place] = Verdict::kMiss;
+    if (!collation::may_follow(charset_, sort_, character)) verdicts[place] = Verdict::kMiss;
   });
-  if (charset_.kind() != text::EncodingKind::kUtf8) return;
+  if (charset_.kind() != text::EncodingKind::kUtf8 || !has_short_elements_) return;
   std::fill(verdicts.begin() + BytePlaces::kFirstGroup, verdicts.end(), Verdict::kMiss);
-  for (const lxcontraction& row : contractions) {
+  for (const lxcontraction& row : collation::contractions_of(sort_)) {
     verdicts[BytePlaces::of(charset_.from_unicode(row.next_code))] = Verdict::kDepends;
   }
 }

@@ -17,8 +17,9 @@ ByteSpan Plan::first_element(ByteSpan text) const {
 Verdict Plan::recall(TableIndex list, ByteSpan text) const {
   const Verdict verdict = recent->find({list, text.first(encoding.width(text)), false});
   if (verdict != Verdict::kDepends) return verdict;
-  if (!has_short_elements) return Verdict::kNotYetKnown;
-  return recent->find({list, first_element(text), true});
+  const ByteSpan element = first_element(text);
+  const bool is_certain = has_short_elements || element.size() == encoding.width(text);
+  return is_certain ? recent->find({list, element, true}) : Verdict::kNotYetKnown;
 }
 
 Verdict Plan::judge(Comparer& comparer, const Step& list, ByteSpan text) const {
@@ -38,7 +39,10 @@ Verdict Plan::judge(Comparer& comparer, const Step& list, ByteSpan text) const {
   const ByteSpan first = shifts ? text : text.first(encoding.width(text));
   const Verdict verdict = find_or_judge({list.members, first, shifts});
   if (verdict != Verdict::kDepends) return verdict;
-  if (has_short_elements) return find_or_judge({list.members, first_element(text), true});
+  const ByteSpan element = first_element(text);
+  if (has_short_elements || element.size() == first.size()) {
+    return find_or_judge({list.members, element, true});
+  }
   return comparer.is_unit(first, text) ? find_or_judge({list.members, first, true}) : verdict;
 }
 

@@ -31,7 +31,7 @@ Planner::Planner(const lxregex& regex, Comparer& comparer, Care care, Groups gro
 }
 
 void Planner::tabulate() {
-  if (care_ == Care::kThorough && has_short_elements_) {
+  if (care_ == Care::kThorough) {
     seconds_ = add_table(Verdict::kDepends);
     if (seconds_ != kNoTable) comparer_.judge_seconds(tables_[seconds_]);
   }
