@@ -21,7 +21,7 @@ Slice select(const Units& units, Slice text, sb4 position, size_t count) {
   const std::optional<size_t> before = units_before(units, text, position);
   if (!before) return {};
   // Only where a supplementary character counts as two can the position fall inside a unit.
-  if (units.pass(text, *before) < *before) {
+  if (*before != 0 && units.pass(text, *before) < *before) {
     if (units.take(text).empty()) return {};
     --count;
   }
