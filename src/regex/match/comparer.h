@@ -6,6 +6,7 @@
 
 #include <array>
 
+#include "base/utf8.h"
 #include "regex/match/folder.h"
 #include "regex/program.h"
 #include "text/switched_runs.h"
@@ -33,6 +34,13 @@ enum class Verdict : uint8_t {
   kNotYetKnown,
   kTwoCharacters  // both together match; no table says so
 };
+
+// What kOneIfSound says of a text that begins so.
+inline Verdict settle(Verdict verdict, ByteSpan text) {
+  if (verdict != Verdict::kOneIfSound) return verdict;
+  const bool is_sound = text.size() > 1 && utf8::is_continuation(text[1]);
+  return is_sound ? Verdict::kOneCharacter : Verdict::kDepends;
+}
 
 // By how a text begins, which one of the types below turns into a place.
 using Verdicts = std::array<Verdict, 256>;

@@ -57,8 +57,8 @@ bool Plan::begins_otherwise(ByteSpan text) const {
     for (const TableIndex list : std::span(opening).first(opening_count)) {
       const size_t unit = places.unit(shifted);
       if (text.size() < unit) return true;
-      Verdict verdict = tables[list][places.of(text, shifted)];
-      if (verdict > Verdict::kOneCharacter) verdict = recall(list, text);
+      Verdict verdict = settle(tables[list][places.of(text, shifted)], text);
+      if (verdict >= Verdict::kDepends) verdict = recall(list, text);
       switch (verdict) {
         case Verdict::kMiss: return true;
         case Verdict::kOneUnit: text = text.subspan(unit); break;

@@ -116,11 +116,10 @@ inline bool Matcher::rules_out(const Step& literal, ByteSpan text, bool shifted)
 template <typename Places>
 inline Advance Matcher::match_unit(Places places, const Step& step, ByteSpan text, bool shifted) {
   if (text.empty()) return {};
-  const Verdict verdict = plan_.tables[step.members][places.of(text, shifted)];
+  const Verdict verdict = settle(plan_.tables[step.members][places.of(text, shifted)], text);
   if (verdict == Verdict::kOneUnit) return {places.unit(shifted), shifted};
   if (verdict == Verdict::kMiss) return {};
-  const bool is_sound = verdict == Verdict::kOneIfSound && text.size() > 1 && text[1] >> 6 == 2;
-  if (verdict != Verdict::kOneCharacter && !is_sound) return ask_about_unit(step, text, shifted);
+  if (verdict != Verdict::kOneCharacter) return ask_about_unit(step, text, shifted);
   const size_t width = comparer_.encoding().width(text);
   return width != 0 ? Advance{width} : Advance{};
 }
