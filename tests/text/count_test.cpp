@@ -148,7 +148,7 @@ TEST(CountColumns, InUtf16MarksTakeNoneAndWhatIsUnassignedOne) {
 }
 
 TEST(CountColumns, OfATextAreThoseOfItsCharacters) {
-  for (const char* name : {"AL32UTF8", "UTF8", "AL16UTF16", "AL16UTF16LE"}) {
+  for (const char* name : {"AL32UTF8", "UTF8", "GB18030", "AL16UTF16", "AL16UTF16LE"}) {
     for (const char* language : {"GERMAN", "JAPANESE"}) {
       const SetLocale set(name, language);
       for (char32_t first = 0x20; first < 0xD800; first += 0x20) {

@@ -52,7 +52,15 @@ Extent easy_run(const Charset&, const Utf8Encoding&, ByteSpan text, size_t most)
   return run;
 }
 
-Extent easy_run(const Charset&, const auto&, ByteSpan, size_t) { return {}; }
+// Single bytes take one column in every set.
+template <typename E>
+Extent easy_run(const Charset&, const E& encoding, ByteSpan text, size_t most) {
+  if constexpr (!std::same_as<E, TableEncoding> && !std::same_as<E, Gb18030Encoding>) return {};
+  const size_t limit = std::min(text.size(), most);
+  size_t end = 0;
+  while (end < limit && text[end] != 0 && encoding.announced_width(text.subspan(end)) == 1) ++end;
+  return {end, end};
+}
 
 template <Encoding E>
 Extent measure(const Charset& charset, const E& encoding, Reader<E> reader, ub4 flags, size_t most,
