@@ -169,7 +169,11 @@ class Walk {
   }
   sb4 compare_characters(ByteSpan a, ByteSpan b) const {
     if (a.size() == 1 && b.size() == 1) return a[0] - b[0];
-    if (shorter_first_ && a.size() != b.size()) return order_of(a.size(), b.size());
+    if (shorter_first_ && a.size() != b.size()) {
+      // Only a damaged double-byte character, which begins with a zero byte, sets the two apart.
+      const bool by_codes = (flags_ & kFoldingFlags) == LX_COMPARE_IGNORE_CASE;
+      return by_codes ? order_of(code_of(a), code_of(b)) : order_of(a.size(), b.size());
+    }
     const bool by_units = charset_.kind() == text::EncodingKind::kLittleUtf16;
     return order_of(by_units ? compare_units(a, b) : compare_bytes(a, b), 0);
   }

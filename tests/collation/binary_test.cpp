@@ -2,6 +2,7 @@
 #include <tesselcore/collation_match.h>
 #include <tesselcore/collation_names.h>
 
+#include "sorting.h"
 #include "support/exact_buffer.h"
 #include "support/locale.h"
 #include "support/private_data.h"
@@ -137,6 +138,12 @@ TEST(BinaryComparison, ReportsALeadingMatchWithItsShiftBytes) {
   EXPECT_EQ(compare("A日本", "A日"), std::tuple(1, size_t{4}, size_t{5}));
   EXPECT_EQ(compare("A日", "A日本"), std::tuple(-1, size_t{5}, size_t{4}));
   EXPECT_EQ(compare("日B", "日A"), std::tuple(2, size_t{99}, size_t{99}));
+}
+
+TEST(BinaryComparison, OrdersDamagedDoubleBytesByTheirCodesOnlyWhereCaseIsIgnored) {
+  const std::string damaged("\x0E\0\1\x0F", 4);
+  for (const auto& [sort, order] : {std::pair("BINARY", 1), {"BINARY_CI", -1}, {"BINARY_AI", 1}})
+    EXPECT_EQ(sign(Sorting(sort, "IBM930").compare_bytes(damaged, "\x41")), order) << sort;
 }
 
 }  // namespace

@@ -81,11 +81,14 @@ bool KeyOrder::puts_shorter_characters_first() const {
 }
 
 std::vector<ub4> KeyOrder::codes_of(std::string_view text) const {
+  // Damaged double-byte characters may have the codes of single bytes, and follow them all the same
+  // unless case is ignored.
+  const ub4 double_byte = name_ == "BINARY_CI" ? 0 : 0x10000;
   std::vector<ub4> codes;
   lxmcur cursor;
   for (lxmcpen(text.data(), text.size(), &cursor, locale_.handle(), locale_.glo());
        !LXMCUR_AT_END(&cursor); lxmfwdx(&cursor, locale_.glo())) {
-    codes.push_back(lxmc2wx(&cursor, locale_.glo()));
+    codes.push_back(lxmc2wx(&cursor, locale_.glo()) + (cursor.shifted != 0 ? double_byte : 0));
   }
   return codes;
 }
