@@ -82,6 +82,14 @@ uint32_t unit_at(Form form, ByteSpan text, size_t offset) {
   return form.take(text);
 }
 
+// The last character of a text. After damaged UTF-8 boundary_at() may find one before it, and that
+// is damaged too.
+template <typename Form>
+uint32_t last_unit(Form form, ByteSpan text) {
+  const uint32_t unit = unit_at(form, text, form.boundary_at(text, text.size() - 1));
+  return unit == kReplacementCharacter ? kUnusual : unit;
+}
+
 // Each kind of sort is a class that answers these:
 //   can_start()        whether both texts weigh from an offset on as if they began there
 //   next()             passes the next letter and gives its weight, kEnd or kUnusual
@@ -172,7 +180,7 @@ class MonolingualLetters {
   template <typename Form>
   bool can_start(Form form, ByteSpan text1, ByteSpan text2, size_t offset) const {
     if (!weights_.has_contractions()) return true;
-    const uint32_t last = unit_at(form, text1.first(offset), form.boundary_at(text1, offset - 1));
+    const uint32_t last = last_unit(form, text1.first(offset));
     if (last >= kEnd) return false;
     if ((weights_.hints_of(last) & kHintMayContract) == 0) return true;
     const auto joins = [&](ByteSpan text) {
@@ -278,7 +286,7 @@ class MultilingualLetters {
   template <typename Form>
   static sb4 order_of_longer(Form form, ByteSpan text2, size_t common) {
     if (common != text2.size()) return kUndecided;
-    const uint32_t last = unit_at(form, text2, form.boundary_at(text2, common - 1));
+    const uint32_t last = last_unit(form, text2);
     return last < kEnd && !multilingual::is_prevowel(last) ? 1 : kUndecided;
   }
   static sb4 order_of_equals(uint32_t /*a*/, uint32_t /*b*/) { return kUndecided; }

@@ -158,6 +158,13 @@ TEST(Order, IsTheSameFromWhereTheTextsPart) {
   }
 }
 
+TEST(Order, KnowsContractionsAfterDamagedBytes) {
+  const std::string damaged = "\xC3\xC3";
+  for (const auto& [sort, joined, apart] :
+       {std::tuple("NORWEGIAN", "aa", "ac"), {"CZECH", "ch", "cz"}})
+    EXPECT_GT(Sorting(sort).compare_bytes(damaged + joined, damaged + apart), 0) << sort;
+}
+
 TEST(Order, EndsAtANulOnlyWhenAsked) {
   for (const char* sort :
        {"GERMAN", "MULTILINGUAL", "UCA1400_ROOT", "CODED_CANADIAN_FRENCH", "CODE_POINT"}) {
