@@ -7,6 +7,7 @@
 
 #include <algorithm>
 
+#include "base/utf16.h"
 #include "collation/monolingual/stream.h"
 #include "collation/multilingual/values.h"
 #include "locale/format/uca_sort.h"
@@ -139,7 +140,8 @@ bool may_go_on(const text::Charset& charset, const lxsortobj* sort, ByteSpan cha
       ub4 values[LXUC_MOST_VALUES];
       const uint32_t value = charset.to_unicode(character);
       const locale::MultilingualView view(sort);
-      return value > UINT16_MAX ||
+      // In CESU-8 half a character is a character, whether or not the sort has a value for it.
+      return value > UINT16_MAX || is_high_surrogate(value) ||
              multilingual::classify(view, value, values).kind != LXUC_CLASS_VALUES;
     }
     default: {

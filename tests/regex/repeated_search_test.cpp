@@ -136,6 +136,13 @@ TEST(RepeatedSearch, TakesAContractionWhole) {
   }
 }
 
+TEST(RepeatedSearch, TakesBothHalvesOfACharacterInCesu8) {
+  Locale locale(".UTF8");
+  locale.set(LX_ITEM_SORT, "MULTILINGUAL");
+  Pattern pattern(locale, "[^x]");
+  EXPECT_EQ(search(*pattern.get(), locale.encode("𠄌a"), locale), Finding(LXREG_MATCH, 0, 6));
+}
+
 // Such a text takes millions of steps, unless it is seen that there is no hyphen.
 TEST(RepeatedSearch, LooksAgainWhenTheFirstSearchTakesLong) {
   const Locale locale("GERMAN_GERMANY.AL32UTF8");
