@@ -143,6 +143,15 @@ TEST(RepeatedSearch, TakesBothHalvesOfACharacterInCesu8) {
   EXPECT_EQ(search(*pattern.get(), locale.encode("𠄌a"), locale), Finding(LXREG_MATCH, 0, 6));
 }
 
+// Between shift bytes, nothing is kept of a list with such an entry.
+TEST(RepeatedSearch, FindsANulThatAListWithAContractionLacks) {
+  Locale locale(".IBM930");
+  locale.set(LX_ITEM_SORT, "CZECH");
+  Pattern pattern(locale, "^[^[.ch.]]");
+  search_often(*pattern.get(), locale);
+  EXPECT_TRUE(lxkRegexpLike(pattern.get(), "", 1, locale.handle(), locale.glo()));
+}
+
 // Such a text takes millions of steps, unless it is seen that there is no hyphen.
 TEST(RepeatedSearch, LooksAgainWhenTheFirstSearchTakesLong) {
   const Locale locale("GERMAN_GERMANY.AL32UTF8");

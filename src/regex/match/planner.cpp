@@ -59,7 +59,7 @@ void Planner::find_opening() {
       continue;
     }
     const Step& unit = step.enters_run ? steps_[steps_[step.target].target] : step;
-    if (!is_anchored || !unit.takes_one_unit()) return;
+    if (!is_anchored || !unit.takes_one_unit() || unit.members == kNoTable) return;
     const size_t least = step.enters_run ? step.lower : 1;
     for (size_t taken = 0; taken < least; ++taken) {
       if (opening_count_ == opening_.size()) return;
