@@ -388,8 +388,10 @@ TEST(ModelTexts, CloseTheShiftStateAndComeAsUtf16) {
   const Locale utf16(".AL16UTF16");
   const std::string model = utf16.encode("99.0") + std::string(2, '\0');
   EXPECT_EQ(lnxgfs(model.data(), utf16.handle()), 10U);
+  utf16.glo()->lxgloloc.lxlocwarn = LX_WARNING_REPLACED;  // by an earlier call
   EXPECT_EQ(std::string(out, lnxnfn(*lnxqgtten(), 0, model.data(), out, utf16.handle())),
             utf16.encode(" 10.0"));
+  EXPECT_EQ(utf16.results().lxlocwarn, LX_WARNING_NONE);
   EXPECT_EQ(std::string(out, lnxnfn(*lnxqgtten(), 0, "99D0", out, nullptr)), " 10.0");
 }
 

@@ -248,6 +248,7 @@ int ModelWriter::deliver(ByteSpan text) const {
   field.append(text);
   if (!has_al16utf16_settings(given_)) return static_cast<int>(field.size());
   if (is_ascii(field.written())) {
+    locale::clear_warning(*glo_);  // as a conversion does
     copy_bytes(out_, field.written());
     widen_in_place(out_, field.size(), true);
     return static_cast<int>(2 * field.size());
