@@ -4,8 +4,6 @@
 #include <tesselcore/normalization.h>
 #include <tesselcore/text_case.h>
 
-#include <optional>
-
 #include "locale/collation_id.h"
 #include "locale/format/named_object.h"
 #include "locale/format/sort.h"
@@ -195,34 +193,42 @@ const lxsortobj* sort_for(ub4 flags, ub4 collation, lxglo& glo) {
                               glo);
 }
 
-// Converts a text all of whose characters are ordinary, as nearly all are, without the cursors.
-// Nothing for any other, of which the output may then hold a part.
-std::optional<size_t> convert_ordinary(MutableByteSpan out, ByteSpan text, ub4 flags,
-                                       const lxhnd& handle, ub4 collation, lxglo& glo) {
-  constexpr ub4 kOtherOperations = LX_CASE_BASE_LETTERS | LX_CASE_FOLD;
-  if ((flags & kOtherOperations) != 0 || nul_unless_raw(flags, text) == Ending::kNul ||
-      encoding_kind(handle) == EncodingKind::kShift || text.empty() || out.empty() ||
-      overlap(text, out)) {
-    return std::nullopt;
+// Converts by the maps of the set and the special rows of a sort.
+void convert_letters(const Charset& charset, ub4 flags, const lxsortobj* sort, Ending ending,
+                     AnyReader& reader, TextWriter& writer, lxglo& glo) {
+  const ub4 operation = operation_of(flags, charset);
+  const size_t size = reader.rest().size();
+  if (is_mapped_by_bytes(charset, operation, sort) && ending == Ending::kLength &&
+      size <= writer.room()) {
+    map_bytes(charset.tables().case_table(letter_case(operation)), reader.rest(),
+              writer.position());
+    reader.advance(size);
+    writer.advance(size);
+    note_characters(glo, size, size);
+    return;
   }
+  CaseConverter converter(charset, operation, sort, reader, writer);
+  if (!converter.convert(ending)) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
+  note_characters(glo, converter.characters_read(), converter.characters_written());
+}
+
+// Without shift bytes and terminators there is nothing that a buffer needs cursors for.
+bool needs_no_cursors(ByteSpan text, MutableByteSpan out, ub4 flags, const lxhnd& handle) {
+  constexpr ub4 kOtherOperations = LX_CASE_BASE_LETTERS | LX_CASE_FOLD;
+  return (flags & kOtherOperations) == 0 && nul_unless_raw(flags, text) == Ending::kLength &&
+         encoding_kind(handle) != EncodingKind::kShift && !text.empty() && !out.empty();
+}
+
+size_t convert_raw(MutableByteSpan out, ByteSpan text, ub4 flags, const lxhnd& handle,
+                   ub4 collation, lxglo& glo) {
   give_up(glo, LX_STATUS_OK);
   const Charset charset(handle, glo);
-  const lxsortobj* const sort = sort_for(flags, collation, glo);
-  const ub4 operation = operation_of(flags, charset);
-  if (is_mapped_by_bytes(charset, operation, sort)) {
-    if (text.size() > out.size()) return std::nullopt;
-    map_bytes(charset.tables().case_table(letter_case(operation)), text, out.data());
-    note_characters(glo, text.size(), text.size());
-    note_bytes_read(glo, text.size());
-    return note_bytes_written(glo, text.size());
-  }
-  if (runs_without_case(charset).occur()) return std::nullopt;
-  CaseRuns runs(charset, operation, has_special_rows(sort, operation) ? sort : nullptr);
-  const CaseProgress done = runs.convert(text, out, /*shifted=*/false);
-  if (done.bytes_read != text.size()) return std::nullopt;
-  note_characters(glo, runs.characters_read(), runs.characters_written());
-  note_bytes_read(glo, done.bytes_read);
-  return note_bytes_written(glo, done.bytes_written);
+  AnyReader reader(charset.encoding(), text);
+  TextWriter writer(out.data(), out.size());
+  convert_letters(charset, flags, sort_for(flags, collation, glo), Ending::kLength, reader, writer,
+                  glo);
+  note_bytes_read(glo, reader.offset());
+  return note_bytes_written(glo, writer.size());
 }
 
 // Returns the bytes converted.
@@ -277,20 +283,7 @@ size_t lxpoCnvCase(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
   const Ending ending = nul_unless_raw(flags, rest_of(*in, length));
   AnyReader reader = reader_at(*in, charset, length, ending);
   TextWriter writer = writer_at(*out, room);
-  const ub4 operation = operation_of(flags, charset);
-  const size_t size = reader.rest().size();
-  if (is_mapped_by_bytes(charset, operation, sort) && ending == Ending::kLength &&
-      size <= writer.room()) {
-    const LetterCase to = letter_case(operation);
-    map_bytes(charset.tables().case_table(to), reader.rest(), writer.position());
-    reader.advance(size);
-    writer.advance(size);
-    note_characters(*glo, size, size);
-  } else {
-    CaseConverter converter(charset, operation, sort, reader, writer);
-    if (!converter.convert(ending)) set_status(*glo, LX_STATUS_OUTPUT_TOO_SMALL);
-    note_characters(*glo, converter.characters_read(), converter.characters_written());
-  }
+  convert_letters(charset, flags, sort, ending, reader, writer, *glo);
   note_bytes_read(*glo, catch_up(*in, reader));
   return note_bytes_written(*glo, catch_up(*out, writer));
 }
@@ -308,9 +301,11 @@ size_t lxoCnvCase2(lxmcur* out, size_t room, lxmcur* in, size_t length, ub4 flag
 
 size_t lxpsCnvCase0(void* out, size_t size, const void* text, size_t length, ub4 flags,
                     const lxhnd* handle, ub4 collation, lxglo* glo) {
-  const auto ordinary = convert_ordinary(output_span(out, size), input_span(text, length), flags,
-                                         *handle, collation, *glo);
-  if (ordinary) return *ordinary;
+  const ByteSpan whole = input_span(text, length);
+  const MutableByteSpan target = output_span(out, size);
+  if (needs_no_cursors(whole, target, flags, *handle)) {
+    return convert_raw(target, whole, flags, *handle, collation, *glo);
+  }
   lxmcur output;
   const auto convert = [&](size_t room) {
     lxmcur input;

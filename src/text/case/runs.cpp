@@ -124,8 +124,8 @@ struct UnitBlocks {
   }
 
   static Extent plain_start(__m128i block, size_t size) {
-    const unsigned plain =
-        _mm_movemask_epi8(_mm_or_si128(ascii_units(block), caseless_units(block)));
+    unsigned plain = _mm_movemask_epi8(ascii_units(block));
+    if (plain != 0xFFFF) plain |= _mm_movemask_epi8(caseless_units(block));
     const size_t units = std::countr_zero(~plain | 1U << size) / 2;
     return {2 * units, units};
   }
@@ -149,6 +149,12 @@ Extent convert_block(LetterCase to, ByteSpan text, MutableByteSpan out) {
     store_part(out.data(), Blocks::in_case(to, block), done.bytes);
   }
   return done;
+}
+
+bool overlap(ByteSpan a, ByteSpan b) {
+  const auto first = reinterpret_cast<uintptr_t>(a.data());
+  const auto second = reinterpret_cast<uintptr_t>(b.data());
+  return first < second + b.size() && second < first + a.size();
 }
 
 // Finds the classes of characters.

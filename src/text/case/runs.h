@@ -12,12 +12,6 @@
 
 namespace tessel::text {
 
-inline bool overlap(ByteSpan a, ByteSpan b) {
-  const auto first = reinterpret_cast<uintptr_t>(a.data());
-  const auto second = reinterpret_cast<uintptr_t>(b.data());
-  return first < second + b.size() && second < first + a.size();
-}
-
 struct CaseProgress {
   size_t bytes_read;
   size_t bytes_written;
