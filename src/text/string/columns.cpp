@@ -70,7 +70,7 @@ Extent measure(const Charset& charset, const E& encoding, Reader<E> reader, ub4 
   size_t used = 0;
   while (true) {
     const Extent run = easy_run(charset, encoding, reader.rest(), most - used);
-    reader.advance(run.bytes);
+    if (run.bytes != 0) reader.advance(run.bytes);
     used += run.characters;
     const ByteSpan character = reader.peek();
     if (character.empty()) break;
