@@ -86,13 +86,16 @@ class RecentVerdicts {
   }
 
  private:
-  static constexpr size_t kCount = 512;
+  static constexpr unsigned kIndexBits = 9;
+  // All bits of a key tell in the highest ones of its product with this odd number, which is the
+  // golden ratio's fraction.
+  static constexpr uint64_t kSpreader = 0x9E3779B97F4A7C15;
 
   std::atomic_ref<uint64_t> place_of(uint64_t key) {
-    return std::atomic_ref(entries_[key * 0x9E3779B97F4A7C15 >> 55]);
+    return std::atomic_ref(entries_[key * kSpreader >> (64 - kIndexBits)]);
   }
 
-  uint64_t entries_[kCount];
+  uint64_t entries_[size_t{1} << kIndexBits];
 };
 
 // Whether a text has these bytes in a row. They are sought by one that is not 0 in UTF-16.
