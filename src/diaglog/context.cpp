@@ -41,10 +41,16 @@ void free_lock_in_child() {
   default_log_mutex = PTHREAD_MUTEX_INITIALIZER;
 }
 
-// Returns whether the calling thread did not have the lock before.
-bool acquire_default_log() {
+// A fork that is already on its way calls no new handler in the child. So whoever makes a context
+// calls this, though another thread may be the first to take the lock.
+void guard_lock_over_forks() {
   static constinit pthread_once_t once = PTHREAD_ONCE_INIT;
   pthread_once(&once, [] { pthread_atfork(nullptr, nullptr, free_lock_in_child); });
+}
+
+// Returns whether the calling thread did not have the lock before.
+bool acquire_default_log() {
+  guard_lock_over_forks();
   return platform::acquire_unless_owner(default_log_mutex, default_log_owner);
 }
 
@@ -184,6 +190,7 @@ ub4 terminate(ldmctx* context) {
 
 // After a failure `context` is what there is to be released, if anything.
 ub4 create(const Settings& settings, ldmctx*& context) {
+  guard_lock_over_forks();
   if (const ub4 error = check(settings)) return error;
   Pool* pool = settings.memory != nullptr
                    ? Pool::create(*settings.memory, settings.memory_context, settings.dole_size)

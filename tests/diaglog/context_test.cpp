@@ -215,11 +215,15 @@ TEST_IN_FRESH_PROCESS(DefaultContext, CanBeUsedInAChildWhoeverHadItAtTheFork) {
   use_home(home);
   ASSERT_NE(lpminit(), nullptr);
   std::atomic<bool> is_done = false;
-  std::jthread other([&] {
-    const Context context;
-    while (!is_done) context.log(nullptr, "a", true);
-  });
   const Context context;
+  EXPECT_EQ(context.log(nullptr, "a", true), 0);
+  // The other thread makes no message, as the C library may be held up for good in a child forked
+  // while another thread reads the local time.
+  ldmmsg* messages[] = {zirCreateMsg(context), nullptr};
+  zirSetMessageText(messages[0], "a");
+  std::jthread other([&] {
+    while (!is_done) zirWrite(nullptr, messages, 1);
+  });
   for (int round = 0; round < 4; ++round) {
     const pid_t child = fork();
     if (child == 0) {
@@ -242,6 +246,7 @@ TEST_IN_FRESH_PROCESS(DefaultContext, HoldsNoChildUpThoughItWasNeverMade) {
     zirInit(&error, nullptr, &handle, nullptr, nullptr, nullptr, 0, nullptr);
     return error;
   };
+  fail_to_make_one();  // or the first fork may be on its way before the library knows of forks
   const std::jthread other([&](const std::stop_token& end) {
     while (!end.stop_requested()) fail_to_make_one();
   });
