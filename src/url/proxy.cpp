@@ -9,6 +9,7 @@ namespace tessel::url {
 namespace {
 
 constexpr std::string_view kSeparators = " ,";
+constexpr std::string_view kEveryDomain = "*";
 constexpr size_t kLongestPortText = 7;
 constexpr uint64_t kLargestExemptPort = 65534;
 
@@ -19,6 +20,7 @@ char* duplicate(VlmMem* memory, std::string_view text) {
 }
 
 bool is_in_domain(std::string_view host, std::string_view domain) {
+  if (domain == kEveryDomain) return true;
   if (host.size() < domain.size()) return false;
   const size_t start = host.size() - domain.size();
   return ascii::equal_ignoring_case(host.substr(start), domain) &&
@@ -93,6 +95,7 @@ bool Proxy::add_exemption(VlmMem* memory, std::string_view entry) {
     if (port_text.size() > kLongestPortText || port == 0 || port > kLargestExemptPort) return false;
     entry = entry.substr(0, colon);
   }
+  if (entry.starts_with('.')) entry.remove_prefix(1);  // ".a.b" means the same as "a.b"
   if (entry.empty()) return true;
   auto* exemption = static_cast<Exemption*>(VlmMemAlloc(memory, sizeof(Exemption)));
   if (exemption == nullptr) return false;

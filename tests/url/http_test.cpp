@@ -319,7 +319,9 @@ TEST(HttpProxy, IsChosenForEachRequest) {
   };
   const std::pair<std::string, bool> direct_with[] = {
       {"", false},        {"a, 127.0.0.1", true},      {"0.0.1", true},
-      {"7.0.0.1", false}, {"127.0.0.1:" + port, true}, {"127.0.0.1:1", false}};
+      {"7.0.0.1", false}, {"127.0.0.1:" + port, true}, {"127.0.0.1:1", false},
+      {".0.0.1", true},   {".127.0.0.1", true},        {".7.0.0.1", false},
+      {"a, *", true},     {"*:" + port, true},         {"*:1", false}};
   for (const auto& [list, direct] : direct_with) {
     EXPECT_EQ(get(list, server.url("http")).starts_with("GET / "), direct) << list;
   }
