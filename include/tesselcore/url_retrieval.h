@@ -103,13 +103,15 @@ TESSEL_BEGIN_DECLS
 /* Make a context, or return NULL; `*error` is set either way. Options:
  *   mem_context                 the VlmMem to allocate from
  *   nls_global_area             an lxglo, needed for IRIs
- *   open_timeout                microseconds for each connect
+ *   open_timeout                microseconds for each connect, to whichever address of the host
  *   read_timeout                microseconds for each wait on the server: to take or send data, to
  *                               begin an HTTP header, to finish it, or to give a whole FTP reply
  *                               (which may have 64 KiB)
  *   http_max_redirects          the redirect that fails: the fifth by default
- *   http_proxy                  "http://host:port"; by default the variable http_proxy
- *   http_no_proxy               "domain, host:port"; by default the variable no_proxy
+ *   http_proxy                  "http://host:port"; by default the variable http_proxy. A user and
+ *                               a password in it are not sent to the proxy
+ *   http_no_proxy               "domain, .domain, host:port", or "*" for all hosts; by default the
+ *                               variable no_proxy
  *   debug_level                 1 to 3: trace lines on standard output */
 lpuctx* lpuinitc(ub4* error, ...);
 lpuctx* lpuinitcva(ub4* error, va_list options);

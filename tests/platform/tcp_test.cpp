@@ -14,18 +14,26 @@ namespace {
 
 constexpr ub4 kBriefly = 20'000;
 
+// Listens at a numeric address. A port of 0 becomes the one that the system chose.
+int listen_at(const char* host, ub2& port) {
+  sockaddr_storage address;
+  const int listener = slputcplisten2(host, port, SLPU_ANY_FAMILY, &address);
+  if (listener < 0) return -1;
+  char service[16];
+  char text[64];
+  EXPECT_EQ(slputcpnameinfo(&address, text, sizeof text, service, sizeof service,
+                            SLPU_NUMERIC_HOST | SLPU_NUMERIC_SERVICE),
+            SLPU_NAME_OK);
+  EXPECT_STREQ(text, host);
+  port = std::stoi(service);
+  return listener;
+}
+
 class Tcp : public testing::Test {
  protected:
   void SetUp() override {
-    sockaddr_storage address;
-    const int listener = slputcplisten2("127.0.0.1", 0, SLPU_IPV4, &address);
-    char host[64];
-    char service[16];
-    ASSERT_EQ(slputcpnameinfo(&address, host, sizeof host, service, sizeof service,
-                              SLPU_NUMERIC_HOST | SLPU_NUMERIC_SERVICE),
-              SLPU_NAME_OK);
-    port_ = std::stoi(service);
-    client_ = slputcpopen3(host, port_, SLPU_ANY_FAMILY, 20'000'000);
+    const int listener = listen_at("127.0.0.1", port_);
+    client_ = slputcpopen3("127.0.0.1", port_, SLPU_ANY_FAMILY, 20'000'000);
     ASSERT_GE(client_, 0);
     server_ = slputcpaccept(listener);
     slputcpclose(listener);
@@ -47,6 +55,32 @@ TEST_F(Tcp, ConnectsOnlyToAListenerAndLeavesTheSocketBlocking) {
   EXPECT_EQ(slputcpopen2("127.0.0.1", port_, 5), -1);
   EXPECT_EQ(slputcpopen3("127.0.0.1", 1, SLPU_IPV4, 20'000'000), -1);
   EXPECT_EQ(errno, ECONNREFUSED);
+}
+
+// No host is this one, with its address of either family.
+TEST(TcpHost, IsReachedAtWhicheverAddressAnswers) {
+  constexpr ub4 kShortly = 1'000'000;
+  const char* const addresses[] = {"::1", "127.0.0.1"};
+  for (const char* answering : addresses) {
+    ub2 port = 0;
+    const int listener = listen_at(answering, port);
+    if (listener < 0) GTEST_SKIP() << "no " << answering;
+    for (const ub4 timeout : {0U, kShortly}) {
+      const int client = slputcpopen3(nullptr, port, SLPU_ANY_FAMILY, timeout);
+      EXPECT_GE(client, 0) << answering;
+      slputcpclose(client);
+    }
+
+    // The other now takes no one, without a word.
+    const char* silent = addresses[answering == addresses[0] ? 1 : 0];
+    const int full = listen_at(silent, port);
+    ASSERT_EQ(listen(full, 0), 0);
+    const int waiting = slputcpopen3(silent, port, SLPU_ANY_FAMILY, kShortly);
+    EXPECT_EQ(slputcpopen3(silent, port, SLPU_ANY_FAMILY, kBriefly), -1);
+    const int client = slputcpopen3(nullptr, port, SLPU_ANY_FAMILY, kShortly);
+    EXPECT_GE(client, 0) << answering;
+    for (const int socket : {client, waiting, full, listener}) slputcpclose(socket);
+  }
 }
 
 TEST_F(Tcp, ATimeOutLosesNoBytes) {

@@ -8,6 +8,7 @@
 
 #include <cerrno>
 #include <cstring>
+#include <memory>
 #include <optional>
 
 #include "base/byte_writer.h"
@@ -39,10 +40,15 @@ int abandon(int socket) {
   return -1;
 }
 
-// An unconnected socket for the first address of `host` that can have one, and that address.
-int slputcpsockaddr(const char* host, ub2 port, int family, int resolver_flags, sockaddr* address) {
+struct FreeAddresses {
+  void operator()(addrinfo* list) const { freeaddrinfo(list); }
+};
+using AddressList = std::unique_ptr<addrinfo, FreeAddresses>;
+
+// The addresses of `host`, or null.
+AddressList resolve(const char* host, ub2 port, int family, int resolver_flags) {
   const std::optional<int> wanted_family = system_family(family);
-  if (!wanted_family) return -1;
+  if (!wanted_family) return nullptr;
   char service[8];
   ByteWriter digits(service, sizeof service);
   digits.append_decimal(port);
@@ -51,21 +57,30 @@ int slputcpsockaddr(const char* host, ub2 port, int family, int resolver_flags, 
   const addrinfo hints = {
       .ai_flags = resolver_flags, .ai_family = *wanted_family, .ai_socktype = SOCK_STREAM};
   addrinfo* found = nullptr;
-  if (getaddrinfo(host, service, &hints, &found) != 0) return -1;
+  return AddressList(getaddrinfo(host, service, &hints, &found) == 0 ? found : nullptr);
+}
+
+int make_socket(const addrinfo& address) {
+  return ssOswSocket(address.ai_family, address.ai_socktype | SOCK_CLOEXEC, address.ai_protocol);
+}
+
+// An unconnected socket for the first address of `host` that can have one, and that address.
+int slputcpsockaddr(const char* host, ub2 port, int family, int resolver_flags, sockaddr* address) {
+  const AddressList found = resolve(host, port, family, resolver_flags);
   int socket = -1;
-  for (const addrinfo* entry = found; entry != nullptr && socket < 0; entry = entry->ai_next) {
-    socket = ssOswSocket(entry->ai_family, entry->ai_socktype | SOCK_CLOEXEC, entry->ai_protocol);
+  for (const addrinfo* entry = found.get(); entry != nullptr && socket < 0;
+       entry = entry->ai_next) {
+    socket = make_socket(*entry);
     if (socket >= 0) std::memcpy(address, entry->ai_addr, entry->ai_addrlen);
   }
-  freeaddrinfo(found);
   return socket;
 }
 
-bool connect_socket(int socket, const sockaddr* address, ub4 timeout) {
+bool connect_socket(int socket, const sockaddr* address, const Deadline& deadline) {
   if (connect(socket, address, address_length(address)) == 0 || errno == EISCONN) return true;
   const bool under_way =
       errno == EINPROGRESS || errno == EINTR || errno == EADDRINUSE || errno == EALREADY;
-  if (!under_way || wait_for(socket, POLLOUT, Deadline(timeout)) == 0) return false;
+  if (!under_way || wait_for(socket, POLLOUT, deadline) == 0) return false;
   int failure = 0;
   socklen_t size = sizeof failure;
   if (getsockopt(socket, SOL_SOCKET, SO_ERROR, &failure, &size) != 0) return false;
@@ -73,16 +88,16 @@ bool connect_socket(int socket, const sockaddr* address, ub4 timeout) {
   return failure == 0;
 }
 
-bool connect_within(int socket, const sockaddr* address, ub4 timeout) {
+bool connect_within(int socket, const sockaddr* address, const Deadline& deadline) {
   const int flags = fcntl(socket, F_GETFL);
   return flags != -1 && fcntl(socket, F_SETFL, flags | O_NONBLOCK) != -1 &&
-         connect_socket(socket, address, timeout) && fcntl(socket, F_SETFL, flags) != -1;
+         connect_socket(socket, address, deadline) && fcntl(socket, F_SETFL, flags) != -1;
 }
 
 // Returns the socket, now connected and waiting again, or closes it.
-int finish_opening(int socket, const sockaddr* address, ub4 timeout) {
-  const bool connected =
-      timeout == 0 ? connect_socket(socket, address, 0) : connect_within(socket, address, timeout);
+int finish_opening(int socket, const sockaddr* address, const Deadline& deadline) {
+  const bool connected = deadline.exists() ? connect_within(socket, address, deadline)
+                                           : connect_socket(socket, address, deadline);
   return connected ? socket : abandon(socket);
 }
 
@@ -116,7 +131,7 @@ int connect_to_peer_of(int connected, ub2 port, ub4 timeout) {
   if (getpeername(connected, address, &size) != 0) return -1;
   set_port(storage, port);
   const int socket = ssOswSocket(storage.ss_family, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  return socket < 0 ? -1 : finish_opening(socket, address, timeout);
+  return socket < 0 ? -1 : finish_opening(socket, address, Deadline(timeout));
 }
 
 }  // namespace tessel::platform
@@ -133,10 +148,18 @@ int slputcpopen2(const char* host, ub2 port, int family) {
 }
 
 int slputcpopen3(const char* host, ub2 port, int family, ub4 timeout) {
-  sockaddr_storage storage;
-  auto* address = reinterpret_cast<sockaddr*>(&storage);
-  const int socket = slputcpsockaddr(host, port, family, 0, address);
-  return socket < 0 ? -1 : finish_opening(socket, address, timeout);
+  const AddressList addresses = resolve(host, port, family, 0);
+  size_t untried = 0;
+  for (const addrinfo* entry = addresses.get(); entry != nullptr; entry = entry->ai_next) ++untried;
+  const Deadline deadline(timeout);
+  int socket = -1;
+  for (const addrinfo* entry = addresses.get(); untried != 0 && socket < 0;
+       entry = entry->ai_next) {
+    const Deadline own_deadline = deadline.share(untried--);
+    socket = make_socket(*entry);
+    if (socket >= 0) socket = finish_opening(socket, entry->ai_addr, own_deadline);
+  }
+  return socket;
 }
 
 int slputcplisten(ub2 port, void* address) {

@@ -69,6 +69,12 @@ nanoseconds Deadline::now() {
   return std::chrono::seconds(time.tv_sec) + nanoseconds(time.tv_nsec);
 }
 
+Deadline Deadline::share(size_t count) const {
+  Deadline first = *this;
+  if (end_) first.end_ = now() + (*end_ - now()) / static_cast<int64_t>(count);
+  return first;
+}
+
 int Deadline::milliseconds_left() const {
   if (!end_) return -1;
   return static_cast<int>(std::max(ceil<milliseconds>(*end_ - now()), milliseconds(0)).count());
