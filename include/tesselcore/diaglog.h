@@ -108,7 +108,7 @@ TESSEL_BEGIN_DECLS
  * the write buffer in bytes. `options`, unless NULL, points at the address of a list.
  *
  * A handle, an area and a time-zone image must outlive the context. The handle's calendar does not
- * matter: time stamps are Gregorian. The host's name must resolve.
+ * matter: time stamps are Gregorian. The host's name must have an address, and that a name.
  * A failure ends the default context, as zirTerm() does. */
 ldmctx* zirInit(ub4* error, const char* charset, lxhnd* handle, lxglo* glo, const ldmmemcb* memory,
                 void* memory_context, ub4 buffer_size, const ldmoption* const* options);
@@ -137,9 +137,9 @@ const void* zirCurrHostNwAddr(ldmctx* context);
 
 /* ---- Repositories ---- */
 
-/* Opens the log in `directory`/`name`, creating the last level if it is missing. Either may be
- * NULL; both: the default directory. The limits are in KiB, and the bus stop's is at least the
- * segment's. After a failure `*repository` is NULL. */
+/* Opens the log in `directory`/`name`, creating the last level if it is missing, as does every
+ * later write. Either may be NULL; both: the default directory. The limits are in KiB, and the bus
+ * stop's is at least the segment's. After a failure `*repository` is NULL. */
 ub4 zirOpen(ldmctx* context, sldmrepository** repository, const char* directory, const char* name,
             ub4 segment_kib, ub4 bus_stop_kib);
 

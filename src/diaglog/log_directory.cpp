@@ -120,6 +120,16 @@ bool name_rotated_file(sldmrepository& repository, uint64_t number) {
   return writer.terminate() && join(repository.rotated_file, repository.directory, name);
 }
 
+bool ensure_directory(const sldmrepository& repository) {
+  FileStatus status;
+  const auto is_missing = [&] {
+    return !platform::get_status(repository.directory, status) && errno == ENOENT;
+  };
+  // Another writer may create it first.
+  return !is_missing() || platform::make_directory(repository.directory, kDirectoryPermissions) ||
+         !is_missing();
+}
+
 // A file that another writer has removed first is gone from the total all the same.
 bool prune(const sldmrepository& repository) {
   while (true) {
@@ -156,15 +166,7 @@ ub4 sldmOpen(sldmrepository* repository, const char* directory, const char* name
       !join(rotated, repository->directory, kLongestRotatedName)) {
     return ZIR_PATH_TOO_LONG;
   }
-  FileStatus status;
-  const auto is_missing = [&] {
-    return !platform::get_status(repository->directory, status) && errno == ENOENT;
-  };
-  // Another writer may create it first.
-  if (is_missing() && !platform::make_directory(repository->directory, kDirectoryPermissions) &&
-      is_missing()) {
-    return ZIR_DIRECTORY_FAILED;
-  }
+  if (!ensure_directory(*repository)) return ZIR_DIRECTORY_FAILED;
   repository->is_open = 1;
   return ZIR_OK;
 }

@@ -9,6 +9,9 @@ using Path = char[SLDM_PATH_SIZE];
 
 bool find_default_directory(Path& path);
 
+// Creates the last level of the repository's directory if it is missing. False leaves errno.
+bool ensure_directory(const sldmrepository& repository);
+
 // The first number for a file that was last changed at `time`. Numbers only grow, also where the
 // clock has been set back, so they tell the order of the files.
 uint64_t next_number(const sldmrepository& repository, int64_t time);

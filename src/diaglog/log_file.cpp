@@ -75,7 +75,8 @@ bool open_log(sldmrepository& repository, TurnMemory& memory) {
     }
     if (errno != ENOENT) return false;
     if (open_by([&] { return platform::create_for_appending(path); })) return prune(repository);
-    if (errno != EEXIST) return false;
+    const bool has_vanished = errno == ENOENT && ensure_directory(repository);
+    if (errno != EEXIST && !has_vanished) return false;
   }
   return false;
 }

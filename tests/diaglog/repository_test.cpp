@@ -134,6 +134,15 @@ TEST_F(Repository, KeepsWhatCouldNotBeWritten) {
   EXPECT_THAT(logged_texts(folder_), ElementsAre("c", "a", text, "d"));
 }
 
+TEST_F(Repository, MakesItsDirectoryAgainWhenThatHasVanished) {
+  const Context context;
+  sldmrepository* repository = context.open(folder_);
+  EXPECT_EQ(context.log(repository, "a", true), 0);
+  std::filesystem::remove_all(folder_.path());
+  EXPECT_EQ(context.log(repository, "b", true), 0);
+  EXPECT_THAT(logged_texts(folder_), ElementsAre("b"));
+}
+
 TEST_F(Repository, KeepsTheNewestInALongOutageAndSaysHowManyAreMissing) {
   constexpr size_t kMessages = 5000;
   constexpr ub4 kSegmentKib = 16;
