@@ -3,6 +3,8 @@
 #include <tesselcore/os_file.h>
 #include <tesselcore/packed_file.h>
 
+#include <fstream>
+
 #include "fixtures.h"
 #include "support/fresh_process.h"
 #include "support/temporary_folder.h"
@@ -142,6 +144,23 @@ TEST_IN_FRESH_PROCESS(PackedFiles, ALibraryThatCannotBeOpenedNowIsSoughtAgain) {
   EXPECT_EQ(lfvini(LFV_MODE_LIBRARY, "mine", "absent", nullptr, 0), 0);
   EXPECT_EQ(lfvtyp("mine", LFV_BY_COMPONENT, 0), LFV_MODE_FILE_SYSTEM);
 }
+
+// With little address space a thread gets no arena of its own, and shares the first. A sanitizer
+// reserves too much of it.
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+TEST_IN_FRESH_PROCESS(PackedFiles, ALackOfMemoryThatPassedMakesNoLibraryMissing) {
+  std::ifstream usage("/proc/self/statm");
+  rlim_t pages = 0;
+  usage >> pages;
+  std::thread([&] {
+    rlimit limit;
+    getrlimit(RLIMIT_AS, &limit);
+    limit.rlim_cur = pages * getpagesize() + (16 << 20);
+    setrlimit(RLIMIT_AS, &limit);
+    EXPECT_EQ(lfvini(LFV_MODE_LIBRARY, "mine", "absent", nullptr, 0), 0);
+  }).join();
+}
+#endif
 
 TEST_IN_FRESH_PROCESS(PackedFiles, InRunMode2EachThreadHasItsOwnComponents) {
   slts_runmode = SLTS_RUN_PER_THREAD;

@@ -17,15 +17,16 @@ namespace {
 
 constinit std::atomic<uint32_t> library_shortages = 0;
 
-// The loader gives its reason only in words.
-bool was_shortage() {
+// Whether the loader has failed to open `path` for want of something. It gives its reason only in
+// words; and for a file that is absent, it may name a lack of memory that it has got over.
+bool was_shortage(const char* path) {
   const char* reason = dlerror();
   if (reason == nullptr) return false;
   const auto names = [reason](int error) {
     char room[256];
     return std::strstr(reason, strerror_r(error, room, sizeof room)) != nullptr;
   };
-  return names(EMFILE) || names(ENFILE) || names(ENOMEM);
+  return names(EMFILE) || names(ENFILE) || (names(ENOMEM) && path_exists(path));
 }
 
 // Whether the file ends before a segment that it should hold. The loader maps it all the same, and
@@ -56,7 +57,7 @@ size_t page_size() { return getpagesize(); }
 void* open_library(const char* path) {
   if (is_cut_short(path)) return nullptr;
   void* library = ssOswDlopen(path, RTLD_LAZY);
-  if (library == nullptr && was_shortage()) ++library_shortages;
+  if (library == nullptr && was_shortage(path)) ++library_shortages;
   return library;
 }
 
