@@ -11,10 +11,13 @@
  * may end the process in the usual way, by setting SIG_DFL and raising the signal again. When
  * several loaded libraries carry this layer, the first one serves them all.
  *
- * The alarms, and with them the timers of timers.h, ring by the process's real-time timer. A host
- * that sets or stops that itself, as alarm() does, delays or loses them; and in threaded mode the
- * host's own handler for it runs in the signal thread, out of which it must not jump. That timer
- * outlasts execve() and would end the new program, unless alarm(0) stops it before.
+ * The alarms, and with them the timers of timers.h, ring by the process's real-time timer. What the
+ * host has set that to, by setitimer() or alarm(), is lost when an alarm is set or cancelled, so a
+ * time-out of the host's never comes: let that have a timer of its own (timer_create()), or poll
+ * the timers. A host that sets or stops the real-time timer later delays or loses the alarms; and
+ * in threaded mode the host's own handler for it runs in the signal thread, out of which it must
+ * not jump. That timer outlasts execve() and would end the new program, unless alarm(0) stops it
+ * before.
  *
  * Unthreaded, which is the default, there is one table of handlers. After sslssinit() each thread
  * has its own (but SIGALRM's handlers stay shared), an alarm rings in the thread that set it, or
