@@ -10,8 +10,9 @@ namespace {
 
 using locale::ByteRange;
 
-// Whether the byte at `place` may belong to the character that a text begins with.
-bool may_continue(const Charset& charset, ByteSpan text, size_t place) {
+// Whether the byte at `place` may belong to the character that a text begins with. Only its kind
+// counts here: three bytes that spell a surrogate stay one character.
+bool may_belong(const Charset& charset, ByteSpan text, size_t place) {
   const uint8_t byte = text[place];
   if (charset.id() == LX_CHARSET_UTFE) return (text::lxcse2i[byte] & 0xE0) == 0xA0;
   if (charset.is_unicode_in_bytes()) return utf8::is_continuation(byte);
@@ -23,7 +24,7 @@ bool may_continue(const Charset& charset, ByteSpan text, size_t place) {
 // The bytes of the first character that are there and fit together.
 size_t fitting_width(const Charset& charset, ByteSpan text, size_t announced) {
   size_t width = 1;
-  while (width < std::min(announced, text.size()) && may_continue(charset, text, width)) ++width;
+  while (width < std::min(announced, text.size()) && may_belong(charset, text, width)) ++width;
   return width;
 }
 

@@ -1,5 +1,5 @@
-// The operations on timers. The alarm is set for the head of the list or for earlier: a run that
-// finds nothing due only sets it again.
+// The operations on timers. The alarm is set for the first timer that is due, or for earlier: a run
+// that finds nothing due only sets it again.
 #include <tesselcore/signals.h>
 #include <tesselcore/threads.h>
 
@@ -102,16 +102,16 @@ void guard_over_forks() {
   });
 }
 
-// Sets the alarm for the head of the list, and again if another thread has meanwhile changed that:
+// Sets the alarm for the first armed timer, and again if another thread has meanwhile changed that:
 // it may have set the alarm first.
-ub4 follow_head(ltmpool& pool) {
+ub4 follow_first(ltmpool& pool) {
   for (;;) {
     int64_t now;
     if (const ub4 status = read_clock(now)) return status;
     const ub4 changes = pool.alarm_changes;
     const ub4 delay = with_lists(pool, [&]() -> ub4 {
-      const ltmtimer* head = pool.armed.first();
-      return head == nullptr ? 0 : std::clamp<int64_t>(head->expiry - now, 1, kLargest);
+      const ltmtimer* first = pool.armed.first();
+      return first == nullptr ? 0 : std::clamp<int64_t>(first->expiry - now, 1, kLargest);
     });
     SlosPayload report;
     if (const ub4 status = sltmarm(&report, nullptr, pool.binding, delay)) return status;
@@ -135,7 +135,7 @@ ub4 change_lists(ltmpool& pool, Change change) {
   ssltssigmask(nullptr, SIG_BLOCK, &signals, &callers_mask);
   const bool alarm_follows = with_lists(pool, [&] { return change() && !pool.busy_runs.any(); });
   if (alarm_follows) ++pool.alarm_changes;
-  const ub4 status = alarm_follows ? follow_head(pool) : 0;
+  const ub4 status = alarm_follows ? follow_first(pool) : 0;
   ssltssigmask(nullptr, SIG_SETMASK, &callers_mask, nullptr);
   return status;
 }
@@ -169,12 +169,12 @@ ub4 start(ltmpool& pool, Selection for_each, ub4 requested_delay, ub4 status_if_
       pool.disarm(timer);
       ++count;
     });
-    const ltmtimer* former_head = pool.armed.first();
+    const ltmtimer* former_first = pool.armed.first();
     // They go before those that were started earlier and expire then too.
     ub8 place = pool.first_place -= count;
     for_each([&](ltmtimer& timer) { pool.arm(timer, expiry, place++); });
     if (pool.binding == nullptr) return false;
-    return pool.armed.first() != former_head || pool.alarm_process != platform::own_process_id();
+    return pool.armed.first() != former_first || pool.alarm_process != platform::own_process_id();
   });
   return count != 0 ? status : status_if_none;
 }
@@ -237,20 +237,20 @@ class Run {
     }
   }
 
-  // Takes the head off the list if it is due.
+  // Disarms the first timer if it is due.
   ltmtimer* take_due(int64_t now) {
     leaves_pool_to_others_ = leaves_pool_to_others_ && pool_.busy_runs.any();
     const bool may_call = !leaves_pool_to_others_ && !pool_.is_ending;
-    ltmtimer* head = may_call ? pool_.armed.first() : nullptr;
-    if (head == nullptr) return stop();
-    if (head->expiry > now) {
-      next_delay_ = head->expiry - now;
+    ltmtimer* first = may_call ? pool_.armed.first() : nullptr;
+    if (first == nullptr) return stop();
+    if (first->expiry > now) {
+      next_delay_ = first->expiry - now;
       return stop();
     }
-    pool_.disarm(*head);
-    as_found_ = *head;
+    pool_.disarm(*first);
+    as_found_ = *first;
     if (!std::exchange(busy_, true)) pool_.busy_runs.begin();
-    return head;
+    return first;
   }
 
   ltmtimer* stop() {

@@ -104,8 +104,7 @@ class Transcoder {
   // After Stop::kNoFit. Converts the rest of the source too if it fits in the room that was kept
   // for close(), which then fails. Otherwise it changes nothing.
   Stop finish_unclosed();
-  // The bytes of the character at which the loop stopped, in the source and in the destination.
-  size_t blocked_width() const { return element_.width; }
+  // The bytes in the destination of the character at which the loop stopped.
   size_t blocked_size() const { return encoded_.size(); }
 
   // Takes the destination back to its initial mode, if there is room for that.
