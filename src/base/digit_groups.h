@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 
 namespace tessel {
 
@@ -11,5 +12,12 @@ namespace tessel {
 constexpr bool is_digit_group(size_t digits, bool is_last) {
   return digits == 3 || digits == (is_last ? 0 : 2);
 }
+
+// Whether a number can be grouped that has so many digits before its first separator. "1250,500" is
+// not: that was meant as the decimal character.
+constexpr bool is_first_digit_group(size_t digits) { return digits <= 3; }
+
+// Where a blank separates the groups, spreadsheets write one at which no line breaks.
+constexpr bool is_no_break_blank(uint32_t scalar) { return scalar == 0xA0 || scalar == 0x202F; }
 
 }  // namespace tessel

@@ -212,11 +212,14 @@ class Groups {
  private:
   bool end(bool by_separator) {
     const size_t digits = std::exchange(digits_, 0);
-    return !std::exchange(open_, by_separator) || is_digit_group(digits, !by_separator);
+    const bool is_first = !std::exchange(open_, by_separator);
+    if (is_first) can_be_grouped_ = is_first_digit_group(digits);
+    return is_first || (is_digit_group(digits, !by_separator) && (can_be_grouped_ || digits == 0));
   }
 
   size_t digits_ = 0;
   bool open_ = false;  // a separator came before them
+  bool can_be_grouped_ = true;
 };
 
 // Any numeral but a CJK one.
@@ -267,7 +270,9 @@ ub4 read_number(const lxuctx* context, Units text, ub4 flags, sb8& result) {
     const ub4 status = cjk >= 10 ? number.multiply(cjk) : number.add(term);
     if (status != LXU_NUMBER_OK) return status;
     text = text.subspan(term.units);
-    if (!text.empty() && text[0] == separator) {
+    const bool has_separator =
+        !text.empty() && (text[0] == separator || (separator == ' ' && is_no_break_blank(text[0])));
+    if (has_separator) {
       take_first(text);
       if (!groups.end_with_separator()) return LXU_NUMBER_INVALID;
     }

@@ -94,6 +94,8 @@ TEST(Laws, WhatPeopleTypeReadsAsWhatItSaysOrIsRefused) {
                 {"g500", ""},          {"0g125", ""},
                 {"1g2345", ""},        {"1g234g56", ""},
                 {"1g2g345", ""},       {"12g34", ""},
+                {"1250g500", ""},      {"1250g500g250", ""},
+                {"1250g500d", ""},     {"1250g", "1250"},
                 {"-2g5", ""},          {"1g234", "1234"},
                 {"-12g345", "-12345"}, {"1g234g567", "1234567"},
                 {"12g", "12"},         {"12g34g567", "1234567"},
@@ -138,6 +140,28 @@ TEST(Laws, WhatPeopleTypeReadsAsWhatItSaysOrIsRefused) {
                              locale.glo()),
                     read);
         }
+      }
+    }
+  }
+}
+
+// As spreadsheets write the blank that separates groups.
+TEST(Laws, NoBreakBlanksSeparateGroupsWhereBlanksDo) {
+  for (const std::string& set : all_names(LX_ITEM_CHARSET)) {
+    const Locale locale("FRENCH_FRANCE." + set);
+    for (const std::string blank : {"\u00A0", "\u202F"}) {
+      const std::string typed = "-1" + blank + "234" + blank + "567,5";
+      const ExactBuffer text(locale.encode(typed));
+      if (locale.decode(text.text()) != typed) continue;
+      for (const std::string_view model : {"999999999D99", "FM999G999G990D00"}) {
+        SCOPED_TRACE(std::string(model) + " in " + set);
+        lnxfmt format;
+        ASSERT_EQ(lnxpfl(model.data(), model.size(), &format, nullptr), 0);
+        NumberResult result;
+        EXPECT_EQ(lnxfcn(text.data(), text.size(), &format, result.data(), &result.length,
+                         locale.handle()),
+                  text.size());
+        EXPECT_EQ(result.text(), "-1234567.5");
       }
     }
   }

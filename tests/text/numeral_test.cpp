@@ -66,6 +66,8 @@ TEST_P(Numeral, IsReadAsFarAsItGoes) {
       {"1,234,5", kGrouped, 1234, "1,234"},
       {"2,5", kGrouped, 2, "2"},
       {"12,50,", kGrouped, 12, "12"},
+      {"1250,500", kGrouped, 1250, "1250"},
+      {"0001,234", kGrouped, 1234, "0001,234"},
       {"", kDecimal, 0, ""},
       {"+", kDecimal, 0, "", LX_NUMERAL_STATUS_NO_DIGIT},
       {"-1", kHex, 0, "", LX_NUMERAL_STATUS_NO_DIGIT},
@@ -89,6 +91,14 @@ TEST_P(Numeral, IsReadAsFarAsItGoes) {
     EXPECT_EQ(result_of(lxsCnvNumStrToLong, set, text(each.text), each.flags), each.value);
     EXPECT_EQ(bytes_read(set), text(each.read).size());
     EXPECT_EQ(set.status(), each.status);
+  }
+}
+
+TEST(GroupedNumeral, HasNoBreakBlanksWhereBlanksSeparate) {
+  for (const std::string set : {"ISO-8859-1", "IBM1047", "AL32UTF8", "AL16UTF16", "GB18030"}) {
+    const Locale locale("FRENCH_FRANCE." + set);
+    const std::string typed = locale.encode("12\u00A0345\u00A0678");
+    EXPECT_EQ(result_of(lxsCnvNumStrToLong, locale, typed, kGrouped), 12345678) << set;
   }
 }
 

@@ -322,9 +322,9 @@ TEST(Numerals, OfOtherScriptsAndBadOnes) {
     EXPECT_EQ(value, each.value);
   }
   for (const char16_t* unreadable :
-       {u"",    u"-",    u"+",   u"三兆",  u"廿五",   u"10²",          u"①②",
-        u"፲፪",  u"2Ⅴ",   u"Ⅴ2",  u"x2",    u"十三百", u"二百三十四千", u"十25",
-        u"0百", u"万三", u"2,5", u"12,50", u"1,2345", u"1,234,56",     u"1,23万"}) {
+       {u"",    u"-",     u"+",      u"三兆",     u"廿五",         u"10²",     u"①②",  u"፲፪",
+        u"2Ⅴ",  u"Ⅴ2",    u"x2",     u"十三百",   u"二百三十四千", u"十25",    u"0百", u"万三",
+        u"2,5", u"12,50", u"1,2345", u"1,234,56", u"1,23万",       u"1250,500"}) {
     for (const ub4 flags : {0U, kGrouped, LXU_NUMBER_ROMAN, kGrouped | LXU_NUMBER_ROMAN}) {
       sb8 value = 7;
       EXPECT_EQ(lxuCnvNumStrToLong(context, &value, units_of(unreadable), LXU_TERMINATED, flags),
@@ -335,6 +335,10 @@ TEST(Numerals, OfOtherScriptsAndBadOnes) {
   sb4 small = 0;
   EXPECT_EQ(lxuCnvNumStrToInt(context, &small, units_of(u"-2147483648"), 11, LXU_NUMBER_DECIMAL),
             LXU_NUMBER_OUT_OF_RANGE);
+  EXPECT_EQ(lxuCnvNumStrToInt(Context("FRENCH_FRANCE.AL32UTF8"), &small,
+                              units_of(u"12\u00A0345\u202F678"), LXU_TERMINATED, kGrouped),
+            LXU_NUMBER_OK);
+  EXPECT_EQ(small, 12345678);
 }
 
 }  // namespace

@@ -7,6 +7,8 @@
 #include "base/ascii.h"
 #include "base/digit_groups.h"
 #include "number/text/characters.h"
+#include "text/charset.h"
+#include "text/reader.h"
 #include "text/utf16_adapter.h"
 
 namespace tessel::number {
@@ -163,7 +165,22 @@ class Reader {
   // Takes a separator or the decimal character. A currency after the integer may begin like one:
   // " kr", ",-".
   bool take_mark(uint8_t byte) {
-    return !rest_.empty() && rest_.front() == byte && !at_currency() && take_byte(byte);
+    const size_t width = width_of_mark(byte);
+    if (width == 0 || at_currency()) return false;
+    rest_ = rest_.subspan(width);
+    return true;
+  }
+
+  // 0 if the next character is another one.
+  size_t width_of_mark(uint8_t byte) const {
+    if (rest_.empty()) return 0;
+    if (rest_.front() == byte) return 1;
+    const auto known = static_cast<uint8_t>(next());
+    const bool may_be_blank = known == 0 || known >= 0x80;
+    if (byte != code_(' ') || !may_be_blank) return 0;
+    const text::Charset charset(handle_, glo_);
+    const ByteSpan character = text::AnyReader(charset.encoding(), rest_).peek();
+    return is_no_break_blank(charset.decode(character).value) ? character.size() : 0;
   }
 
   // At the end of the text, only a sign can follow the currency.
@@ -224,7 +241,9 @@ class Reader {
       const bool is_group = is_digit_group(end - separators_[i], end == digits);
       if (!is_group && !has_group_at(separators_[i], digits)) return true;
     }
-    if (first == separator_count_ || end > 1) return false;
+    if (first == separator_count_) return false;
+    if (!is_first_digit_group(end) && end != digits && !has_group_at(end, digits)) return true;
+    if (end > 1) return false;
     const size_t zeros = as_text(body_.written()).substr(0, digits).find_first_not_of('0');
     return zeros != std::string_view::npos && zeros >= end &&
            (end == 0 || digits > format_.min_integer_digits);

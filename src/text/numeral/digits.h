@@ -22,6 +22,7 @@ class Digits {
 
   uint8_t plus() const { return native('+'); }
   uint8_t minus() const { return native('-'); }
+  uint8_t blank() const { return native(' '); }
 
   uint8_t byte_of(unsigned digit, bool upper_case) const {
     if (digit < 10) return zero() + digit;

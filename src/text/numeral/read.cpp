@@ -1,6 +1,7 @@
 // Digits to integers.
 #include <tesselcore/text_numeral.h>
 
+#include "base/digit_groups.h"
 #include "locale/format/unicode_database.h"
 #include "text/cursor.h"
 #include "text/numeral/digits.h"
@@ -47,18 +48,22 @@ class NumberScanner {
   }
 
   // Takes a separator that can only be a group separator, as in "1,234", "12,34,567" and "12,". In
-  // "2,5" it may have been meant as the decimal character.
-  void take_group_separator(uint16_t separator, uint64_t base) {
+  // "2,5" it may have been meant as the decimal character, and in "1250,500" too: `group` digits
+  // come before it.
+  bool take_group_separator(uint16_t separator, uint64_t base, size_t group) {
     constexpr int kMostPairs = 10;  // of any number in range
-    if (code_ != separator) return;
+    if (!at_separator(separator)) return false;
     NumberScanner ahead = *this;
-    for (int pairs = 0; pairs <= kMostPairs && ahead.take(separator); ++pairs) {
+    for (int pairs = 0; pairs <= kMostPairs && ahead.at_separator(separator); ++pairs) {
+      ahead.advance();
       int digits = 0;
       for (; digits <= 3 && ahead.digit() < base; ++digits) ahead.advance();
       if (digits == 2) continue;
-      if (digits == 3 || (digits == 0 && pairs == 0)) advance();
-      return;
+      const bool separates = digits == 3 ? is_first_digit_group(group) : digits + pairs == 0;
+      if (separates) advance();
+      return separates;
     }
+    return false;
   }
 
   // Digits::kNone or more for no digit. In 16-bit text those of every script count.
@@ -70,6 +75,12 @@ class NumberScanner {
 
  private:
   static constexpr uint32_t kOther = UINT32_MAX;
+
+  bool at_separator(uint16_t separator) const {
+    if (code_ == separator) return true;
+    if (separator != digits_.blank() || width_ == 0 || digit() != Digits::kNone) return false;
+    return is_no_break_blank(charset_.to_unicode(reader_.peek()));
+  }
 
   void look() {
     const ByteSpan character = reader_.peek();
@@ -98,6 +109,8 @@ int64_t read_digits(const Charset& charset, const lxhnd& handle, ByteSpan text, 
   if (scanner.digit() >= base) return locale::fail(glo, LX_NUMERAL_STATUS_NO_DIGIT);
 
   uint64_t magnitude = 0;
+  // The digits since the last separator. Before the first, a zero may pad the number: "0001,234".
+  size_t group = scanner.digit() == 0 ? 0 : 1;
   for (uint64_t digit; (digit = scanner.digit()) < base;) {
     if (__builtin_mul_overflow(magnitude, base, &magnitude) ||
         __builtin_add_overflow(magnitude, digit, &magnitude) || magnitude > largest) {
@@ -105,7 +118,8 @@ int64_t read_digits(const Charset& charset, const lxhnd& handle, ByteSpan text, 
       return locale::fail(glo, LX_NUMERAL_STATUS_OUT_OF_RANGE);
     }
     scanner.advance();
-    if (grouped) scanner.take_group_separator(separator, base);
+    if (grouped && scanner.take_group_separator(separator, base, group)) group = 0;
+    ++group;
   }
   note_bytes_read(glo, scanner.offset());
   return static_cast<int64_t>(negative ? 0 - magnitude : magnitude);
