@@ -12,6 +12,9 @@ namespace {
 
 using testing::HasSubstr;
 
+// How a territory's line ends.
+#define ENGLISH_FORMATS " | ENGLISH | DD/MM/RRRR | HH24:MI:SS | fmDay, dd Month yyyy"
+
 class BuilderTest : public testing::Test {
  protected:
   BuilderTest() { run_command("cp -r " + source_root() + "/data " + folder_.path("data")); }
@@ -37,7 +40,7 @@ TEST_F(BuilderTest, GivesTheSameBytesWhereverItRuns) {
 
 TEST_F(BuilderTest, OneLineAddsACharacterSetOrATerritory) {
   add_line("charsets.txt", "300 | VISCII | charmap:VISCII | - | -");
-  add_line("territories.txt", "500 | JAMAICA | en_JM | JMD | ENGLISH");
+  add_line("territories.txt", "500 | JAMAICA | en_JM | JMD" ENGLISH_FORMATS);
   const Outcome outcome = build();
   ASSERT_EQ(outcome.status, 0) << outcome.output;
   EXPECT_THAT(read_file(folder_.path("root/nls/data/lx2012c.nlb")), HasSubstr("VISCII"));
@@ -70,9 +73,10 @@ INSTANTIATE_TEST_SUITE_P(
         {"charsets.txt", "900 | NO-LEADS | charmap:GBK | - | -", "NO-LEADS: its option \"leads\""},
         {"charsets.txt", "9000 | FIFTH | escape | - | -", "FIFTH: the library has no code"},
         {"charsets.txt", "70000 | BIG | charmap:VISCII | - | -", "BIG: an id cannot hold 70000"},
-        {"territories.txt", "500 | THE ISLAND WITH THE VERY LONG NAME | en_JM | JMD | ENGLISH",
+        {"territories.txt",
+         "500 | THE ISLAND WITH THE VERY LONG NAME | en_JM | JMD" ENGLISH_FORMATS,
          "THE ISLAND WITH THE VERY LONG NAME: "},
-        {"territories.txt", "500 | ATLANTIS | qq_QQ | USD | ENGLISH",
+        {"territories.txt", "500 | ATLANTIS | qq_QQ | USD" ENGLISH_FORMATS,
          "ATLANTIS: CLDR has no locale"},
         {"languages.txt", "99 | WELSH | cy | cy_GB | AMERICA | AL32UTF8 | - | - | -",
          "WELSH: ids must"},

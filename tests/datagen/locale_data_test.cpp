@@ -49,6 +49,25 @@ TEST(LocaleDataTest, TextsAreTheRealOnes) {
   }
 }
 
+// Whatever CLDR says where this runs.
+TEST(LocaleDataTest, EveryTerritorysFormatsAreThoseOfTheCatalogue) {
+  for (const auto& territory : read_catalogue("territories.txt")) {
+    const std::string language = territory[4].substr(0, territory[4].find(','));
+    const Locale locale(language + "_" + territory[1] + ".AL32UTF8");
+    SCOPED_TRACE(territory[1]);
+    EXPECT_EQ(locale.item(LX_ITEM_SHORT_DATE_FORMAT), territory[5]);
+    EXPECT_EQ(locale.item(LX_ITEM_SHORT_TIME_FORMAT), territory[6]);
+    EXPECT_EQ(locale.item(LX_ITEM_LONG_DATE_FORMAT), territory[7]);
+    if (territory[1] == "AMERICA") continue;  // its defaults are compiled into the library too
+    std::string date = territory[5].substr(territory[5].starts_with("fm") ? 2 : 0);
+    date.erase(date.find("RR"), 2);
+    EXPECT_EQ(locale.item(LX_ITEM_DATE_FORMAT), date);
+    std::string time = territory[6];
+    time.insert(time.find("SS") + 2, "XFF");
+    EXPECT_EQ(locale.item(LX_ITEM_TIMESTAMP_FORMAT), date + " " + time);
+  }
+}
+
 TEST(LocaleDataTest, ALanguagesDefaultSetHoldsItsWordsAndItsTerritorysTexts) {
   for (const auto& language : read_catalogue("languages.txt")) {
     const Locale native(language[1]);

@@ -62,10 +62,11 @@ LanguageEntry parse_language(const Entry& entry) {
 
 TerritoryEntry parse_territory(const Entry& entry) {
   check_locale_name(entry);
-  const std::vector<std::string> currency = owned(split(entry.row.text(3), ' '));
+  const Row& row = entry.row;
+  const std::vector<std::string> currency = owned(split(row.text(3), ' '));
   if (currency.empty()) fail("it has no currency");
-  return {entry, entry.row.text(2), currency[0], currency.size() > 1 ? currency[1] : "",
-          entry.row.list(4)};
+  return {entry,       row.text(2), currency[0], currency.size() > 1 ? currency[1] : "",
+          row.list(4), row.text(5), row.text(6), row.text(7)};
 }
 
 void add_territory(Catalogue& catalogue, TerritoryEntry territory) {

@@ -62,6 +62,9 @@ struct TerritoryEntry : Entry {
   std::string currency;
   std::string currency_symbol;  // empty: CLDR's
   std::vector<std::string> languages;
+  std::string short_date;
+  std::string short_time;
+  std::string long_date;
   std::string variant_for;  // of a variant: the language that gets it in place of the territory
 
   std::string iso_code() const { return cldr_locale.substr(cldr_locale.rfind('_') + 1); }

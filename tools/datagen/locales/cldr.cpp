@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <optional>
 
-#include "base/scope_guard.h"
 #include "support/files.h"
 #include "support/icu.h"
 #include "support/sources.h"
@@ -58,22 +57,13 @@ std::optional<std::string> own_answer(const std::string& file, std::string_view 
   return word == kInherited ? std::nullopt : std::optional(word);
 }
 
-UDateFormat* open_dates(UDateFormatStyle time, UDateFormatStyle date, const std::string& locale) {
-  return icu_call(udat_open, time, date, locale.c_str(), u"UTC", -1, nullptr, 0);
-}
-
-std::u16string pattern(UDateFormatStyle time, UDateFormatStyle date, const std::string& locale) {
-  UDateFormat* format = open_dates(time, date, locale);
-  ScopeGuard close_format([&] { udat_close(format); });
-  return plain(icu_text(udat_toPattern, format, false));
-}
-
 }  // namespace
 
 CldrLocale::CldrLocale(std::string name)
     : name_(std::move(name)),
       full_name_(name_ + "@calendar=gregorian;numbers=latn"),
-      dates_(open_dates(UDAT_NONE, UDAT_SHORT, full_name_)),
+      dates_(
+          icu_call(udat_open, UDAT_NONE, UDAT_SHORT, full_name_.c_str(), u"UTC", -1, nullptr, 0)),
       numbers_(icu_call(unum_open, UNUM_DECIMAL, nullptr, 0, full_name_.c_str(), nullptr)) {
   // ICU would quietly answer for the builder's own locale.
   const std::string_view found = icu_call(udat_getLocaleByType, dates_, ULOC_VALID_LOCALE);
@@ -87,14 +77,6 @@ CldrLocale::~CldrLocale() {
 
 std::u16string CldrLocale::date_symbol(UDateFormatSymbolType type, int index) const {
   return plain(icu_text(udat_getSymbols, dates_, type, index));
-}
-
-std::u16string CldrLocale::date_pattern(UDateFormatStyle style) const {
-  return pattern(UDAT_NONE, style, full_name_);
-}
-
-std::u16string CldrLocale::time_pattern(UDateFormatStyle style) const {
-  return pattern(style, UDAT_NONE, full_name_);
 }
 
 int CldrLocale::first_day_of_week() const {

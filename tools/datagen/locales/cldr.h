@@ -18,8 +18,6 @@ class CldrLocale {
   CldrLocale& operator=(const CldrLocale&) = delete;
 
   std::u16string date_symbol(UDateFormatSymbolType type, int index) const;
-  std::u16string date_pattern(UDateFormatStyle style) const;
-  std::u16string time_pattern(UDateFormatStyle style) const;
   int first_day_of_week() const;  // 0 is Sunday
 
   std::u16string number_symbol(UNumberFormatSymbol symbol) const;

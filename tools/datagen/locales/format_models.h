@@ -1,7 +1,9 @@
-// A territory's date and time formats, translated from CLDR's patterns.
+// A territory's date and time formats, which follow from the three in the catalogue.
 #pragma once
 
-#include "locales/cldr.h"
+#include <string>
+
+#include "catalogue.h"
 
 namespace tessel::datagen {
 
@@ -13,20 +15,16 @@ struct Formats {
   std::u16string timestamp;
   std::u16string time_with_zone;
   std::u16string timestamp_with_zone;
-  // What the elements DL, DS and TS stand for, and a time with seconds.
+  // What the elements DL, DS and TS stand for.
   std::u16string long_date;
   std::u16string short_date;
   std::u16string short_time;
-  std::u16string long_time;
   // Percent directives.
   std::u16string date_time_pattern;
   std::u16string date_pattern;
   std::u16string time_pattern;
 };
 
-Formats translate_formats(const CldrLocale& cldr);
-
-// Those of AMERICA, on which programs rely to the letter.
-Formats american_formats();
+Formats formats_of(const TerritoryEntry& entry);
 
 }  // namespace tessel::datagen

@@ -1,5 +1,6 @@
 #include "locale/format/territory.h"
 
+#include "locales/cldr.h"
 #include "locales/format_models.h"
 #include "locales/locales.h"
 #include "support/files.h"
@@ -11,7 +12,6 @@ namespace {
 
 using locale::TerritoryObject;
 
-constexpr uint16_t kAmericaId = 1;
 constexpr size_t kCurrencyRoom = 10;  // bytes in a handle
 
 struct FormatItem {
@@ -36,7 +36,7 @@ constexpr FormatItem kFormatItems[] = {
     {locale::kShortTimeFormatItem, &Formats::short_time, 100, false},
     {locale::kOtherLongDateFormatItem, &Formats::long_date, 100, false},
     {locale::kOtherShortDateFormatItem, &Formats::short_date, 100, false},
-    {locale::kOtherLongTimeFormatItem, &Formats::long_time, 100, false},
+    {locale::kOtherLongTimeFormatItem, &Formats::short_time, 100, false},
     {locale::kOtherShortTimeFormatItem, &Formats::short_time, 100, false},
 };
 
@@ -131,8 +131,7 @@ Object build_territory(const Catalogue& catalogue, const TerritoryEntry& entry, 
   items.set_text(locale::kTerritoryAbbreviationItem, to_utf16(entry.iso_code()));
   add_numbers(cldr, items);
   add_currency(cldr, entry, edition, items);
-  add_formats(entry.id == kAmericaId ? american_formats() : translate_formats(cldr), edition,
-              items);
+  add_formats(formats_of(entry), edition, items);
   if (!edition.is_builtin()) {
     items.set_ids(locale::kCommonLanguagesItem, ids_of(catalogue.languages, entry.languages));
     add_time_zones(entry.iso_code(), items);
