@@ -37,7 +37,8 @@ std::vector<std::string> all_names(ub4 group) {
   return names;
 }
 
-DateContext::DateContext(std::string_view locale, std::string_view calendar) : Locale(locale) {
+DateContext::DateContext(std::string_view locale, std::string_view calendar, ObjectList list)
+    : Locale(locale, list) {
   if (!calendar.empty()) set(LX_ITEM_CALENDAR, calendar);
   const int error = error_of(
       [&] { ldxnbeg(&context_, handle(), lxecerr, &recovery_, *glo()->lxgloshr.lxshrobl, glo()); });

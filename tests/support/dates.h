@@ -35,7 +35,7 @@ class DateContext : public Locale {
  public:
   // An empty `calendar` is the Gregorian one. Throws when the context cannot be opened.
   explicit DateContext(std::string_view locale = "AMERICAN_AMERICA.US7ASCII",
-                       std::string_view calendar = {});
+                       std::string_view calendar = {}, ObjectList list = ObjectList::kShared);
   ~DateContext() { ldxend(&context_); }
 
   ldxctx* context() { return &context_; }

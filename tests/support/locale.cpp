@@ -17,21 +17,23 @@ void require(bool condition, std::string_view what, std::string_view subject) {
 
 }  // namespace
 
-Locale::Locale(std::string_view text) {
+Locale::Locale(std::string_view text, ObjectList kind) : list_(kind) {
   lxzinit();
   ub4 error = 0;
-  lxlobl* list = lxlinit(nullptr, 1, &error);
+  lxlobl* list = lxlinit(nullptr, kind == ObjectList::kShared, &error);
   require(list != nullptr, "no language data for", text);
   // A host's area and handle hold anything before they are built.
   std::memset(&glo_, 0xA5, sizeof glo_);
   std::memset(&handle_, 0xA5, sizeof handle_);
   lxinitc(&glo_, list, nullptr, 0);
   const bool built = lxhLaToId(text.data(), text.size(), &handle_, LX_LOCALE_STRICT, &glo_);
-  if (!built) lxlterm(&glo_);
+  if (!built) end();
   require(built, "no such locale", text);
 }
 
-Locale::~Locale() { lxlterm(&glo_); }
+Locale::~Locale() { end(); }
+
+void Locale::end() { list_ == ObjectList::kShared ? lxlterm(&glo_) : lxlfterm(&glo_); }
 
 const lxdcs* Locale::charset() const { return lxhdtchid(&handle_, &glo_); }
 

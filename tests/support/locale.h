@@ -15,10 +15,14 @@
 
 namespace tessel::test {
 
+// One that nothing has used before has no results kept from earlier calls.
+enum class ObjectList { kShared, kFresh };
+
 // Whatever fails here is a fault of the test or of the data, and throws.
 class Locale {
  public:
-  explicit Locale(std::string_view text = "AMERICAN_AMERICA.US7ASCII");
+  explicit Locale(std::string_view text = "AMERICAN_AMERICA.US7ASCII",
+                  ObjectList list = ObjectList::kShared);
   ~Locale();
   Locale(const Locale&) = delete;
   Locale& operator=(const Locale&) = delete;
@@ -48,6 +52,9 @@ class Locale {
  private:
   std::string convert(std::string_view text, const lxdcs* from, const lxdcs* to) const;
 
+  void end();
+
+  ObjectList list_;
   mutable lxglo glo_;
   mutable lxhnd handle_;
 };
