@@ -195,6 +195,26 @@ TEST(Laws, DamagedUtf8ReadsAsOthersReadIt) {
   }
 }
 
+// To look again at all of them after each would take hours.
+TEST(Laws, ShiftBytesAndSequencesWithoutTextArePassedOnce) {
+  const struct {
+    ub2 set;
+    std::string unit;
+  } cases[] = {{LX_CHARSET_IBM930, "\x0E"},
+               {LX_CHARSET_IBM930, "\x0E\x0F"},
+               {LX_CHARSET_HZ, "~{~}"},
+               {LX_CHARSET_ISO_2022_KR, "\x0E\x0F"},
+               {LX_CHARSET_ISO_2022_JP, "\x1B(J"},
+               {LX_CHARSET_ISO_2022_JP, "\x1B$B\x1B(B"},
+               {LX_CHARSET_JAPANESE_ESCAPED_1, "\x1B$B"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.set);
+    std::string text;
+    while (text.size() < 2'000'000) text += c.unit;
+    EXPECT_EQ(convert_text(c.set, LX_CHARSET_AL32UTF8, text), "");
+  }
+}
+
 TEST(Laws, EverySetCountsItsCharacters) {
   for (const ub2 set : convertible_sets()) {
     const std::string utf8 = "a日本b";
@@ -230,9 +250,10 @@ TEST(Laws, ACountOfCharactersBoundsWhatIsRead) {
 }
 
 TEST(Laws, NoTextSwitchesTheSetThatCarriesIt) {
-  const std::map<ub2, const char*> icu_names = {
-      {kIbm930, "ibm-930"},    {kJisFull, "JIS7"},      {kJisKana, "JIS7"},     {kHz, "HZ"},
-      {kIsoKr, "ISO-2022-KR"}, {kIsoCn, "ISO-2022-CN"}, {kIsoJp, "ISO-2022-JP"}};
+  const std::map<ub2, const char*> icu_names = {{kIbm930, "ibm-930"},    {kJisFull, "JIS7"},
+                                                {kJisKana, "JIS7"},      {LX_CHARSET_HZ, "HZ"},
+                                                {kIsoKr, "ISO-2022-KR"}, {kIsoCn, "ISO-2022-CN"},
+                                                {kIsoJp, "ISO-2022-JP"}};
   for (const std::u16string_view text :
        {u"\x1B$B<b>x", u"日\x1B(I<b>", u"日a\x0E<b>x", u"日\x0F本<b>", u"\x1B$*H\x1BN<b>",
         u"~{<b>x", u"日~}本x"}) {

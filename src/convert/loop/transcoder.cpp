@@ -8,8 +8,12 @@ namespace tessel::convert {
 
 Stop Transcoder::run() {
   for (bool stepped = false;; stepped = true) {
-    // One exceptional character is often followed by another, and a run costs more to try.
-    if (!encoded_.replaced && !is_packed_pair(element_.value)) convert_runs(stepped);
+    // One exceptional character is often followed by another, and a run costs more to try. It has
+    // also looked beyond any number of shift bytes and sequences, and found nothing for it there.
+    const bool after_shift = stepped && element_.kind == Element::kShift;
+    if (!encoded_.replaced && !is_packed_pair(element_.value) && !after_shift) {
+      convert_runs(stepped);
+    }
     if (read() == in_.size()) return Stop::kEnd;
     const Stop stop = step();
     if (stop != Stop::kNone) return stop;
