@@ -89,16 +89,53 @@ ByteSpan take(ByteSpan& text, size_t length) {
   return taken;
 }
 
-// Shift bytes, 16-bit units and escape sequences tell where characters begin, so that only the end
-// of such a text can be out of step.
+// Among shift bytes, up to a double-byte character that lacks a byte. What stands in its place is a
+// shift byte, as a rule, and is obeyed.
+size_t length_in_step(const Charset& charset, ByteSpan text) {
+  const ByteRange halves = charset.object().last_bytes();
+  const auto is_whole = [&](ByteSpan character) {
+    return character.size() == 1 || (character.size() == 2 && halves.contains(character[0]) &&
+                                     halves.contains(character[1]));
+  };
+  text::Reader reader(text::ShiftEncoding(charset.shift_bytes()), text);
+  while (is_whole(reader.peek())) reader.next();
+  return reader.offset();
+}
+
+// 16-bit units and escape sequences tell where characters begin, so that only the end of such a
+// text can be out of step.
 bool has_damage_only_at_end(const Charset& charset) {
-  return charset.in_units() || charset.is_shift_sensitive() || has_switched_runs(charset);
+  return charset.in_units() || has_switched_runs(charset);
+}
+
+// The damaged bytes that a text begins with.
+size_t damaged_length(const Charset& charset, ByteSpan text) {
+  if (charset.is_shift_sensitive()) {
+    // Nobody can tell where the characters begin in what is left of the run.
+    const text::ShiftBytes shifts = charset.shift_bytes();
+    const auto is_shift = [&](uint8_t byte) { return shifts.contains(byte); };
+    return std::find_if(text.begin(), text.end(), is_shift) - text.begin();
+  }
+  const text::AnyEncoding encoding = charset.encoding();
+  const auto leads_nothing = [&](ByteSpan rest) {
+    return charset.kind() == EncodingKind::kUtf8 && rest[0] >= 0xC0 &&
+           encoding.announced_width(rest) == 1;
+  };
+  // A row of such bytes goes at once, and so do all those that take_sound() left for their looks.
+  const bool is_end_of_part = leads_nothing(text);
+  const auto goes_along = [&](ByteSpan rest) {
+    return leads_nothing(rest) || (is_end_of_part && utf8::is_continuation(rest[0]));
+  };
+  size_t length = fitting_width(charset, text, encoding.announced_width(text));
+  while (length < text.size() && goes_along(text.subspan(length))) ++length;
+  return length;
 }
 
 }  // namespace
 
 ByteSpan take_sound(const Charset& charset, ByteSpan& text) {
   if (charset.is_single_byte()) return take(text, text.size());
+  if (charset.is_shift_sensitive()) return take(text, length_in_step(charset, text));
   const bool is_utf8 = charset.kind() == EncodingKind::kUtf8;
   if (is_utf8) {
     const ByteSpan rest = text.subspan(ascii_length(text));
@@ -116,16 +153,8 @@ ByteSpan take_sound(const Charset& charset, ByteSpan& text) {
 }
 
 ByteSpan take_damaged(const Charset& charset, ByteSpan& text) {
-  if (text.empty() || has_damage_only_at_end(charset)) return take(text, text.size());
-  const text::AnyEncoding encoding = charset.encoding();
-  size_t width = fitting_width(charset, text, encoding.announced_width(text));
-  // A row of such bytes goes at once.
-  const auto leads_nothing = [&](ByteSpan rest) {
-    return charset.kind() == EncodingKind::kUtf8 && rest[0] >= 0xC0 &&
-           encoding.announced_width(rest) == 1;
-  };
-  while (width < text.size() && leads_nothing(text.subspan(width))) ++width;
-  return take(text, width);
+  const bool takes_all = text.empty() || has_damage_only_at_end(charset);
+  return take(text, takes_all ? text.size() : damaged_length(charset, text));
 }
 
 }  // namespace tessel::sql

@@ -29,11 +29,12 @@ ByteSpan malformed_character(const Charset& charset, const Reader& reader) {
 template <typename Rewrite>
 size_t rewrite_sound_parts(const Charset& charset, MutableByteSpan out, ByteSpan text, lxglo& glo,
                            Rewrite rewrite) {
-  size_t written = rewrite(out, take_sound(charset, text));
+  size_t part_size = rewrite(out, take_sound(charset, text));
+  size_t written = part_size;
   while (!text.empty() && locale::status(glo) == LX_STATUS_OK) {
-    // The output so far ends in single-byte mode.
+    // The part has ended in single-byte mode. Two damaged characters stay apart.
     const text::ShiftBytes shifts = charset.shift_bytes();
-    const bool reopens = shifts.used && written != 0 && out[written - 1] == shifts.in;
+    const bool reopens = shifts.used && part_size != 0 && out[written - 1] == shifts.in;
     if (reopens) --written;
     text::TextWriter writer(out.data() + written, out.size() - written, shifts, reopens);
     writer.keep_room_to_close();
@@ -42,7 +43,8 @@ size_t rewrite_sound_parts(const Charset& charset, MutableByteSpan out, ByteSpan
     written += writer.size();
     if (!fits) report_cut(glo);
     if (!fits || text.empty()) break;
-    written += rewrite(out.subspan(written), take_sound(charset, text));
+    part_size = rewrite(out.subspan(written), take_sound(charset, text));
+    written += part_size;
   }
   return written;
 }

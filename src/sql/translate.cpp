@@ -152,6 +152,8 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
   while (complete && !rest.empty()) {
     complete = translate(take_sound(charset, rest)) &&
                put_cut_bytes(writer, {take_damaged(charset, rest), units.has_shifts()});
+    // What follows must not complete a damaged character.
+    writer.close();
   }
   if (*collation != 0 && watch.report()) return 0;
   if (!complete) report_cut(*glo);

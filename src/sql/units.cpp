@@ -16,7 +16,8 @@ constexpr size_t kUtfePairWidth = 8;
 bool begins_supplementary_utf8(ByteSpan text) {
   if (text.size() < 4) return false;
   const auto lead = load_big<uint16_t>(text.data());
-  return lead >= 0xF090 && lead < 0xF490;
+  return lead >= 0xF090 && lead < 0xF490 && utf8::is_continuation(text[2]) &&
+         utf8::is_continuation(text[3]);
 }
 
 bool begins_utf8_pair(ByteSpan text) { return !text::Cesu8Codec::leading_pair(text).empty(); }

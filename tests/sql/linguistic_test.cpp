@@ -272,6 +272,18 @@ TEST(Linguistic, LikeDoesNotPartAHyphenFromItsMarks) {
   EXPECT_TRUE(sql.like("--\u0E38", "\u0E38"));
 }
 
+// A letter of Latin-1 may look like the start of a longer character.
+TEST(Linguistic, TranslateSkipsNoNeighboursOfAStrayLeadByte) {
+  for (const char* sort : {"GERMAN_CI", "MULTILINGUAL_CI", "UCA1400_ROOT_CI"}) {
+    SCOPED_TRACE(sort);
+    Sql sql("UTF8", sort);
+    sql.raw = true;
+    for (const std::string stray : {"\xF0", "\xF0\x9F", "\xF1", "\xF4\x80", "\xE9", "\xF5"}) {
+      EXPECT_EQ(sql.translate(stray + "abab", "a", "x"), stray + "xbxb");
+    }
+  }
+}
+
 TEST(Linguistic, TrimAndTranslateKeepAnAccentWithItsLetter) {
   for (const char* set : {"AL32UTF8", "UTFE", "GB18030", "AL16UTF16"}) {
     for (const std::string sort : {"MULTILINGUAL", "UCA1400_ROOT"}) {

@@ -259,6 +259,56 @@ TEST(Strings, LeaveDamagedBytesWhereTheyAre) {
   }
 }
 
+// The conversion, too, obeys a shift byte in the place of the missing half.
+TEST(Strings, ReadOnAfterADoubleByteRunThatLacksAByte) {
+  Sql sql("IBM930");
+  const std::string run = sql.encode("漢字");
+  const std::string letters = sql.encode("ab,");
+  const std::string after = sql.encode("山a");
+  sql.raw = true;
+  for (size_t lost = 1; lost + 1 < run.size(); ++lost) {
+    SCOPED_TRACE(lost);
+    std::string damaged = run;
+    damaged.erase(lost, 1);
+    const std::string text = damaged + letters + damaged + after;
+    const auto expect = [&](const std::string& result, const char* small, const char* last) {
+      EXPECT_EQ(result, damaged + sql.encode(small) + damaged + sql.encode(last));
+      EXPECT_EQ(sql.status(), 0);
+    };
+    for (const lxcollid id : {0u, LX_COLL_CASE_INSENSITIVE}) {
+      sql.collation = LX_COLL_BINARY | id;
+      expect(sql.to_case(text, LX_CASE_UPPER), "AB,", "山A");
+      expect(sql.initcap(text), "Ab,", "山A");
+      expect(sql.replace(text, sql.encode("a"), sql.encode("x")), "xb,", "山x");
+      expect(sql.translate(text, sql.encode("a山"), sql.encode("x川")), "xb,", "川x");
+      sql.capacity = text.size();
+      expect(sql.replace(text, sql.encode("y"), letters), "ab,", "山a");
+      sql.capacity = 400;
+    }
+  }
+}
+
+// A quadratic walk over any of these texts would take hours.
+TEST(Strings, WalkLongRowsOfDamagedCharacters) {
+  const struct {
+    const char* set;
+    std::string unit;
+  } cases[] = {{"AL32UTF8", "\xF5\xA3"},  {"AL32UTF8", "\xE3\x81"}, {"AL32UTF8", "\xFE"},
+               {"UTF8", "\xF0\x9D"},      {"GB18030", "\x81\x30"},  {"SHIFT-JIS", "\x81\x20"},
+               {"IBM930", "\x0E\x41\x0F"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.set);
+    Sql sql(c.set);
+    sql.raw = true;
+    std::string text;
+    while (text.size() < 2'000'000) text += c.unit;
+    sql.capacity = text.size();
+    EXPECT_TRUE(sql.to_case(text, LX_CASE_UPPER) == text);
+    EXPECT_TRUE(sql.replace(text, "a", "") == text);
+    EXPECT_TRUE(sql.translate(text, "a", "") == text);
+  }
+}
+
 // In UTF-16 such a byte would put the second text out of step.
 TEST(Concat, JoinsCutCharactersButNotOddBytes) {
   Sql sql("AL32UTF8");
