@@ -156,11 +156,12 @@ ub4 LdiDateFromLDXarr(const ldxdate* const* dates, ub4 count, LdiDate* const* ou
 ub4 LdiDateIntertimeAdd(const LdiDate* value, const LdiInter* interval, LdiDate* out);
 ub4 LdiDateIntertimeSubtract(const LdiDate* value, const LdiInter* interval, LdiDate* out);
 
-/* Add and subtract any interval. Months are those of the handle's calendar; the handle may be NULL
- * for a day-second interval. A Gregorian month that lacks the value's day gives
- * LDX_ERROR_DAY_NOT_IN_MONTH, and months added to a TIME type LDI_ERROR_MISMATCH. Given `zones`, a
- * timestamp that names a region takes the offset in force at the result. An LDI_TIMESTAMP_LTZ value
- * moves on its wall clock, whatever the clocks do in between.
+/* Add and subtract any interval. Months are those of the handle's calendar, and a year is a year of
+ * it, thirteen months in the Ethiopian one; the handle may be NULL for a day-second interval. A
+ * Gregorian month that lacks the value's day gives LDX_ERROR_DAY_NOT_IN_MONTH, and months added to
+ * a TIME type LDI_ERROR_MISMATCH. Given `zones`, a timestamp that names a region takes the offset
+ * in force at the result. An LDI_TIMESTAMP_LTZ value moves on its wall clock, whatever the clocks
+ * do in between.
  *
  * Gregorian months are added to an LDI_TIMESTAMP_TZ value in UTC: midnight of 1 May in Paris plus
  * one month is midnight of 31 May. To add them on the wall clock, take the value to LDI_TIMESTAMP
@@ -191,8 +192,9 @@ ub4 LdiDateInterSubtractTZISOarr(const LdiDate* const* values, const LdiInter* c
 
 /* `first` minus `second`, of one type (else LDI_ERROR_MISMATCH): the nearest whole months of the
  * handle's calendar (Gregorian ones in UTC, as above) when `type` is LDI_YEAR_TO_MONTH, otherwise
- * DAY TO SECOND, for which the handle may be NULL. Array flags: LDI_ARRAY_ONE_SECOND_OPERAND,
- * LDI_SUBTRACT_ONE_TYPE. */
+ * DAY TO SECOND, for which the handle may be NULL. An interval has at most eleven months beside its
+ * years, so the twelve before the last Ethiopian month count as a year. Array flags:
+ * LDI_ARRAY_ONE_SECOND_OPERAND, LDI_SUBTRACT_ONE_TYPE. */
 ub4 LdiDateDateSubtract(const lxhnd* handle, lxglo* glo, const LdiDate* first,
                         const LdiDate* second, LdiInter* out, ub4 type, const ltzfile* zones);
 ub4 LdiDateDateSubtractarr(const lxhnd* handle, lxglo* glo, const LdiDate* const* firsts,
@@ -281,8 +283,9 @@ ub4 LdiDateExtractTZarr(const lxhnd* handle, lxglo* glo, ub4 count, const LdiDat
 /* ---- Rounding ------------------------------------------------------------------------------ */
 
 /* The start of the `unit` (from LdiPrecisionCode()) in which the value's wall-clock time lies, and
- * the nearest such start (for ISO years see ldxrnd()). The handle gives the first day of the week.
- * They return LDX_ERROR_UNIT for a unit that the type lacks, and count through a year 0.
+ * the nearest such start (for ISO years see ldxrnd()). The handle gives the first day of the week,
+ * but its calendar does not count: months and years are Gregorian ones. They return LDX_ERROR_UNIT
+ * for a unit that the type lacks, and count through a year 0.
  *
  * By the hour and less, an instant moves by less than the unit: where the clocks change, the result
  * is what they then show. They return LDI_ERROR_FIELD_NOT_FOUND when the region skipped the

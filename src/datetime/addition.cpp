@@ -64,10 +64,11 @@ Status move_to_wall_clock(LdiDate value, const ldxdate& wall_clock, LdiDate& out
   return type == LDI_TIMESTAMP_TZ ? to_utc(out) : 0;
 }
 
-Status add_months(const lxhnd* handle, lxglo* glo, const LdiDate& value, int64_t months,
+Status add_months(const lxhnd* handle, lxglo* glo, const LdiDate& value, const LdiInter& interval,
                   LdiDate& out, const ltzfile* zones) {
   if (cannot_take_months(value)) return LDI_ERROR_MISMATCH;
   if (handle != nullptr && handle->calendar != LX_CALENDAR_GREGORIAN) {
+    const int64_t months = months_of(interval, months_in_year(handle));
     if (months != static_cast<sb4>(months)) return LDX_ERROR_YEAR;
     ldxdate wall_clock;
     if (const Status status = LdiDateToLDX(&value, &wall_clock)) return status;
@@ -79,7 +80,7 @@ Status add_months(const lxhnd* handle, lxglo* glo, const LdiDate& value, int64_t
       return move_to_wall_clock(value, wall_clock, out, zones);
     }
   }
-  return add_gregorian_months(value, months, out, zones);
+  return add_gregorian_months(value, months_of(interval), out, zones);
 }
 
 template <typename Operation>
@@ -102,7 +103,7 @@ ub4 LdiDateInterAddTZ(const lxhnd* handle, lxglo* glo, const LdiDate* value,
                       const LdiInter* interval, LdiDate* out, const ltzfile* zones) {
   if (!is_interval_type(interval->type)) return LDI_ERROR_INTERVAL;
   return is_year_month(interval->type)
-             ? add_months(handle, glo, *value, months_of(*interval), *out, zones)
+             ? add_months(handle, glo, *value, *interval, *out, zones)
              : add_elapsed_time(*value, duration_of(*interval), *out, zones);
 }
 

@@ -38,10 +38,9 @@ int64_t gregorian_months_between(const LdiDate& first, const LdiDate& second, in
 Status months_between(const lxhnd* handle, lxglo* glo, const LdiDate& first, const LdiDate& second,
                       LdiInter& out) {
   if (first.type == LDI_TIME || first.type == LDI_TIME_TZ) return LDI_ERROR_MISMATCH;
-  const int calendar = handle != nullptr ? handle->calendar : int{LX_CALENDAR_GREGORIAN};
-  const int months_in_year = calendar == LX_CALENDAR_ETHIOPIAN ? 13 : 12;
-  int64_t months = gregorian_months_between(first, second, months_in_year);
-  if (calendar != LX_CALENDAR_GREGORIAN) {
+  const int in_year = months_in_year(handle);
+  int64_t months = gregorian_months_between(first, second, in_year);
+  if (handle != nullptr && handle->calendar != LX_CALENDAR_GREGORIAN) {
     ldxdate to;
     ldxdate from;
     if (const Status status = LdiDateToLDX(&first, &to)) return status;
@@ -53,9 +52,9 @@ Status months_between(const lxhnd* handle, lxglo* glo, const LdiDate& first, con
     if (watch.report()) return LDX_ERROR_INTERNAL;
     if (done != 0) months = integer_part<sb4>(Number::from(lnxrou, {exact, length}, 0)).value_or(0);
   }
-  out = interval_of_months(0);
-  out.years = static_cast<sb4>(months / months_in_year);
-  out.months = static_cast<sb4>(months % months_in_year);
+  // LdiInterCheck() knows no calendar, and takes eleven months beside the years. Twelve of thirteen
+  // are a year but for one month, which may be the last, of a few days; so they count as a year.
+  out = interval_of_months(months / in_year * kGregorianMonths + months % in_year);
   return 0;
 }
 

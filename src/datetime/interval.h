@@ -1,6 +1,7 @@
 // The fields of an interval by unit, and an interval as a count of months or of seconds.
 #pragma once
 
+#include <tesselcore/calendar.h>
 #include <tesselcore/interval.h>
 
 #include <bit>
@@ -48,8 +49,15 @@ inline int64_t held_nanoseconds(const LdiInter& value) {
   return holds(value.type, LDI_HOLDS_SECONDS) ? value.nanoseconds : 0;
 }
 
-inline int64_t months_of(const LdiInter& value) {
-  return held_field(value, LDI_YEAR) * 12 + held_field(value, LDI_MONTH);
+inline constexpr int kGregorianMonths = 12;
+
+// In the calendar of the handle, or without one in the Gregorian.
+inline int months_in_year(const lxhnd* handle) {
+  return handle != nullptr ? lxetbn[handle->calendar]->month_count : kGregorianMonths;
+}
+
+inline int64_t months_of(const LdiInter& value, int months_in_year = kGregorianMonths) {
+  return held_field(value, LDI_YEAR) * months_in_year + held_field(value, LDI_MONTH);
 }
 
 inline Duration duration_of(const LdiInter& value) {
@@ -61,8 +69,8 @@ inline Duration duration_of(const LdiInter& value) {
 // YEAR TO MONTH and DAY TO SECOND in normal form. The leading field must fit.
 inline LdiInter interval_of_months(int64_t months) {
   LdiInter value{};
-  value.years = static_cast<sb4>(months / 12);
-  value.months = static_cast<sb4>(months % 12);
+  value.years = static_cast<sb4>(months / kGregorianMonths);
+  value.months = static_cast<sb4>(months % kGregorianMonths);
   value.type = LDI_YEAR_TO_MONTH;
   return value;
 }

@@ -171,9 +171,20 @@ TEST(DateDifferenceTest, MonthsAreRoundedByTheDays) {
                       {"DATE 2000-02-05", "DATE 2000-01-20", "YEAR_TO_MONTH 0 1"},
                       {"DATE 1998-12-05", "DATE 2000-01-20", "YEAR_TO_MONTH -1 -2"},
                       {"TIME 01:00:00", "TIME 02:00:00", "error 1870"}});
-  // Meskerem 1 of 2016, and Tikimt 1 of 2017: fourteen months, where a year has thirteen.
-  expect_differences(DateContext("AMERICAN_AMERICA.AL32UTF8", "Ethiopian"), LDI_YEAR_TO_MONTH,
-                     "+00:00", {{"DATE 2024-10-11", "DATE 2023-09-12", "YEAR_TO_MONTH 1 1"}});
+}
+
+TEST(DateDifferenceTest, AnEthiopianYearHasThirteenMonths) {
+  const DateContext ethiopian("AMERICAN_AMERICA.AL32UTF8", "Ethiopian");
+  // 2007 began on 2014-09-11 and 2008 on 2015-09-12.
+  expect_sums(ethiopian, {{"DATE 2014-09-11", "YEAR 1", "DATE 2015-09-12"},
+                          {"DATE 2015-10-12", "YEAR_TO_MONTH -1 -1", "DATE 2014-09-11"},
+                          {"DATE 2014-09-11", "MONTH 12", "DATE 2015-09-06"}});
+  // The last month is counted with the year, for no interval has twelve months beside its years.
+  expect_differences(ethiopian, LDI_YEAR_TO_MONTH, "+00:00",
+                     {{"DATE 2015-10-12", "DATE 2014-09-11", "YEAR_TO_MONTH 1 1"},
+                      {"DATE 2015-08-07", "DATE 2014-09-11", "YEAR_TO_MONTH 0 11"},
+                      {"DATE 2015-09-06", "DATE 2014-09-11", "YEAR_TO_MONTH 1 0"},
+                      {"DATE 2014-09-11", "DATE 2015-09-06", "YEAR_TO_MONTH -1 0"}});
 }
 
 TEST(DateComparisonTest, ValuesAreOrderedByWhatTheirTypeHolds) {

@@ -1,5 +1,4 @@
 // Intervals from their SQL text, "-3 12:30:15.25", and from ISO 8601 durations, "P3DT12H30M".
-#include <tesselcore/calendar.h>
 #include <tesselcore/interval_text.h>
 
 #include "datetime/interval.h"
@@ -25,9 +24,7 @@ constexpr Designator kDaySecondTime[] = {
 class IntervalReader {
  public:
   IntervalReader(FixedReader& reader, LdiInter& interval, const lxhnd& handle)
-      : reader_(reader),
-        interval_(interval),
-        months_in_year_(handle.calendar == LX_CALENDAR_ETHIOPIAN ? 13 : 12) {}
+      : reader_(reader), interval_(interval), months_in_year_(months_in_year(&handle)) {}
 
   Status read(ub1 type) {
     std::memset(&interval_, 0, sizeof interval_);
