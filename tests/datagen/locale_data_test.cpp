@@ -1,7 +1,12 @@
 // Languages, territories and the named objects, as a client sees them.
 #include <gmock/gmock.h>
+#include <tesselcore/calendar.h>
 #include <tesselcore/convert.h>
 #include <tesselcore/date_format.h>
+#include <unicode/udat.h>
+#include <unicode/ustring.h>
+
+#include <chrono>
 
 #include "locale/format/charset.h"
 #include "shipped.h"
@@ -28,7 +33,8 @@ TEST(LocaleDataTest, TextsAreTheRealOnes) {
       {"FRENCH_FRANCE", LX_ITEM_NUMERIC_CHARACTERS, ", "},
       {"FRENCH_FRANCE", LX_ITEM_YES, "oui"},
       {"RUSSIAN_RUSSIA", LX_ITEM_MONTH, "января"},
-      {"RUSSIAN_RUSSIA", LX_ITEM_MONTH_ABBREVIATION + 4, "май"},
+      {"RUSSIAN_RUSSIA", LX_ITEM_MONTH_ABBREVIATION + 4, "мая"},
+      {"GREEK_GREECE", LX_ITEM_MONTH_ABBREVIATION + 2, "μαρ"},
       {"TURKISH_TURKEY", LX_ITEM_NO, "hayır"},
       {"SPANISH_SPAIN", LX_ITEM_NO, "no"},
       {"CANADIAN FRENCH", LX_ITEM_NUMERIC_CHARACTERS, ", "},
@@ -116,6 +122,42 @@ TEST(LocaleDataTest, EveryLanguageReadsItsLongDates) {
       EXPECT_EQ(texts.parse(texts.print(date, "fmDD month YYYY"), "DD MONTH YYYY", LDI_DATE),
                 stored_fields(date))
           << language[1];
+    }
+  }
+}
+
+// The 5th of each month of 2024, as CLDR writes it by the pattern.
+std::vector<std::string> cldr_dates(const std::string& language, const char16_t* pattern) {
+  UErrorCode error = U_ZERO_ERROR;
+  const std::string locale = language + "@calendar=gregorian;numbers=latn";
+  UDateFormat* format =
+      udat_open(UDAT_PATTERN, UDAT_PATTERN, locale.c_str(), u"UTC", -1, pattern, -1, &error);
+  std::vector<std::string> dates;
+  for (unsigned month = 1; month <= 12; ++month) {
+    const std::chrono::sys_days day = std::chrono::year(2024) / month / 5;
+    char16_t units[100];
+    char utf8[300];
+    udat_format(format, std::chrono::milliseconds(day.time_since_epoch()).count(), units, 100,
+                nullptr, &error);
+    dates.emplace_back(u_strToUTF8(utf8, sizeof utf8, nullptr, units, -1, &error));
+  }
+  udat_close(format);
+  return dates;
+}
+
+TEST(LocaleDataTest, EveryLanguageReadsTheMonthsOfCldrsDates) {
+  const std::pair<const char16_t*, const char*> cases[] = {
+      {u"d MMM y", "DD MON YYYY"}, {u"d LLL y", "DD MON YYYY"}, {u"d MMMM y", "DD MONTH YYYY"}};
+  for (const auto& language : read_catalogue("languages.txt")) {
+    DateTimeTexts texts(language[1] + ".AL32UTF8");
+    for (const auto& [pattern, model] : cases) {
+      int month = 0;
+      for (const std::string& date :
+           cldr_dates(language[3].substr(0, language[3].find(',')), pattern)) {
+        const std::string digits = std::to_string(100 + ++month).substr(1);
+        EXPECT_EQ(texts.parse(date, model, LDI_DATE), "2024-" + digits + "-05")
+            << date << " in " << language[1];
+      }
     }
   }
 }

@@ -47,8 +47,16 @@ ByteSpan switched_run_at(const TextInput& input) {
   return text::SwitchedRuns(charset).at({charset.encoding(input.shifted()), input.rest()});
 }
 
+// Names have the apostrophe of ASCII, where texts may have a better one or a Hebrew geresh.
+bool at_other_apostrophe(const TextInput& text) {
+  const ByteSpan character = text.peek();
+  if (character.empty()) return false;
+  const uint32_t code = text.alphabet().charset().to_unicode(character);
+  return code == 0x2019 || code == 0x2BC || code == 0x5F3;
+}
+
 // Passes the next character of both if it is the same in capitals, or the next run that escape
-// sequences switch.
+// sequences switch. `a` is the name.
 bool pass_same_capital(TextInput& a, TextInput& b) {
   const Alphabet& alphabet = a.alphabet();
   const ByteSpan run = switched_run_at(a);
@@ -63,7 +71,9 @@ bool pass_same_capital(TextInput& a, TextInput& b) {
                ? 0
                : code_of(alphabet.charset().change_case(text::LetterCase::kUpper, at.peek()));
   };
-  if (capital_at(a) != capital_at(b)) return false;
+  const bool is_same =
+      capital_at(a) == capital_at(b) || (a.basic() == '\'' && at_other_apostrophe(b));
+  if (!is_same) return false;
   a.step();
   b.step();
   return true;
@@ -146,13 +156,21 @@ bool ElementReader::has_double(ub4 item) const {
   return false;
 }
 
+std::optional<int> ElementReader::take(const RecognisedName& name) {
+  locale::set_status(glo_, LX_STATUS_OK);
+  input_.advance(name.length);
+  return name.index;
+}
+
 std::optional<int> ElementReader::language_item(ub4 first, int count, bool dotted) {
   const bool may_be_known = cache_ == nullptr && !(dotted && has_dotted_names(handle_));
   const auto known = may_be_known ? recognise_name(first, count, input_) : std::nullopt;
-  if (!known) return search_item(first, count, dotted);
-  locale::set_status(glo_, LX_STATUS_OK);
-  input_.advance(known->length);
-  return known->index;
+  return known ? take(*known) : search_item(first, count, dotted);
+}
+
+bool ElementReader::may_lack_letters(ByteSpan name) const {
+  const char signs[] = {static_cast<char>(input_.alphabet().native('?')), '\x1B'};
+  return as_text(name).find_first_of({signs, 2}) != std::string_view::npos;
 }
 
 // In a set without the language's letters, names are rows of question marks, which some sets write
@@ -162,10 +180,7 @@ std::optional<int> ElementReader::search_item(ub4 first, int count, bool dotted)
   const std::optional<int> index = closest_item(first, count, dotted);
   if (!index) return std::nullopt;
   const size_t length = start.rest().size() - input_.rest().size();
-  const char signs[] = {static_cast<char>(input_.alphabet().native('?')), '\x1B'};
-  const bool may_lack_letters =
-      as_text(start.rest().first(length)).find_first_of({signs, 2}) != std::string_view::npos;
-  if (!may_lack_letters || !has_double(first + *index)) return index;
+  if (!may_lack_letters(start.rest().first(length)) || !has_double(first + *index)) return index;
   input_ = start;
   return std::nullopt;
 }
@@ -209,12 +224,23 @@ std::optional<int> ElementReader::break_tie(int index, const TextInput& start, u
 // A name that was printed in capitals does not always have the same small letters again: the Greek
 // final sigma and the Turkish dotless i are lost on the way.
 std::optional<int> ElementReader::item_by_capitals(ub4 first, int count) {
+  return longer_by_capitals(input_, count, [&](int index, MutableByteSpan buffer) {
+    return text::item_text(handle_, first + index, buffer, glo_);
+  });
+}
+
+// The longest name at `start` that goes beyond what has been read.
+template <typename NameOf>
+std::optional<int> ElementReader::longer_by_capitals(const TextInput& start, int count,
+                                                     NameOf name_of) {
   std::optional<int> longest;
   TextInput after_longest = input_;
   for (int index = 0; index < count; ++index) {
     uint8_t buffer[100];
-    TextInput name(input_.alphabet(), text::item_text(handle_, first + index, buffer, glo_));
-    TextInput after = input_;
+    const ByteSpan text = name_of(index, buffer);
+    if (text.empty()) continue;
+    TextInput name(input_.alphabet(), text);
+    TextInput after = start;
     while (!name.at_end() && pass_same_capital(name, after)) {
     }
     if (!name.at_end() || after.rest().size() >= after_longest.rest().size()) continue;
@@ -270,12 +296,43 @@ std::optional<int> ElementReader::calendar_item(ub4 item) {
   return request.out.value;
 }
 
+// The form that an abbreviation has alone, if it goes beyond what has been read.
+std::optional<int> ElementReader::lone_month_abbreviation(const TextInput& start) {
+  const lxdcs* charset = locale::charset_of(handle_, glo_);
+  return longer_by_capitals(start, 12, [&](int month, MutableByteSpan buffer) {
+    const locale::UnitSpan units = locale::lone_month_abbreviation(handle_, month, glo_);
+    if (units.empty()) return ByteSpan();
+    const ByteSpan name = buffer.first(locale::convert_units(buffer, charset, units, glo_));
+    return may_lack_letters(name) ? ByteSpan() : name;
+  });
+}
+
+// People write an abbreviation as it is alone in dates, too. The full search comes last, for it
+// takes the longest.
+std::optional<int> ElementReader::month_abbreviation() {
+  constexpr ub4 kFirst = LX_ITEM_MONTH_ABBREVIATION;
+  const ByteSpan text = input_.rest();
+  const bool shifted = input_.shifted();
+  const auto known = cache_ == nullptr ? recognise_name(kFirst, 12, input_) : std::nullopt;
+  const bool is_searched = known || cache_ != nullptr;
+  std::optional<int> index;
+  if (is_searched) index = known ? take(*known) : search_item(kFirst, 12);
+  if (index && !input_.has_class(LX_CLASS_LETTER)) return index;
+
+  const TextInput after = input_;
+  const auto lone = lone_month_abbreviation({input_.alphabet(), text, shifted});
+  if (lone && !input_.has_class(LX_CLASS_LETTER)) return lone;
+  input_ = after;
+  return is_searched ? index : search_item(kFirst, 12);
+}
+
 std::optional<int> ElementReader::month(NameForm form) {
   if (handle_.calendar != LX_CALENDAR_GREGORIAN) {
     return calendar_item(form == NameForm::kFull ? LX_CALENDAR_MATCH_MONTH_NAME
                                                  : LX_CALENDAR_MATCH_MONTH_ABBREVIATION);
   }
-  const std::optional<int> index = language_item(first_month_item(form), 12);
+  const std::optional<int> index =
+      form == NameForm::kFull ? language_item(LX_ITEM_MONTH, 12) : month_abbreviation();
   return index ? std::optional(*index + 1) : std::nullopt;
 }
 

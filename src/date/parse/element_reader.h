@@ -23,6 +23,8 @@ inline bool at_name_without_letter(const TextInput& input) {
   return input.basic() == '?' || input.basic() == '\x1B';
 }
 
+struct RecognisedName;
+
 class ElementReader {
  public:
   // `cache` may be null.
@@ -81,9 +83,15 @@ class ElementReader {
   std::optional<int> language_item(ub4 first, int count, bool dotted = false);
   std::optional<int> closest_item(ub4 first, int count, bool dotted);
   bool has_double(ub4 item) const;
+  bool may_lack_letters(ByteSpan name) const;
+  std::optional<int> take(const RecognisedName& name);
+  std::optional<int> month_abbreviation();
+  std::optional<int> lone_month_abbreviation(const TextInput& start);
   std::optional<int> item_by_small_letters(ub4 first, int count, bool dotted);
   std::optional<int> item_without_cache(ub4 first, int count);
   std::optional<int> item_by_capitals(ub4 first, int count);
+  template <typename NameOf>
+  std::optional<int> longer_by_capitals(const TextInput& start, int count, NameOf name_of);
   std::optional<int> break_tie(int index, const TextInput& start, ub4 first, int count);
   std::optional<int> calendar_item(ub4 item);
   std::optional<int> dotted_indicator();

@@ -32,6 +32,8 @@ enum LanguageItem : size_t {
   kCommonCharsetsItem = 49,
   kWindowsCharsetsItem = 50,
   kCommonSortsItem = 51,  // 0, the binary sort, comes last
+  // Texts.
+  kLoneShortMonthNameItems = 52,  // 12; empty where a month has the same name in a date
   // Bytes.
   kLanguageNameItem = 94,
   kLanguageItems = 95,

@@ -25,14 +25,14 @@ struct NameList {
   uint16_t LanguageObject::*longest;
 };
 
-// There is one list of each kind. A month's full name has the form that stands in a date, as the C
-// library's %B has: in many languages a genitive. The other names have the form that stands alone.
+// There is one list of each kind. Months have the forms that stand in a date, as the C library's %B
+// has them: in many languages genitives. Weekdays have those that stand alone.
 constexpr NameList kNameLists[] = {
     {UDAT_STANDALONE_WEEKDAYS, 1, 7, locale::kDayNameItems, &LanguageObject::longest_day_name},
     {UDAT_STANDALONE_SHORT_WEEKDAYS, 1, 7, locale::kShortDayNameItems,
      &LanguageObject::longest_short_day_name},
     {UDAT_MONTHS, 0, 12, locale::kMonthNameItems, &LanguageObject::longest_month_name},
-    {UDAT_STANDALONE_SHORT_MONTHS, 0, 12, locale::kShortMonthNameItems,
+    {UDAT_SHORT_MONTHS, 0, 12, locale::kShortMonthNameItems,
      &LanguageObject::longest_short_month_name},
 };
 
@@ -51,19 +51,33 @@ std::u16string checked(const std::u16string& name) {
   return name;
 }
 
+std::u16string date_name(const CldrLocale& cldr, UDateFormatSymbolType type, int index) {
+  std::u16string name = cldr.lower_case(cldr.date_symbol(type, index));
+  // In a format model the name is followed by the model's own punctuation.
+  if (name.find(u'.') == name.size() - 1) name.pop_back();
+  return name;
+}
+
 void add_names(const CldrLocale& cldr, const NameList& list, LanguageObject& fixed,
                UnitItems& items) {
   std::vector<std::u16string> names;
   for (size_t i = 0; i < list.count; ++i) {
-    std::u16string name = cldr.lower_case(cldr.date_symbol(list.type, list.first_index + i));
-    // In a format model the name is followed by the model's own punctuation.
-    if (name.find(u'.') == name.size() - 1) name.pop_back();
+    const std::u16string name = date_name(cldr, list.type, list.first_index + i);
     if (std::count(names.begin(), names.end(), name) != 0) {
       fail("the name \"" + to_utf8(name) + "\" is there twice");
     }
     names.push_back(name);
     items.set_text(list.first_item + i, checked(name));
     fixed.*list.longest = std::max<size_t>(fixed.*list.longest, columns_or_characters(name));
+  }
+}
+
+// They are read too, for people write them, and earlier versions printed them.
+void add_lone_abbreviations(const CldrLocale& cldr, UnitItems& items) {
+  for (int i = 0; i < 12; ++i) {
+    const std::u16string name = date_name(cldr, UDAT_STANDALONE_SHORT_MONTHS, i);
+    if (name == date_name(cldr, UDAT_SHORT_MONTHS, i)) continue;
+    items.set_text(locale::kLoneShortMonthNameItems + i, checked(name));
   }
 }
 
@@ -143,6 +157,7 @@ Object build_language(const Catalogue& catalogue, const LanguageEntry& entry, Ed
   UnitItems items(locale::kLanguageItems);
   items.set_text(locale::kLanguageAbbreviationItem, to_utf16(ascii_upper(entry.abbreviation)));
   for (const NameList& list : kNameLists) add_names(cldr, list, fixed, items);
+  add_lone_abbreviations(cldr, items);
   add_words(cldr, items);
   if (edition.is_builtin()) {
     for (const auto list :
