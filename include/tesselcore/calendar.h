@@ -10,7 +10,15 @@
  *
  * The file nls/lxecal<code>.nlb under VELMAR_HOME, if there is one, adds eras to a calendar that
  * has eras and day adjustments to a Hijrah calendar. It is read once for an object list. The
- * Japanese era that began in 2019 is era 4 with the shipped file and without any. */
+ * Japanese era that began in 2019 is era 4 with the shipped file and without any.
+ *
+ * The Hijrah calendars are the arithmetic one, with 11 leap years in every 30. Official calendars
+ * go by the moon, so they are often a day off unless a file with adjustments is there. None is
+ * shipped.
+ *
+ * The territory's formats are made for the Gregorian calendar. With another one, the default
+ * formats of timestamps and the elements DS and DL write the whole year: 15/06/2543 by DD/MM/RR,
+ * and in the Japanese calendar, whose years count from an era, 15/06/H12. */
 #ifndef TESSELCORE_CALENDAR_H
 #define TESSELCORE_CALENDAR_H
 
@@ -79,7 +87,11 @@ typedef struct lxecmonth {
   sb2 leap_days; /* what it gains in a leap year */
 } lxecmonth;
 
-/* A correction of the Hijrah calendars, from a day on. Calendar files hold these too. */
+/* A correction of the Hijrah calendars, from a day on. Calendar files hold these too, in the order
+ * of their days. What counts is which day of the month it is by the corrections before:
+ *   the last    an adjustment of 1 makes it the first of the next month: the month is a day shorter
+ *   the first   an adjustment of 11 makes it the 30th of the month before, which is a day longer
+ * Any other day of a month corrects nothing. */
 typedef struct lxecadj {
   sb4 day; /* a day number */
   ub4 reserved;

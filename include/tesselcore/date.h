@@ -256,7 +256,8 @@ ub4 ldxgpcarr(ldxctx* context, const char* const* texts, const size_t* lengths, 
 
 /* The start of the unit in which the date lies, and the nearest start of such a unit. They raise
  * LDX_ERROR_UNIT or LDX_ERROR_YEAR. ISO years round up from July: 2024-12-30 to 2025-12-29. The
- * last week of a year (WW) or a month (W) rounds down when it is cut short. */
+ * last week of a year (WW) or a month (W) rounds down when it is cut short. Months, quarters and
+ * years (MM, Q, YYYY) are Gregorian ones, whatever the handle's calendar is. */
 void ldxtrn(ldxctx* context, ldxdate* result, const ldxdate* date, ub4 unit);
 void ldxrnd(ldxctx* context, ldxdate* result, const ldxdate* date, ub4 unit);
 

@@ -200,6 +200,26 @@ TEST(LocaleDataTest, EveryTerritorysDefaultFormatsReadWhatTheyPrint) {
   }
 }
 
+TEST(LocaleDataTest, EveryTerritorysFormatsReadWhatTheyPrintInEveryCalendar) {
+  const std::pair<LdiDateType, const char*> formats[] = {
+      {LDI_TIMESTAMP, ""}, {LDI_TIMESTAMP_TZ, ""}, {LDI_DATE, "DS"}, {LDI_DATE, "DL"}};
+  for (const auto& territory : read_catalogue("territories.txt")) {
+    const std::string language = territory[4].substr(0, territory[4].find(','));
+    for (int calendar = LX_CALENDAR_GREGORIAN + 1; calendar < LX_CALENDAR_COUNT; ++calendar) {
+      const char* charset = calendar % 2 == 0 ? ".AL32UTF8" : ".AL16UTF16";
+      DateTimeTexts texts(language + "_" + territory[1] + charset, lxetbn[calendar]->name);
+      for (const auto& [type, model] : formats) {
+        for (const char* day : {"1930-02-03", "2000-06-15", "2024-03-01"}) {
+          const LdiDate value = stored(type, day);
+          const std::string text = texts.print(value, model);
+          EXPECT_EQ(texts.parse(text, model, type), stored_fields(value))
+              << text << " in " << territory[1] << ", " << lxetbn[calendar]->name;
+        }
+      }
+    }
+  }
+}
+
 // Callers size their buffers by the ratio, which follows from the width in the set's object.
 TEST(LocaleDataTest, TheWidthOfASwitchingSetAllowsForItsSequences) {
   const Locale locale;

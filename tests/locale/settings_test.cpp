@@ -137,6 +137,31 @@ TEST(KeywordLine, IsReadInTheHandlesSetAndApplied) {
   }
 }
 
+TEST(Calendars, ChangeTheTimestampFormatsOfTheTerritoryButNoOthers) {
+  Locale locale("GERMAN_GERMANY.AL16UTF16");
+  const auto formats = [&] {
+    return locale.decode(locale.item(LX_ITEM_TIMESTAMP_FORMAT)) + "; " +
+           locale.decode(locale.item(LX_ITEM_TIMESTAMP_TZ_FORMAT)) + "; " +
+           locale.decode(locale.item(LX_ITEM_SHORT_DATE_FORMAT));
+  };
+  const std::string gregorian = formats();
+  locale.set(LX_ITEM_CALENDAR, "Thai Buddha");
+  EXPECT_EQ(formats(), "DD.MM.YYYY HH24:MI:SSXFF; DD.MM.YYYY HH24:MI:SSXFF TZR; DD.MM.YYYY");
+  locale.set(LX_ITEM_CALENDAR, "Japanese Imperial");
+  EXPECT_EQ(formats(), "DD.MM.EYY HH24:MI:SSXFF; DD.MM.EYY HH24:MI:SSXFF TZR; DD.MM.EYY");
+  locale.set(LX_ITEM_TIMESTAMP_FORMAT, locale.encode("RR-MM"));
+  locale.set(LX_ITEM_CALENDAR, "ROC Official");
+  EXPECT_EQ(formats(), "RR-MM; DD.MM.fmYYYYfm HH24:MI:SSXFF TZR; DD.MM.fmYYYYfm");
+  lxhlck(locale.handle(), LX_ITEM_DATE_FORMAT, true);
+  locale.set(LX_ITEM_CALENDAR, "Persian");
+  EXPECT_EQ(formats(), "RR-MM; DD.MM.fmYYYYfm HH24:MI:SSXFF TZR; DD.MM.YYYY");
+  lxhlck(locale.handle(), LX_ITEM_DATE_FORMAT, false);
+  lxhlmod(locale.handle(), nullptr, 0, LX_ITEM_TIMESTAMP_FORMAT, 0, 1, locale.glo());
+  lxhlmod(locale.handle(), nullptr, 0, LX_ITEM_TIMESTAMP_TZ_FORMAT, 0, 1, locale.glo());
+  locale.set(LX_ITEM_CALENDAR, "Gregorian");
+  EXPECT_EQ(formats(), gregorian);
+}
+
 TEST(KeywordLine, WhatIsWrittenReadsBack) {
   const std::pair<const char*, const char*> cases[] = {
       {"  NLS_Comp = ANSI  nls_storage_order=x", "nls_comp=ansi"},

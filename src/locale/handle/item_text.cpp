@@ -9,6 +9,7 @@
 
 #include "base/character_code.h"
 #include "locale/format/charset.h"
+#include "locale/handle/calendar_formats.h"
 #include "locale/handle/item_table.h"
 #include "locale/handle/setters.h"
 #include "locale/handle/texts.h"
@@ -97,8 +98,13 @@ bool is_held(ItemSource source) {
          source == ItemSource::kFirstCharacter || source == ItemSource::kSecondCharacter;
 }
 
-size_t convert_item(MutableByteSpan out, const ItemText& text, const lxhnd& handle, lxglo& glo) {
+size_t convert_item(MutableByteSpan out, ub4 item, const ItemText& text, const lxhnd& handle,
+                    lxglo& glo) {
   if (text.units.empty()) return import_text(out, text.bytes, text.charset_slot, handle, glo);
+  if (item == LX_ITEM_SHORT_DATE_FORMAT)
+    return convert_format(out, text.units, EraForm::kAbbreviated, handle, glo);
+  if (item == LX_ITEM_LONG_DATE_FORMAT)
+    return convert_format(out, text.units, EraForm::kFull, handle, glo);
   return convert_units(out, charset_of(handle, glo), text.units, glo);
 }
 
@@ -133,7 +139,7 @@ size_t write_item(MutableByteSpan out, const lxhnd& handle, ub4 item, lxglo& glo
     const auto [code, width] = charset_character(handle, item, glo);
     return width <= out.size() ? store_code(out.data(), code, width) : 0;
   }
-  const size_t length = convert_item(out, item_text(handle, item, entry, glo), handle, glo);
+  const size_t length = convert_item(out, item, item_text(handle, item, entry, glo), handle, glo);
   if (item != LX_ITEM_SORT || status(glo) != LX_STATUS_OK) return length;
   return length + write_sort_suffix(out.subspan(length), handle, glo);
 }
@@ -149,12 +155,12 @@ void write_charset_character(lxmcur& out, size_t limit, ub4 item, lxglo& glo) {
   results(glo).lxlocbwr = written;
 }
 
-void write_to_cursor(lxmcur& out, size_t limit, const ItemText& text, lxglo& glo) {
+void write_to_cursor(lxmcur& out, size_t limit, ub4 item, const ItemText& text, lxglo& glo) {
   uint8_t converted[kLongestItem];
-  const size_t length = convert_item(converted, text, *out.handle, glo);
+  const size_t length = convert_item(converted, item, text, *out.handle, glo);
   // The cursor would cut between the halves of a pair, or inside an escape sequence.
   const size_t fitting = length > limit && out.shift_sensitive == 0
-                             ? convert_item({converted, limit}, text, *out.handle, glo)
+                             ? convert_item({converted, limit}, item, text, *out.handle, glo)
                              : length;
   const size_t written = lxoCpToOp(&out, limit, converted, fitting, LX_TEXT_RAW, &glo);
   if (results(glo).lxlocbrd < length) set_status(glo, LX_STATUS_OUTPUT_TOO_SMALL);
@@ -229,7 +235,7 @@ void lxlinfo(lxmcur* out, size_t limit, ub4 item, lxglo* glo) {
     write_charset_character(*out, limit, item, *glo);
   } else if (!is_held(entry.source) || takes_texts(*out->handle, *glo)) {
     const ShortfallWatch watch(*glo);
-    write_to_cursor(*out, limit, item_text(*out->handle, item, entry, *glo), *glo);
+    write_to_cursor(*out, limit, item, item_text(*out->handle, item, entry, *glo), *glo);
     watch.report();
   }
 }

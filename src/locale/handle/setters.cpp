@@ -9,6 +9,7 @@
 #include "base/ascii.h"
 #include "locale/format/escape_charset.h"
 #include "locale/format/sort.h"
+#include "locale/handle/calendar_formats.h"
 #include "locale/handle/texts.h"
 #include "locale/names/boot_lookup.h"
 
@@ -112,6 +113,20 @@ bool convert_settings(lxhnd& handle, const lxdcs* to, const lxhnd& before,
   return true;
 }
 
+// Fits the formats to the handle's calendar, where they are still those of the territory for the
+// calendar that it had before.
+void adapt_timestamp_formats(lxhnd& handle, const lxhnd& before, lxglo& glo) {
+  if (handle.calendar == before.calendar || has_built_in_charset(handle)) return;
+  lxhnd standard = before;
+  for (const ub4 item : {LX_ITEM_TIMESTAMP_FORMAT, LX_ITEM_TIMESTAMP_TZ_FORMAT}) {
+    const TextSetting& setting = kTextSettings[find_item(item).index];
+    const bool is_standard =
+        reset_setting(standard, setting, glo) &&
+        same_bytes(read_field(setting.field, standard), read_field(setting.field, before));
+    if (is_standard) reset_setting(handle, setting, glo);
+  }
+}
+
 // The sort's options in the option word, whose other bits stay.
 void set_sort_options(lxhnd& handle, const lxsortobj* sort, ub4 options) {
   const bool is_uca = sort != nullptr && (sort->kind & kSortKindUca) != 0;
@@ -152,8 +167,10 @@ bool set_calendar(lxhnd& handle, ub2 calendar, lxglo& glo) {
   const ub2 charset_id = lxetbn[calendar]->charset_id;
   const ub2 slot = lxpe2i(charset_id, object_list(glo), LX_OBJECT_CHARSET, nullptr, 0);
   if (charset_in_slot(slot, glo) == nullptr) return false;
+  const lxhnd before = handle;
   handle.calendar = calendar;
   handle.calendar_charset_slot = slot;
+  if (!has_flag(handle, LX_HANDLE_LOCK_FORMATS)) adapt_timestamp_formats(handle, before, glo);
   return true;
 }
 
@@ -177,8 +194,11 @@ bool reset_setting(lxhnd& handle, const TextSetting& setting, lxglo& glo) {
   const void* territory = object_in_slot(handle.territory_slot, LX_OBJECT_TERRITORY, glo);
   if (territory == nullptr) return false;
   const UnitSpan text = TerritoryView(territory).text(setting.standard);
-  const lxdcs* charset = charset_of(handle, glo);
-  finish_text(handle, setting, convert_units(clear_text(handle, setting), charset, text, glo));
+  const MutableByteSpan field = clear_text(handle, setting);
+  const size_t length = setting.kind == TextSetting::kFormat
+                            ? convert_format(field, text, EraForm::kAbbreviated, handle, glo)
+                            : convert_units(field, charset_of(handle, glo), text, glo);
+  finish_text(handle, setting, length);
   return true;
 }
 
