@@ -18,7 +18,8 @@
  *
  * The territory's formats are made for the Gregorian calendar. With another one, the default
  * formats of timestamps and the elements DS and DL write the whole year: 15/06/2543 by DD/MM/RR,
- * and in the Japanese calendar, whose years count from an era, 15/06/H12. */
+ * and in the Japanese calendar, whose years count from an era, 15/06/H12. A year of the ROC has as
+ * many digits as are written: 13 is 1924, and 113 is 2024. */
 #ifndef TESSELCORE_CALENDAR_H
 #define TESSELCORE_CALENDAR_H
 

@@ -146,7 +146,7 @@ TEST(Calendars, ChangeTheTimestampFormatsOfTheTerritoryButNoOthers) {
   };
   const std::string gregorian = formats();
   locale.set(LX_ITEM_CALENDAR, "Thai Buddha");
-  EXPECT_EQ(formats(), "DD.MM.YYYY HH24:MI:SSXFF; DD.MM.YYYY HH24:MI:SSXFF TZR; DD.MM.YYYY");
+  EXPECT_EQ(formats(), "DD.MM.RRRR HH24:MI:SSXFF; DD.MM.RRRR HH24:MI:SSXFF TZR; DD.MM.RRRR");
   locale.set(LX_ITEM_CALENDAR, "Japanese Imperial");
   EXPECT_EQ(formats(), "DD.MM.EYY HH24:MI:SSXFF; DD.MM.EYY HH24:MI:SSXFF TZR; DD.MM.EYY");
   locale.set(LX_ITEM_TIMESTAMP_FORMAT, locale.encode("RR-MM"));
@@ -154,7 +154,7 @@ TEST(Calendars, ChangeTheTimestampFormatsOfTheTerritoryButNoOthers) {
   EXPECT_EQ(formats(), "RR-MM; DD.MM.fmYYYYfm HH24:MI:SSXFF TZR; DD.MM.fmYYYYfm");
   lxhlck(locale.handle(), LX_ITEM_DATE_FORMAT, true);
   locale.set(LX_ITEM_CALENDAR, "Persian");
-  EXPECT_EQ(formats(), "RR-MM; DD.MM.fmYYYYfm HH24:MI:SSXFF TZR; DD.MM.YYYY");
+  EXPECT_EQ(formats(), "RR-MM; DD.MM.fmYYYYfm HH24:MI:SSXFF TZR; DD.MM.RRRR");
   lxhlck(locale.handle(), LX_ITEM_DATE_FORMAT, false);
   lxhlmod(locale.handle(), nullptr, 0, LX_ITEM_TIMESTAMP_FORMAT, 0, 1, locale.glo());
   lxhlmod(locale.handle(), nullptr, 0, LX_ITEM_TIMESTAMP_TZ_FORMAT, 0, 1, locale.glo());

@@ -12,10 +12,15 @@ namespace {
 
 constexpr size_t kLongestModel = 200;
 
-std::string_view year_element(ub2 calendar, EraForm era, bool is_filled) {
-  if (calendar == LX_CALENDAR_JAPANESE_IMPERIAL) return era == EraForm::kFull ? "EEYY" : "EYY";
-  // Its years have two or three digits.
-  return calendar == LX_CALENDAR_ROC_OFFICIAL && is_filled ? "fmYYYYfm" : "YYYY";
+// Empty where the element of `digits` can stay.
+std::string_view year_element(ub2 calendar, size_t digits, EraForm era, bool is_filled) {
+  switch (calendar) {
+    case LX_CALENDAR_JAPANESE_IMPERIAL: return era == EraForm::kFull ? "EEYY" : "EYY";
+    // Its years have two or three digits, and two are no part of more.
+    case LX_CALENDAR_ROC_OFFICIAL: return is_filled ? "fmYYYYfm" : "YYYY";
+    // People write two of the four digits, too.
+    default: return digits == 2 ? "RRRR" : "";
+  }
 }
 
 class ModelWriter {
@@ -28,13 +33,13 @@ class ModelWriter {
       if (!is_quoted_ && letter(model, at) == 'f' && letter(model, at + 1) == 'm') {
         is_filled_ = !is_filled_;
       }
-      const size_t year = is_quoted_ ? 0 : width_of_year(model, at);
-      if (year != 0) {
-        for (const char c : year_element(calendar_, era_, is_filled_)) put(c);
-      } else {
-        put(model[at]);
-      }
-      at += std::max<size_t>(year, 1);
+      const size_t digits = is_quoted_ ? 0 : digits_of_year(model, at);
+      const UnitSpan original = model.subspan(at, std::max<size_t>(digits, 1));
+      const std::string_view year =
+          digits != 0 ? year_element(calendar_, digits, era_, is_filled_) : "";
+      for (const char c : year) put(c);
+      for (const uint16_t unit : year.empty() ? original : UnitSpan()) put(unit);
+      at += original.size();
     }
     return {units_, size_};
   }
@@ -46,7 +51,7 @@ class ModelWriter {
   }
 
   // YY, RR, YYYY or RRRR. No other element has two of these letters.
-  static size_t width_of_year(UnitSpan model, size_t at) {
+  static size_t digits_of_year(UnitSpan model, size_t at) {
     const char first = letter(model, at);
     if (first != 'y' && first != 'r') return 0;
     size_t end = at;

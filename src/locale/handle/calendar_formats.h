@@ -10,7 +10,7 @@ namespace tessel::locale {
 // A year in another calendar is written whole, for two of its digits would be taken for a year of
 // the century that it is there now. A year of an era is written with the era.
 //
-//   DD/MM/RR    DD/MM/YYYY (15/06/2543), DD/MM/fmYYYYfm (15/06/89) or DD/MM/EYY (15/06/H12)
+//   DD/MM/RR    DD/MM/RRRR (15/06/2543), DD/MM/fmYYYYfm (15/06/89) or DD/MM/EYY (15/06/H12)
 //
 // Converts the model into the handle's set and returns its length.
 enum class EraForm : bool { kAbbreviated, kFull };
