@@ -27,8 +27,9 @@ Duration time_between(const LdiDate& first, const LdiDate& second) {
 }
 
 // Half a month of days counts as a month. The time of day takes no part.
-int64_t gregorian_months_between(const LdiDate& first, const LdiDate& second, int months_in_year) {
-  const int months = (first.year - second.year) * months_in_year + first.month - second.month;
+int64_t gregorian_months_between(const LdiDate& first, const LdiDate& second) {
+  const int years = first.year - second.year;
+  const int months = years * kGregorianMonths + first.month - second.month;
   const int days = first.day - second.day;
   const int sign = months < 0 ? -1 : 1;
   if ((months < 0) == (days < 0)) return std::abs(days) >= 15 ? months + sign : months;
@@ -38,8 +39,8 @@ int64_t gregorian_months_between(const LdiDate& first, const LdiDate& second, in
 Status months_between(const lxhnd* handle, lxglo* glo, const LdiDate& first, const LdiDate& second,
                       LdiInter& out) {
   if (first.type == LDI_TIME || first.type == LDI_TIME_TZ) return LDI_ERROR_MISMATCH;
-  const int in_year = months_in_year(handle);
-  int64_t months = gregorian_months_between(first, second, in_year);
+  int64_t months = gregorian_months_between(first, second);
+  int in_year = kGregorianMonths;
   if (handle != nullptr && handle->calendar != LX_CALENDAR_GREGORIAN) {
     ldxdate to;
     ldxdate from;
@@ -50,7 +51,10 @@ Status months_between(const lxhnd* handle, lxglo* glo, const LdiDate& first, con
     const locale::ShortfallWatch watch(*glo);
     const size_t length = lxesbm(handle, exact, &to, &from, &done, glo);
     if (watch.report()) return LDX_ERROR_INTERNAL;
-    if (done != 0) months = integer_part<sb4>(Number::from(lnxrou, {exact, length}, 0)).value_or(0);
+    if (done != 0) {
+      months = integer_part<sb4>(Number::from(lnxrou, {exact, length}, 0)).value_or(0);
+      in_year = months_in_year(handle);
+    }
   }
   // LdiInterCheck() knows no calendar, and takes eleven months beside the years. Twelve of thirteen
   // are a year but for one month, which may be the last, of a few days; so they count as a year.
