@@ -125,11 +125,11 @@ enum {
   LDX_PARSE_LENIENT = 0x1,           /* separators may be missing; a failure returns -1 */
   LDX_PARSE_RETURN_ERROR = 0x2,      /* a failure returns its number */
   LDX_PARSE_MONTH_SUBSTITUTED = 0x4, /* from ldxpv(): another month element was tried */
-  LDX_PARSE_RETRY = 0x8,             /* make no second try with all four digits of a year */
+  LDX_PARSE_RETRY = 0x8,             /* for ldxpv(): takes LDX_PARSE_SHORT_YEAR back */
   LDX_PARSE_SEPARATED = 0x10,        /* kept by the parser: a separator came before this element */
   LDX_PARSE_FRACTION = 0x20,         /* a decimal point and digits may stand for the next literal */
-  LDX_PARSE_SHORT_YEAR = 0x40        /* for ldxpv(), without LDX_PARSE_RETRY: the next separator,
-                                        after a two-digit year, may not be missing */
+  LDX_PARSE_SHORT_YEAR = 0x40        /* for ldxpv(): the next separator, after a two-digit year, may
+                                        not be missing */
 };
 
 /* The fields that a text did not give: year and month are the reference date's, the day is 1 and
@@ -217,13 +217,17 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  * The model must come from ldxsti(). `reference`, usually today, gives the year and month when the
  * text does not, and the leading digits of a short year. Without FX any punctuation matches any
  * other, blanks are skipped, and a text that fails is tried again leniently: separators and a
- * closing time part may be missing, and a month may be a number or either name. Four digits by
- * themselves are then the whole year, also for YY or RR. Where a text leaves out separators, its
- * digits end with the date if the model has a separator there: "040207 0930" and "04022007 0930" by
- * "DD.MM.RR HH24:MI". Others are shared out by the widths in the model; if that fails for YY or RR,
- * there is one more try with four digits. Two digits for YYYY are a year of the first century. The
- * error raised is that of the first try. 5 to 14 October 1582 become the 15th, and a day beyond a
- * month of the Persian or Hijrah calendar runs on into the next.
+ * closing time part may be missing, and a month may be a number or either name. The error raised is
+ * that of the first try. 5 to 14 October 1582 become the 15th, and a day beyond a month of the
+ * Persian or Hijrah calendar runs on into the next.
+ *
+ * Digits in a row are one number; four are the whole year, also for YY or RR. They are several only
+ * where there are as many as the model writes together, or as the whole date has, the time from its
+ * hour on, or both: "040207 0930", "04022007" and "0402070930" by "DD.MM.RR HH24:MI". Day and month
+ * may also be together beside a year in full ("0402 2007"). Any other text is refused, as is
+ * "2007-02-04" by that model, and so is one that could be read in two ways. A year before 1300
+ * needs separators, unless all is as the model writes it. Two digits by themselves for YYYY are a
+ * year of the first century.
  *
  * An offset from UTC is refused in place of a part of the time ("10:00-07"), but a minus before the
  * hour is a separator, and so it is in a time that has one between hour and minutes: "10-05-07".
@@ -282,7 +286,8 @@ ub4 ldxsdd(ldxctx* context, const char* text, sb4 length, const ldxfmt* model);
  * element's code (0 for a literal or FX; a lenient reading may settle on another month or year)
  * and, unless `value` is NULL, its number or the number of its name. It also reads the numbers that
  * are for printing only, WW up to 52 and W up to 4; YEAR gives LDX_ERROR_NOT_FOR_INPUT. Updates the
- * LDX_PARSE_ `*mode`, by which it fails; returns 0 on success. With a UTF-16 handle the text left
+ * LDX_PARSE_ `*mode`, by which it fails; returns 0 on success. An item by itself does not tell
+ * whether digits in a row belong together. With a UTF-16 handle the text left
  * may have 510 bytes as UTF-8. */
 sb4 ldxpv(ldxctx* context, struct lxmcur* cursor, const char* end, const ldxfmt** model, ub4* value,
           ub4* mode, ub4* code);

@@ -274,7 +274,8 @@ sb4 LdiMatchString(const lxhnd* handle, lxglo* glo, const char* text, ub4 length
  * on another month or year) and, unless `value` is NULL, its value. For TZD and TZR it only passes
  * the blanks before them. A lenient reading takes a minus before a signed year for the separator,
  * unless just as many blanks as the separator has stand before it: so it loses the sign after a
- * padded name. For a UTF-16 handle, 1877 when the text left has over 253 bytes as UTF-8. */
+ * padded name. Nor does it tell whether digits in a row belong together, as a reading of the whole
+ * text does. For a UTF-16 handle, 1877 when the text left has over 253 bytes as UTF-8. */
 ub4 LdiGetFormatItem(const lxhnd* handle, lxglo* glo, struct lxmcur* cursor, const char* end,
                      const LdiFmt** model, ub4* state, sb4* value, ub4* code);
 

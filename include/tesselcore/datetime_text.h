@@ -76,12 +76,10 @@ sb4 ldiisy(const LdiDate* value);
  * and a day beyond a month of the Persian or Hijrah calendar runs on into the next.
  *
  * Without FX, blanks are skipped, any punctuation matches any other or none, a closing time or zone
- * may be missing (but TZR only after a fraction), and a month may be a number or either name. Four
- * digits by themselves are the whole year, also for YY or RR. Where a text leaves out separators,
- * its digits end with the date if the model has a separator there: "040207 0930" and "04022007
- * 0930" by "DD.MM.RR HH24:MI". Others are shared out by the widths in the model; if that fails for
- * YY or RR, the text is tried once more with four digits, and the error is that of the second try.
- * Otherwise two digits for YYYY are a year of the first century: "12-31-99" by "MM-DD-YYYY".
+ * may be missing (but TZR only after a fraction), and a month may be a number or either name. Which
+ * digits in a row are one number and which are several is told at ldxstd() in date_format.h. Here a
+ * date that begins with its year may also have two digits of it for YYYY: "240115" by "YYYY-MM-DD".
+ * Otherwise they are a year of the first century: "12-31-99" by "MM-DD-YYYY".
  *
  * DDD counts from 1 January in every calendar; where a calendar's year has such a day twice, it is
  * the first unless the text has the month or the day. AM and PM count only beside an hour, and not

@@ -109,9 +109,7 @@ const Row kRows[] = {
     {"RR-MM-DD HH24:MI", "070201 0120", {"2007-02-01 01:20:00"}},
     {"DD.MM.RR HH24:MI:SS", "04022007 0930", {"2007-02-04 09:30:00"}},
     {"RR-MM-DD HH24:MI:SS", "070201121015", {"2007-02-01 12:10:15"}},
-    {"RR-MM-DD HH24:MI:SS",
-     "202401151330",  // only a second try finds this
-     {"2024-01-15 13:30:00", nullptr, "error", "2024-01-15 13:30:00", nullptr, "error"}},
+    {"RR-MM-DD HH24:MI:SS", "202401151330", {"2024-01-15 13:30:00"}},
     {"YYMMDDHH24", "20070201", {"2020-07-02 01:00:00"}},  // as it is printed
     {"YYYY-MM-DD HH24:MI",
      "240115 1230",  // DATE takes no two digits for YYYY here
@@ -119,6 +117,8 @@ const Row kRows[] = {
     {"YYYYMMDDHH24MISS", "200305 10", {"error", nullptr, nullptr, "2020-03-05 10:00:00"}},
     {"YYYYMMDD\"T\"HH24MISS", "200305T10", {"error", nullptr, nullptr, "2020-03-05 10:00:00"}},
     {"MM-DD-YYYY", "12-31-99", {"99-12-31"}},
+    {"DD/MM/YYYY", "0102 2026", {"2026-02-01"}},
+    {"DD.MM.RR HH24:MI:SS", "0402070930", {"2007-02-04 09:30:00"}},
     // Separators.
     {"DD, MM-YYYY", "04 / 02.2007", {"2007-02-04"}},
     {"MI, SYYYY", "07/-0044", {"-44-06-01 00:07:00"}},
@@ -145,6 +145,31 @@ TEST(TypedText, ReadsAlikeByEveryReader) {
       std::string read = results[i].starts_with("error") ? "error" : results[i];
       if (read.ends_with(" 00:00:00")) read.resize(read.size() - 9);
       EXPECT_EQ(read, result) << text << " by " << model << ", reader " << i;
+    }
+  }
+}
+
+// Digits that belong to several numbers of the model, but not together.
+TEST(TypedText, IsNotTakenApart) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"DD.MM.RR HH24:MI:SS", "2001-03-05"},
+      {"YYYY-MM-DD HH24:MI:SS", "05.03.2001"},
+      {"YYYY-MM-DD HH24:MI:SS", "25 May 2019"},
+      {"YYYYMMDDHH24", "05 03 2001"},
+      {"DD.MM.YYYY", "20010305"},       // no day in the year 305
+      {"DD MONTH YYYY", "March 1987"},  // has no day 19
+      {"HH24:MI:SS DD/MM/RR", "08:12 02/02/2023"},
+      {"HH24:MI:SS DD/MM/RR", "2001/03/05 12:10"},
+      {"DD.MM.YYYY HH24:MI", "25.12.201910:30"},
+      {"YY-MM-DD", "24-0105"},
+      {"YYYYMMDD", "2024111"},
+      {"DD.MM.RR HH24:MI:SS", "050320011230"}};  // in 2001, or at 01:12:30 in 2020
+  Readers readers;
+  for (const auto& [model, text] : cases) {
+    const std::array<std::string, 6> results = readers.read(text, model);
+    for (const size_t of_whole_text : {0, 1, 3, 4}) {
+      EXPECT_TRUE(results[of_whole_text].starts_with("error"))
+          << text << " by " << model << ": " << results[of_whole_text];
     }
   }
 }
@@ -256,6 +281,38 @@ TEST(TypedText, IsReadByEveryTerritorysDefaultFormats) {
       date.read(day);
       timestamp.read(day);
       with_zone.read(day);
+    }
+  }
+}
+
+// The year without its century, month and day of "2024-11-23 09:05:00", in order of size.
+std::array<int, 3> date_numbers(const std::string& fields) {
+  int year = 0;
+  int month = 0;
+  int day = 0;
+  std::sscanf(fields.c_str(), "%d-%d-%d", &year, &month, &day);
+  std::array<int, 3> numbers = {year % 100, month, day};
+  std::ranges::sort(numbers);
+  return numbers;
+}
+
+// Only their order is a matter of the model.
+TEST(TypedText, KeepsItsNumbersUnderEveryTerritorysDefaultFormats) {
+  for (const std::string& territory : all_names(LX_ITEM_TERRITORY)) {
+    DateTimeTexts texts("AMERICAN_" + territory + ".AL32UTF8");
+    for (const char* day : {"2001-03-05", "2012-12-11", "2024-11-23"}) {
+      for (const char* form : {"YYYY-MM-DD", "YYYYMMDD", "DD.MM.YYYY", "MM/DD/YY",
+                               "fmDD Month YYYY", "YYYY-MM-DD HH24:MI:SS", "DD/MM/YYYY HH24:MI"}) {
+        const std::string text = texts.print(stored(LDI_DATE, day), form);
+        for (const LdiDateType type : {LDI_DATE, LDI_TIMESTAMP, LDI_TIMESTAMP_TZ}) {
+          for (const std::string& read :
+               {texts.parse(text, "", type), texts.parse_fast(text, "", type)}) {
+            if (read.starts_with("error")) continue;
+            EXPECT_EQ(date_numbers(read), date_numbers(day))
+                << text << " in " << territory << ": " << read;
+          }
+        }
+      }
     }
   }
 }

@@ -85,6 +85,11 @@ inline constexpr Element kElements[LDX_ELEMENT_LITERAL] = {
 };
 static_assert(kElements[LDX_ELEMENT_MM].name == "MM" && kElements[LDX_ELEMENT_RM].name == "RM");
 
-using Item = ModelItem<kElements, LDX_ELEMENT_LITERAL>;
+constexpr size_t digits_of(const Element& element) {
+  const size_t signs = (element.has(kSigned) ? 1 : 0) + (element.has(kGrouped) ? 1 : 0);
+  return element.has(kText) ? 0 : element.width - signs;
+}
+
+using Item = ModelItem<kElements, LDX_ELEMENT_LITERAL, digits_of>;
 
 }  // namespace tessel::date

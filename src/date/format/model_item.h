@@ -1,6 +1,6 @@
 // A place in a compiled format model. DATE and the date-time types lay their models out alike and
-// differ in their elements: `kTable` describes those by code, and `kLiteral` is the first code that
-// is none.
+// differ in their elements: `kTable` describes those by code, `kLiteral` is the first code that is
+// none, and `kDigits` tells how many digits an element has at most, which is 0 for a name.
 #pragma once
 
 #include <tesselcore/date_format.h>
@@ -19,7 +19,7 @@ inline bool append_item(ByteWriter& model, size_t head, uint8_t modifier, ByteSp
   return model.append(text);
 }
 
-template <const auto& kTable, int kLiteral>
+template <const auto& kTable, int kLiteral, auto kDigits>
 class ModelItem {
  public:
   explicit ModelItem(const uint8_t* position) : position_(position), head_(position[0]) {}
@@ -44,6 +44,7 @@ class ModelItem {
 
   // Of an element.
   const auto& element() const { return kTable[head_]; }
+  size_t digits() const { return kDigits(element()); }
   uint8_t modifier() const { return position_[1]; }
   bool has(uint8_t any_modifier) const { return (modifier() & any_modifier) != 0; }
 

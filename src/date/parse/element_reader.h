@@ -8,7 +8,6 @@
 #include "base/decimal.h"
 #include "date/characters/input.h"
 #include "date/parse/name_cache.h"
-#include "date/parse/year_width.h"
 
 namespace tessel::date {
 
@@ -43,21 +42,6 @@ class ElementReader {
     input_.advance(digits.count);
     return Number{static_cast<int32_t>(digits.value), digits.count};
   }
-
-  // What to read the next digits as, which a model gives to `year`.
-  template <typename Item>
-  int element_for_year(Item year) {
-    constexpr size_t kMostDigits = 20;  // more than all elements of a model have
-    const ByteSpan run = input_.unshifted_run(kMostDigits);
-    YearWidth width = year_width(year, leading_digits(run, input_.alphabet().native('0')).count);
-    may_have_full_year_ = width.may_be_full;
-    if (may_have_full_year_ && takes_full_year_) width.digits = 4;
-    return width.element_for(year.code());
-  }
-  // Whether the digits of a text without separators might also begin with all four of the year; and
-  // the request to read them so.
-  bool may_have_full_year() const { return may_have_full_year_; }
-  void take_full_year() { takes_full_year_ = true; }
 
   // The rest of `expected`, in either case. After a mismatch the input may have moved.
   bool literal(TextInput expected);
@@ -100,8 +84,6 @@ class ElementReader {
   const NameCache* cache_;
   const lxhnd& handle_;
   lxglo& glo_;
-  bool may_have_full_year_ = false;
-  bool takes_full_year_ = false;
 };
 
 }  // namespace tessel::date

@@ -66,6 +66,10 @@ class FastParser {
       return names_ != nullptr && !element.has(kOutputOnly) && read_signed_or_grouped_year(item);
     }
     const DigitRun digits = read_digits(element.width);
+    // Next to another number, only its width tells where this one ends.
+    const bool adjoins = item.position() == after_number_;
+    if (adjoins && digits.count != element.width) return false;
+    after_number_ = item.position() + kItemHeadSize;
     const auto value = static_cast<int32_t>(digits.value);
     return digits.count != 0 && value >= element.minimum && value <= element.maximum &&
            fields_.store(item.code(), value, digits.count) == kOk;
@@ -109,6 +113,7 @@ class FastParser {
   Fields& fields_;
   const uint8_t* next_;
   const uint8_t* end_;
+  const ldxfmt* after_number_ = nullptr;  // in the model
 };
 
 Error parse_with_cache(ldxctx& context, ldxx_parse_context& cache, ByteSpan text,

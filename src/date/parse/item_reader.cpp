@@ -104,13 +104,6 @@ bool ItemReader::find_offset(int element) {
 
 // Elements.
 
-// Of the years with four digits, only RRRR may have two.
-Error ItemReader::choose_year(Item item, int& code) {
-  code = elements_.element_for_year(item);
-  const bool is_cut = code == LDX_ELEMENT_YY && digits_of_year(item.code()) == 4;
-  return is_cut ? Error{LDX_ERROR_NUMBER_WIDTH} : kOk;
-}
-
 Error ItemReader::read_in_place_of_number(ItemValue& result) {
   if (result.code == LDX_ELEMENT_MM && is_lenient()) {
     if (const std::optional<int> month = read_either_month_name(NameForm::kFull, result)) {
@@ -160,6 +153,7 @@ std::optional<int> ItemReader::read_name(ItemValue& result) {
 }
 
 Error ItemReader::read_text_element(ItemValue& result) {
+  digits_.pass_name(result.code);
   const Element& element = kElements[result.code];
   if (element.error == kOk) return kOk;  // FM, or the end of the model
   if (element.error == LDX_ERROR_ERA && calendar() == LX_CALENDAR_GREGORIAN) {

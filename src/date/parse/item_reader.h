@@ -9,6 +9,7 @@
 #include "date/format/model.h"
 #include "date/parse/element_reader.h"
 #include "date/parse/offset_watch.h"
+#include "date/parse/shared_digits.h"
 
 namespace tessel::date {
 
@@ -57,9 +58,8 @@ class ItemReader {
     input_.skip(blanks_ - spare_blanks_);
   }
 
-  // See ElementReader and OffsetWatch.
-  bool may_have_full_year() const { return elements_.may_have_full_year(); }
-  void take_full_year() { elements_.take_full_year(); }
+  // See SharedDigits and OffsetWatch.
+  bool has_torn_digits() const { return digits_.are_torn(); }
   void take_minus_for_separator() { offsets_.take_minus_for_separator(); }
 
   // Makes a lenient MON try the abbreviations before the full names.
@@ -82,7 +82,6 @@ class ItemReader {
   Error pass_separator_strictly(Item separator, size_t characters);
   Error pass_separator_leniently(Item separator, size_t characters);
 
-  Error choose_year(Item item, int& code);
   Error read_number(Item item, ItemValue& result);
   bool needs_full_width(Item item, size_t characters) const;
   Error read_in_place_of_number(ItemValue& result);
@@ -92,6 +91,7 @@ class ItemReader {
 
   TextInput& input_;
   ElementReader elements_;
+  SharedDigits digits_;
   OffsetWatch offsets_;
   ub4& mode_;
   ub4& format_exact_;
@@ -137,9 +137,10 @@ inline bool ItemReader::needs_full_width(Item item, size_t characters) const {
 
 inline Error ItemReader::read_number(Item item, ItemValue& result) {
   if (at_offset(item.code())) return LDX_ERROR_NUMBER_EXPECTED;
-  if (is_lenient() && kYears.contains(item.code())) {
-    if (const Error error = choose_year(item, result.code)) return error;
-  }
+  if (!format_exact_) result.code = digits_.element_for(item, input_, is_lenient());
+  // Of the years with four digits, only RRRR may have two.
+  const bool is_cut_year = result.code == LDX_ELEMENT_YY && result.code != item.code();
+  if (is_cut_year) return LDX_ERROR_NUMBER_WIDTH;
   const Element& element = kElements[result.code];
   const std::optional<Number> number =
       elements_.number(element.width - (element.has(kSigned) ? 1 : 0), element.has(kGrouped));

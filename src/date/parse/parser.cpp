@@ -33,14 +33,12 @@ bool is_time_part(Item item) {
 
 }  // namespace
 
-[[gnu::flatten]] Error Parser::read_items(TextInput& input, Fields& fields, ub4 mode,
-                                          bool takes_full_year) {
+[[gnu::flatten]] Error Parser::read_items(TextInput& input, Fields& fields, ub4 mode) {
   const bool lenient = (mode & LDX_PARSE_LENIENT) != 0;
   if (lenient) mode = (mode & ~LDX_PARSE_SHORT_YEAR) | LDX_PARSE_SEPARATED;
   context_.format_exact = 0;
   ItemReader reader(input, cache_, mode, context_.format_exact);
   if (prefers_abbreviations(alphabet_.handle())) reader.prefer_abbreviations();
-  if (takes_full_year) reader.take_full_year();
 
   for (Item item(model_); !item.is_end(); item = item.next()) {
     if (!input.at_end() && !reader.begin(item)) continue;
@@ -59,34 +57,25 @@ bool is_time_part(Item item) {
       if (error == LDX_ERROR_NUMBER_EXPECTED && at_wildcard(input))
         error = LDX_ERROR_LITERAL_MISMATCH;
       if (error == kOk) error = fields.store(read.code, read.value, read.characters);
-      if (lenient) may_have_full_year_ = reader.may_have_full_year();
+      has_torn_digits_ = reader.has_torn_digits();
     }
     if (error != kOk) return error;
   }
   return kOk;
 }
 
-Error Parser::read(ub4 mode, bool takes_full_year, ldxdate& date) {
+Error Parser::parse(ub4 mode, ldxdate& date) {
   TextInput input(alphabet_, text_);
   Fields fields(alphabet_.handle(), alphabet_.glo(), reference_);
-  may_have_full_year_ = false;
-  if (const Error error = read_items(input, fields, mode, takes_full_year)) return error;
-  if (const Error error = fields.resolve()) {
-    may_have_full_year_ = false;
-    return error;
-  }
+  has_torn_digits_ = false;
+  if (const Error error = read_items(input, fields, mode)) return error;
+  if (const Error error = fields.resolve()) return error;
   while (!context_.format_exact && (input.has_class(LX_CLASS_SPACE) || input.at_nul()))
     input.step();
   if (!input.at_end()) return LDX_ERROR_TEXT_LEFT_OVER;
-  may_have_full_year_ = false;
   defaulted_ = fields.defaulted();
-  return fields.to_date(date);
-}
-
-Error Parser::parse(ub4 mode, ldxdate& date) {
-  const Error error = read(mode, false, date);
-  const bool may_retry = may_have_full_year_ && !(mode & LDX_PARSE_RETRY) && !is_fatal(error);
-  return may_retry ? read(mode, true, date) : error;
+  if (const Error error = fields.to_date(date)) return error;
+  return has_torn_digits_ ? Error{LDX_ERROR_LITERAL_MISMATCH} : kOk;
 }
 
 Error Parser::parse(ldxdate& date) {

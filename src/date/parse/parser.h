@@ -1,9 +1,7 @@
 // Text to DATE, in any language, character set and calendar.
 //
 // A strict pass wants a separator wherever the model has one, of any punctuation. Only a text that
-// fails it gets the lenient pass, in which separators and a closing time part may be missing. Where
-// such a text could also have a year of the other width, and fails without, it is read once more.
-// So a text is read at most three times.
+// fails it gets the lenient pass, in which separators and a closing time part may be missing.
 #pragma once
 
 #include "date/parse/fields.h"
@@ -23,7 +21,7 @@ class Parser {
         model_(model),
         reference_(reference, alphabet.handle(), alphabet.glo()) {}
 
-  // One pass by an LDX_PARSE_ mode, with its retries.
+  // One pass by an LDX_PARSE_ mode.
   Error parse(ub4 mode, ldxdate& date);
   // The strict pass and, if need be, the lenient one. A failure is that of the strict pass.
   Error parse(ldxdate& date);
@@ -37,8 +35,7 @@ class Parser {
   ub4 defaulted() const { return defaulted_; }
 
  private:
-  Error read(ub4 mode, bool takes_full_year, ldxdate& date);
-  Error read_items(TextInput& input, Fields& fields, ub4 mode, bool takes_full_year);
+  Error read_items(TextInput& input, Fields& fields, ub4 mode);
 
   ldxctx& context_;
   const Alphabet& alphabet_;
@@ -46,7 +43,7 @@ class Parser {
   ByteSpan text_;
   const ldxfmt* model_;
   Reference reference_;
-  bool may_have_full_year_ = false;  // after a failure: whether the text might fit with that
+  bool has_torn_digits_ = false;  // see SharedDigits
   ub4 defaulted_ = 0;
 };
 

@@ -14,8 +14,6 @@
 
 namespace tessel::datetime {
 
-using Token = date::ModelItem<Ldifcd, LDI_ELEMENT_LITERAL>;
-
 // The element writer of DATE is given these modifiers as they are.
 static_assert(+LDI_MODIFIER_ORDINAL == LDX_MODIFIER_ORDINAL &&
               +LDI_MODIFIER_SPELLED == LDX_MODIFIER_SPELLED &&
@@ -36,6 +34,13 @@ constexpr bool has_attribute(const LdiAttributes& element, uint8_t attribute) {
 constexpr unsigned unsigned_width(const LdiAttributes& element) {
   return element.digits - (has_attribute(element, LDI_ATTRIBUTE_SIGNED) ? 1 : 0);
 }
+
+constexpr size_t digits_of(const LdiAttributes& element) {
+  const size_t separators = has_attribute(element, LDI_ATTRIBUTE_GROUPED) ? 1 : 0;
+  return has_attribute(element, LDI_ATTRIBUTE_TEXT) ? 0 : unsigned_width(element) - separators;
+}
+
+using Token = date::ModelItem<Ldifcd, LDI_ELEMENT_LITERAL, digits_of>;
 
 using date::ElementSet;
 

@@ -55,6 +55,7 @@ class PlainReader {
   Fields& fields_;
   FixedReader text_;
   ElementSet held_;
+  const LdiFmt* after_number_ = nullptr;  // in the model
   Status failure_ = 0;
 };
 
@@ -117,8 +118,10 @@ bool PlainReader::read_number(Token token) {
   // With the usual width as a constant, the compiler unrolls the loop.
   const Digits number = element.digits == 2 ? text_.digits(2) : text_.digits(element.digits);
   const auto value = static_cast<int32_t>(number.value);
-  // A shorter day of the year may leave two digits to the year: "24123" by "YYYYDDD".
-  if (token.code() == LDI_ELEMENT_DDD && number.count != element.digits) return false;
+  // Next to another number, only its width tells where this one ends.
+  const bool adjoins = token.position() == after_number_;
+  if (adjoins && number.count != element.digits) return false;
+  after_number_ = token.next().position();
   return number.count != 0 && value >= element.minimum && number.value <= element.maximum &&
          store(token.code(), value, number.count);
 }

@@ -1,6 +1,5 @@
-// The general parser. A pass walks the model and the text side by side and never goes back more
-// than a token. Where a text without separators could also have a year of the other width, a pass
-// that fails is followed by one more, with that year.
+// The general parser. It walks the model and the text side by side and never goes back more than a
+// token.
 #include "datetime/text/parse/parser.h"
 
 #include "datetime/text/fixed/fixed_text.h"
@@ -98,17 +97,9 @@ class Pass {
         fields_(alphabet.handle(), request) {}
 
   Status run(LdiDate& value);
-  // After a failure: whether another pass might succeed; and what to ask of it.
-  bool may_have_full_year() const { return may_have_full_year_; }
-  void take_full_year() { reader_.take_full_year(); }
 
  private:
   Status read_tokens();
-  // Returns `status`. No other year would mend a zone that is refused.
-  Status does_not_fit(Status status) {
-    may_have_full_year_ = reader_.may_have_full_year() && status != LDX_ERROR_ZONE;
-    return status;
-  }
   Status skip_to_offset(Token& token);
   Status end_early(Token rest);
   Status read_element(int code, Token token);
@@ -127,19 +118,20 @@ class Pass {
   ub4 state_ = LDI_PARSE_LENIENT;
   TokenReader reader_;
   Fields fields_;
-  bool may_have_full_year_ = false;
 };
 
 // ---- The walk -----------------------------------------------------------------------------------
 
 Status Pass::run(LdiDate& value) {
-  if (const Status status = read_tokens()) return does_not_fit(status);
+  if (const Status status = read_tokens()) return status;
   if (const Status status = fields_.resolve()) return status;
   while (reader_.is_lenient() && !input_.at_end() &&
          (input_.has_class(LX_CLASS_SPACE) || input_.at_nul())) {
     input_.step();
   }
-  return input_.at_end() ? fields_.build(value) : does_not_fit(LDX_ERROR_TEXT_LEFT_OVER);
+  if (!input_.at_end()) return LDX_ERROR_TEXT_LEFT_OVER;
+  if (const Status status = fields_.build(value)) return status;
+  return reader_.has_torn_digits() ? LDX_ERROR_LITERAL_MISMATCH : 0;
 }
 
 Status Pass::read_tokens() {
@@ -323,12 +315,7 @@ Status parse_text(const lxhnd& handle, const ParseRequest& request, ByteSpan tex
   if (!is_date_time_type(request.type)) return LDI_ERROR_TYPE;
   const date::Alphabet alphabet(handle, request.glo);
   if (names == nullptr && parse_plain_numbers(alphabet, request, text, model, value)) return 0;
-  Pass first(alphabet, request, text, model, names);
-  const Status status = first.run(value);
-  if (status == 0 || !first.may_have_full_year()) return status;
-  Pass second(alphabet, request, text, model, names);
-  second.take_full_year();
-  return second.run(value);
+  return Pass(alphabet, request, text, model, names).run(value);
 }
 
 }  // namespace tessel::datetime

@@ -164,7 +164,10 @@ bool TokenReader::is_in_range(int code, const LdiAttributes& element, int32_t va
 
 // ---- Names --------------------------------------------------------------------------------------
 
-std::optional<int> TokenReader::read_name(int code) { return date::read_name_of(code, elements_); }
+std::optional<int> TokenReader::read_name(int code) {
+  digits_.pass_name(code);
+  return date::read_name_of(code, elements_);
+}
 
 Status TokenReader::check_calendar(int code) const {
   const bool is_era = code == LDI_ELEMENT_E || code == LDI_ELEMENT_EE;

@@ -4,6 +4,7 @@
 
 #include "date/parse/element_reader.h"
 #include "date/parse/offset_watch.h"
+#include "date/parse/shared_digits.h"
 #include "datetime/text/model/token.h"
 #include "datetime/types.h"
 
@@ -69,12 +70,10 @@ class TokenReader {
 
   // The element to read for one of the model, which differs for some years.
   int element_for(Token token) {
-    const bool is_year = is_lenient() && date::kYears.contains(token.code());
-    return is_year ? elements_.element_for_year(token) : token.code();
+    return is_lenient() ? digits_.element_for(token, input_, true) : token.code();
   }
-  // See date::ElementReader and date::OffsetWatch.
-  bool may_have_full_year() const { return elements_.may_have_full_year(); }
-  void take_full_year() { elements_.take_full_year(); }
+  // See date::SharedDigits and date::OffsetWatch.
+  bool has_torn_digits() const { return digits_.are_torn(); }
   void take_minus_for_separator() { offsets_.take_minus_for_separator(); }
 
   // Passes the decimal character, or notes that no fraction follows.
@@ -101,6 +100,7 @@ class TokenReader {
   ub4& state_;
   const date::NameCache* names_;
   date::ElementReader elements_;
+  date::SharedDigits digits_;
   date::OffsetWatch offsets_;
   size_t blanks_ = 0;        // passed before the current token
   size_t spare_blanks_ = 0;  // passed already, but left for the next token
