@@ -2,9 +2,10 @@
 
 #include <tesselcore/convert.h>
 
+#include <algorithm>
+
 #include "locale/handle/texts.h"
-#include "text/charset.h"
-#include "text/reader.h"
+#include "text/damage.h"
 
 namespace tessel::file {
 namespace {
@@ -30,7 +31,7 @@ bool NativeText::take(const Step& step, const char* routine, const void* text, s
     return false;
   }
   if (!charset.in_units()) {
-    encoding_ = charset.encoding();
+    charset_ = charset;
     switched_runs_ = text::SwitchedRuns(charset);
     bytewise_ = locale::text_traits(*language.handle()).compares_bytes();
   }
@@ -52,22 +53,33 @@ bool NativeText::convert(ByteSpan units, const NameLanguage& language) {
 
 bool NativeText::copy(ByteSpan text) {
   if (!bytes_.append(as_text(text))) return false;
-  if (!encoding_.shift_bytes().used) return true;
-  text::Reader reader(encoding_, text);
+  if (!charset_.shift_bytes().used) return true;
+  text::Reader reader(charset_.encoding(), text);
   reader.pass();
-  return !reader.shifted() || bytes_.push_back(static_cast<char>(encoding_.shift_bytes().in));
+  return !reader.shifted() || bytes_.push_back(static_cast<char>(charset_.shift_bytes().in));
 }
 
 size_t NativeText::scan(std::string_view text, char separator, bool first) const {
   size_t found = std::string_view::npos;
-  text::Reader reader(encoding_, byte_span(text));
-  for (ByteSpan character; !(character = reader.peek()).empty(); reader.advance(character)) {
-    if (const ByteSpan run = switched_runs_.at(reader); !run.empty()) character = run;
-    if (character.size() != 1 || character[0] != separator) continue;
-    found = reader.offset();
-    if (first) break;
+  text::Reader reader(charset_.encoding(), byte_span(text));
+  while (!reader.at_end() && !(first && found != std::string_view::npos)) {
+    const size_t width = width_at(reader);
+    if (width == 1 && text[reader.offset()] == separator) found = reader.offset();
+    reader.advance(width);
   }
   return found;
+}
+
+// Of the character or the run that the reader stands on.
+size_t NativeText::width_at(const text::AnyReader& reader) const {
+  if (const ByteSpan run = switched_runs_.at(reader); !run.empty()) return run.size();
+  const ByteSpan character = reader.peek();
+  const bool is_sound =
+      !character.empty() && charset_.to_unicode(character) != kReplacementCharacter;
+  if (is_sound) return character.size();
+  const ByteSpan rest = reader.rest();
+  const size_t announced = charset_.encoding(reader.shifted()).announced_width(rest);
+  return std::min(rest.size(), text::damaged_width(charset_.object(), announced, rest));
 }
 
 }  // namespace tessel::file

@@ -1,9 +1,11 @@
 // A caller's name or path as the system takes it: bytes, among which "/", "." and ":" count only
-// where they are characters of their own and not part of a longer one.
+// where they are characters of their own and not part of a longer one. The start of a character
+// that was cut takes none of them along.
 #pragma once
 
 #include "file/service.h"
-#include "text/encoding.h"
+#include "text/charset.h"
+#include "text/reader.h"
 #include "text/switched_runs.h"
 
 namespace tessel::file {
@@ -32,9 +34,10 @@ class NativeText {
   bool convert(ByteSpan units, const NameLanguage& language);
   bool copy(ByteSpan text);
   size_t scan(std::string_view text, char separator, bool first) const;
+  size_t width_at(const text::AnyReader& reader) const;
 
   SmallVector<char, 256> bytes_;
-  text::AnyEncoding encoding_{text::EncodingKind::kSingleByte, nullptr};
+  text::Charset charset_{&text::kTablelessCharset};
   text::SwitchedRuns switched_runs_;
   bool bytewise_ = true;
 };

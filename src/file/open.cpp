@@ -27,7 +27,7 @@ sword open_temporary(const Step& step, lfifile& file, const lfiname& name) {
   platform::FileStatus replaced;
   char path[PATH_MAX];
   if (!platform::get_status(name.full_name.c_str(), replaced) ||
-      !platform::follow_link(name.full_name.c_str(), path)) {
+      !platform::find_real_path(name.full_name.c_str(), path)) {
     return step.fail(kErrorStatus);
   }
   if (!file.replaced_name.assign(path)) return step.fail(kErrorOutOfMemory, "slfitn");

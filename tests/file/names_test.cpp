@@ -45,13 +45,21 @@ TEST_F(NamesTest, TheKindDecidesBetweenTwoExtensions) {
   EXPECT_EQ(take_errors(), "LFI-3/1*");
 }
 
+TEST_F(NamesTest, ACutCharacterTakesNoSeparatorAlong) {
+  folder.write("b/f", "");
+  const std::string list = folder.path("a\xE9:") + folder.path("b\xE9") + ":" + folder.path("b");
+  for (const char* set : {"AL32UTF8", "SHIFT-JIS", "GB18030", "EUC-JP"}) {
+    SCOPED_TRACE(set);
+    use_charset(set);
+    EXPECT_EQ(full_name("a\xE9/b\xE9.x", LFI_EXTENSION_C), "a\xE9/b\xE9.c");
+    EXPECT_EQ(place_of("f", lfimkpth(context, nullptr, list.c_str(), LFI_PATH_LIST)), "/b/f");
+    EXPECT_EQ(full_name("f", 0, 1, lfimkpth(context, nullptr, "a\xE9/", LFI_PATH_LIST)), "a\xE9/f");
+  }
+}
+
 TEST_F(NamesTest, SeparatorsCountOnlyAsCharactersOfTheirOwn) {
-  use_charset("SHIFT-JIS");
-  EXPECT_EQ(full_name("d/a\x81.b", LFI_EXTENSION_C), "d/a\x81.b.c");
-  EXPECT_EQ(full_name("a", 0, 1, lfimkpth(context, nullptr, "d\x81:\x81/", LFI_PATH_LIST)),
-            "d\x81:\x81//a");
   use_charset("IBM930");
-  EXPECT_EQ(full_name("\x0E\x45.", LFI_EXTENSION_C), "\x0E\x45.\x0F.c");
+  EXPECT_EQ(full_name("\x0E\x45\x45", LFI_EXTENSION_C), "\x0E\x45\x45\x0F.c");
   use_charset("ISO-2022-JP");
   EXPECT_EQ(full_name("\x1B$B:.\x1B(B", LFI_EXTENSION_C), "\x1B$B:.\x1B(B.c");
   EXPECT_EQ(full_name("a", 0, 1, lfimkpth(context, nullptr, "\x1B$B::\x1B(B", LFI_PATH_LIST)),

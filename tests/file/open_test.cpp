@@ -222,6 +222,18 @@ TEST_F(OpenTest, ProtectionReplacesTheFileBehindALink) {
   EXPECT_EQ(content("real/f"), "new\n");
 }
 
+TEST_F(OpenTest, AProtectedFileIsFoundAfterAChangeOfFolder) {
+  folder.write("f", "old");
+  const fs::path former = fs::current_path();
+  fs::current_path(folder.path());
+  lfifile* file = open(lfimknam(context, nullptr, "f", 0, 1), kProtect);
+  fs::current_path(former);
+  write(file, "new");
+  EXPECT_EQ(lficls(context, file), 0);
+  EXPECT_EQ(content("f"), "new\n");
+  EXPECT_FALSE(exists("f.temp"));
+}
+
 TEST_F(OpenTest, AProtectedFileIsReplacedByTheCloseAlone) {
   chmod(folder.write("f", "old").c_str(), 0660);
   folder.write("f.temp", "someone else's");

@@ -38,12 +38,13 @@ inline bool set_length(int descriptor, int64_t length) {
   return ::ftruncate(descriptor, length) == 0;
 }
 
-// The path of the file that a symbolic link leads to in the end, or else `path` itself.
-inline bool follow_link(const char* path, char (&real_path)[PATH_MAX]) {
+// The path of the file that `path` leads to, through links or without, which also means that file
+// after a chdir(). Where the system does not tell, it is `path` itself, unless that is a link.
+inline bool find_real_path(const char* path, char (&real_path)[PATH_MAX]) {
+  if (::realpath(path, real_path) != nullptr) return true;
   FileStatus status;
-  if (!get_link_status(path, status)) return false;
-  if (S_ISLNK(status.st_mode)) return ::realpath(path, real_path) != nullptr;
-  return copy_terminated(real_path, path) == std::strlen(path);
+  return get_link_status(path, status) && !S_ISLNK(status.st_mode) &&
+         copy_terminated(real_path, path) == std::strlen(path);
 }
 
 inline bool remove_file(const char* path) { return ::unlink(path) == 0; }
