@@ -5,6 +5,7 @@
  *   lfifile* file = lfifini(files, LFIOPTY_INPUT, LFIOPTY_SEQUENTIAL, LFIRF_TEXT, 1024, 0, NULL);
  *   if (lfiopn(files, file, name) == 0) {
  *     while ((length = lfird(files, file, line, sizeof line)) >= 0) use(line, length);
+ *     if (length != LFI_END_OF_FILE) report();  // a line too long, after which one may go on, say
  *   }
  *   lficls(files, file);
  *   lfifno(files, name);
@@ -17,7 +18,8 @@
  *   block    LFIRF_BLOCK: any bytes
  * Lines are in the character set of the file service's language (lfisni). A line and its line feed
  * must fit the block size; a longer one is an error, after which reading goes on at the next line.
- * Standard input delivers such a line in pieces.
+ * Standard input delivers such a line in pieces, of which only the last has a line feed. That ends
+ * its line whatever comes before it, even the start of a character that was cut.
  *
  * After a fork each process has a position of its own in a regular file, unless that is written
  * sequentially or in block mode: then they share one.
@@ -148,9 +150,15 @@ sb8 lfird(lfictx* context, lfifile* file, void* buffer, sb8 length);
 
 /* Returns the bytes that it took, or LFI_FAILED; in block mode LFI_END_OF_FILE from when a read has
  * met the end until the next lfiskb(). Text mode gives the system each line at once; for speed,
- * open with LFILRF_WR_ASIS, which gathers lines that come with their line feeds. Block mode and the
- * standard streams write through the C library: a signal without SA_RESTART can fail their writes
- * to a full pipe, and lose bytes. */
+ * open with LFILRF_WR_ASIS, which gathers lines that come with their line feeds. There a line that
+ * is too long fails the call, but the lines beside it are written.
+ *
+ * On a full disk, text and line mode refuse what has no room: that call fails, and may be repeated
+ * later. What earlier calls brought is kept for the next write or flush. Of a call with more bytes
+ * than the block size, some first lines may have been written.
+ *
+ * Block mode and the standard streams write through the C library: a signal without SA_RESTART can
+ * fail their writes to a full pipe, and lose bytes. */
 sb8 lfiwr(lfictx* context, lfifile* file, const void* data, sb8 length);
 
 /* The same with the result cut to 32 bits. */

@@ -33,11 +33,11 @@ class BlockBuffer final : public Buffer {
 Owned<Buffer> buffer_of_mode(const Step& step, Channel& channel, const Options& options) {
   if (options.has_format(LFIRF_BLOCK)) return Owned<Buffer>(create<BlockBuffer>(channel));
   if (options.has_format(LFIRF_RECORD)) return make_record_buffer(channel, options);
-  const std::optional<LineScanner> lines = LineScanner::of_service(step);
-  if (!lines) return {};
+  const std::optional<LineEnds> ends = LineEnds::of_service(step);
+  if (!ends) return {};
   return options.has_format(LFIRF_STDSTREAM | LFILRF_FORCE_NL | LFILRF_WR_ASIS)
-             ? make_line_buffer(channel, options, *lines)
-             : make_text_buffer(channel, options, *lines);
+             ? make_line_buffer(channel, options, *ends)
+             : make_text_buffer(channel, options, *ends);
 }
 
 }  // namespace

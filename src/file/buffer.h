@@ -34,10 +34,10 @@ class Buffer {
 Owned<Buffer> make_buffer(const Step& step, Channel& channel, const Options& options);
 
 // Those of single modes; null when memory runs out.
-class LineScanner;
+class LineEnds;
 Owned<Buffer> make_record_buffer(Channel& channel, const Options& options);
-Owned<Buffer> make_text_buffer(Channel& channel, const Options& options, const LineScanner& lines);
-Owned<Buffer> make_line_buffer(Channel& channel, const Options& options, const LineScanner& lines);
+Owned<Buffer> make_text_buffer(Channel& channel, const Options& options, const LineEnds& ends);
+Owned<Buffer> make_line_buffer(Channel& channel, const Options& options, const LineEnds& ends);
 
 // A buffer of the class T, whose constructor takes an area of `size` bytes and the other arguments.
 template <typename T, typename... Arguments>

@@ -54,8 +54,8 @@ int64_t Channel::write_some(const Step& step, ByteSpan bytes) {
   return count >= 0 ? count : step.fail_system(kErrorWrite, "slfiwb");
 }
 
-sword Channel::write_all(const Step& step, ByteSpan bytes) {
-  if (platform::write_fully(descriptor_, bytes)) return 0;
+sword Channel::write_all(const Step& step, ByteSpan& bytes) {
+  if (platform::write_rest(descriptor_, bytes)) return 0;
   note_lost_data();
   return step.fail_system(kErrorWrite, "slfiwl");
 }

@@ -68,7 +68,8 @@ class Channel {
   // Descriptors. One read gives a count, 0 at the end, or -1 with nothing reported.
   int64_t read_some(MutableByteSpan buffer);
   int64_t write_some(const Step& step, ByteSpan bytes);
-  sword write_all(const Step& step, ByteSpan bytes);
+  // Takes what it has written off `bytes`, also when it fails.
+  sword write_all(const Step& step, ByteSpan& bytes);
   sword seek_record(const Step& step, uint64_t record, uint64_t record_size);
 
   // Streams. Reading gives LFI_END_OF_FILE at the end; read_byte() does not report a failure.

@@ -1,6 +1,7 @@
 // Line mode: a stream of bytes that is made of whole lines. A file's terminator is the caller's
 // line feed on this system, so lines pass unchanged; the last one is given a line feed if need be.
 #include "file/lines.h"
+#include "text/reader.h"
 
 namespace tessel::file {
 namespace {
@@ -20,10 +21,10 @@ class LineInput final : public Buffer {
     return block_size + kGatheredSize + LineReader::area_size(block_size);
   }
 
-  LineInput(Owned<uint8_t> area, Channel& channel, const Options& options, const LineScanner& lines)
+  LineInput(Owned<uint8_t> area, Channel& channel, const Options& options, const LineEnds& ends)
       : area_(std::move(area)),
         reader_(area_.get() + options.block_size + kGatheredSize, channel, options.block_size,
-                lines) {}
+                ends) {}
 
   int64_t read(const Step& step, MutableByteSpan out) override {
     size_t done = 0;
@@ -60,18 +61,17 @@ class LineInput final : public Buffer {
 class StandardInput final : public Buffer {
  public:
   static size_t area_size(size_t block_size) {
-    return block_size + LX_MAX_CHARACTER_BYTES + LineScanner::kMaxEndingSize;
+    return block_size + LX_MAX_CHARACTER_BYTES + LineEnds::kMaxSize;
   }
 
-  StandardInput(Owned<uint8_t> area, Channel& channel, const Options& options,
-                const LineScanner& lines)
+  StandardInput(Owned<uint8_t> area, Channel& channel, const Options& options, const LineEnds& ends)
       : area_(std::move(area)),
         channel_(channel),
-        piece_size_(options.block_size - lines.terminator().size()),
-        lines_(lines) {}
+        piece_size_(options.block_size - ends.terminator().size()),
+        ends_(ends) {}
 
   int64_t read(const Step& step, MutableByteSpan out) override {
-    if (held_.empty() && !at_end_ && !read_line()) {
+    if (held_.empty() && !at_end_ && !read_piece()) {
       step.fail(kErrorCallFailed, "lfibgl()");
       return fail_to_refill(step);
     }
@@ -79,116 +79,144 @@ class StandardInput final : public Buffer {
   }
 
  private:
-  // A line feed ends the line even after a stray lead byte: whoever typed it awaits an answer.
-  bool ends_broken_character(uint8_t byte) const {
-    return !lines_.encoding().shifted() && same_bytes(lines_.terminator(), ByteSpan(&byte, 1));
+  bool is_full() const {
+    const ByteSpan piece(area_.get(), size_);
+    return size_ >= piece_size_ && text::measure(ends_.encoding(), piece).bytes == size_;
   }
 
-  // A line, or a piece of one that ends with the character at the piece size. After a failure, or a
-  // jump out of a signal handler, the next call goes on with the same line.
-  bool read_line() {
-    uint8_t* line = area_.get();
-    if (!std::exchange(is_interrupted_, false)) {
-      size_ = scanned_ = 0;
-      if (lines_.encoding().shifted()) line[size_++] = lines_.encoding().shift_bytes().out;
-      start_ = size_;
-    }
-    while (size_ < piece_size_ || scanned_ < size_) {
+  // A line, or of a long one as many whole characters as fit. After a failure, or a jump out of a
+  // signal handler, the next call goes on with the same piece.
+  bool read_piece() {
+    uint8_t* piece = area_.get();
+    if (!std::exchange(is_interrupted_, false)) size_ = 0;
+    bool is_line = false;
+    while (!is_line && !is_full()) {
       is_interrupted_ = true;
       const int byte = channel_.read_byte();
       is_interrupted_ = byte == LFI_FAILED;
       if (is_interrupted_) return false;
-      if (byte == LFI_END_OF_FILE) break;
-      line[size_++] = byte;
-      if (lines_.find_terminator({line, size_}, scanned_) || ends_broken_character(byte)) {
-        held_ = {line, size_};
-        return true;
+      if (byte == LFI_END_OF_FILE) {
+        at_end_ = size_ == 0 && !is_within_line_;
+        if (at_end_) return true;
+        size_ += ends_.write({piece, size_}, piece + size_);
+        is_line = true;
+      } else {
+        piece[size_++] = byte;
+        is_line = ends_.end({piece, size_});
       }
     }
-    at_end_ = size_ == start_;
-    if (!at_end_) held_ = {line, size_ + lines_.write_ending(line + size_)};
+    is_within_line_ = !is_line;
+    held_ = {piece, size_};
     return true;
   }
 
   const Owned<uint8_t> area_;
   Channel& channel_;
   const size_t piece_size_;
-  LineScanner lines_;
+  const LineEnds ends_;
   ByteSpan held_;
   bool at_end_ = false;
+  bool is_within_line_ = false;  // the last piece was not the end of its line
 
-  // Of the line that is being read.
-  size_t start_ = 0;
+  // Of the piece that is being read.
   size_t size_ = 0;
-  size_t scanned_ = 0;
   bool is_interrupted_ = false;
 };
 
-// A file gets whole lines only. A standard stream gets everything at once, so that a prompt is
-// seen, and an unfinished line is held on to only in order to measure it.
+// A file gets whole lines only, and what the system does not take is kept for the next flush. A
+// standard stream gets everything at once, so that a prompt is seen, and an unfinished line is held
+// on to only in order to measure it.
 class LineOutput final : public Buffer {
  public:
   static size_t capacity_of(const Options& options) {
     return options.block_size + (options.has_format(LFIRF_STDSTREAM) ? 0 : kGatheredSize);
   }
 
-  LineOutput(Owned<uint8_t> area, Channel& channel, const Options& options,
-             const LineScanner& lines)
+  LineOutput(Owned<uint8_t> area, Channel& channel, const Options& options, const LineEnds& ends)
       : area_(std::move(area)),
         capacity_(capacity_of(options)),
         channel_(channel),
         block_size_(options.block_size),
         is_standard_(options.has_format(LFIRF_STDSTREAM)),
-        lines_(lines) {}
+        ends_(ends) {}
 
+  // A line that is too long is refused, and the rest of the bytes taken.
   int64_t write(const Step& step, ByteSpan bytes) override {
+    // If this fails nothing has been taken, and the caller may repeat the call.
+    if (make_room(step, bytes.size()) != 0) return LFI_FAILED;
+    bool all_fit = true;
     for (ByteSpan rest = bytes; !rest.empty();) {
-      fill_ += deliver(rest, {area_.get() + fill_, capacity_ - fill_});
-      if ((is_standard_ || fill_ == capacity_) && flush(step) != 0) return LFI_FAILED;
+      const ByteSpan part = part_of_line(rest);
+      rest = rest.subspan(part.size());
+      const bool may_fit = unfinished().size() + part.size() <= block_size_;
+      if (may_fit && make_room(step, part.size()) != 0) return LFI_FAILED;
+      if (!may_fit || !append(part)) {
+        all_fit = false;
+        refuse(part);
+      }
     }
-    return std::ssize(bytes);
+    if (is_standard_ && flush(step) != 0) return LFI_FAILED;
+    return all_fit ? std::ssize(bytes) : step.fail(kErrorLineTooLong, "lfibfll()");
   }
 
   sword flush(const Step& step) override {
-    if (send_lines(step) == 0) return 0;
-    channel_.note_lost_data();
-    fill_ = scanned_ = whole_ = sent_ = 0;
-    lines_.reset();
-    return LFI_FAILED;
+    if (send_up_to(step, is_standard_ ? fill_ : whole_) != 0) return LFI_FAILED;
+    copy_bytes(area_.get(), unfinished());
+    fill_ -= whole_;
+    sent_ -= whole_;
+    whole_ = 0;
+    return 0;
   }
 
   sword finish(const Step& step) override {
-    if (flush(step) != 0) return LFI_FAILED;
-    if (fill_ == sent_) return 0;
-    return send_up_to(step, fill_ + lines_.write_ending(area_.get() + fill_));
+    if (fill_ != whole_) fill_ += ends_.write(unfinished(), area_.get() + fill_);
+    return send_up_to(step, fill_);
   }
 
  private:
-  sword send_lines(const Step& step) {
-    bool fits = true;
-    while (fits && lines_.find_terminator({area_.get(), fill_}, scanned_)) {
-      scanned_ += lines_.terminator().size();
-      fits = scanned_ - whole_ <= block_size_;
-      if (fits) whole_ = scanned_;
-    }
-    if (send_up_to(step, whole_) != 0) return LFI_FAILED;
-    if (scanned_ - whole_ > block_size_) return step.fail(kErrorLineTooLong, "lfibfll()");
-    if (fill_ - whole_ >= block_size_) return step.fail(kErrorLineTooLong, "lfibfl()");
+  ByteSpan unfinished() const { return {area_.get() + whole_, fill_ - whole_}; }
 
-    copy_bytes(area_.get(), {area_.get() + whole_, fill_ - whole_});
-    fill_ -= whole_;
-    scanned_ -= whole_;
-    sent_ -= whole_;
-    whole_ = 0;
-    return is_standard_ ? send_up_to(step, fill_) : 0;
+  // What of `bytes` belongs to the unfinished line. The other half of a cut unit comes alone.
+  ByteSpan part_of_line(ByteSpan bytes) const {
+    const size_t unit = ends_.terminator().size();
+    if (unfinished().size() % unit != 0) return bytes.first(1);
+    size_t end = 0;
+    return ends_.find(bytes, end) ? bytes.first(end + unit) : bytes;
+  }
+
+  sword make_room(const Step& step, size_t size) {
+    return fill_ + size <= capacity_ ? 0 : flush(step);
+  }
+
+  // False if there would be no room for the line's end.
+  bool append(ByteSpan part) {
+    copy_bytes(area_.get() + fill_, part);
+    fill_ += part.size();
+    if (ends_.end(unfinished())) {
+      whole_ = fill_;
+    } else if (unfinished().size() == block_size_) {
+      fill_ -= part.size();
+      return false;
+    }
+    return true;
+  }
+
+  // What earlier calls wrote of the line stays, and joins no other line.
+  void refuse(ByteSpan part) {
+    channel_.note_lost_data();
+    if (fill_ == whole_) return;
+    const bool is_over = ends_.end(part);
+    if (is_over) fill_ += ends_.write(unfinished(), area_.get() + fill_);
+    if (is_over || is_standard_) whole_ = fill_;
   }
 
   sword send_up_to(const Step& step, size_t end) {
-    if (end <= sent_) return 0;
-    const ByteSpan bytes(area_.get() + sent_, end - sent_);
+    ByteSpan rest(area_.get() + sent_, end - sent_);
     sent_ = end;
-    return is_standard_ ? channel_.write_stream(step, bytes, "slfiws")
-                        : channel_.write_all(step, bytes);
+    if (is_standard_) return channel_.write_stream(step, rest, "slfiws");
+    const sword result = channel_.write_all(step, rest);
+    sent_ -= rest.size();
+    return result;
   }
 
   const Owned<uint8_t> area_;  // with room for a line's ending behind the capacity
@@ -196,28 +224,27 @@ class LineOutput final : public Buffer {
   Channel& channel_;
   const size_t block_size_;
   const bool is_standard_;
-  LineScanner lines_;
+  const LineEnds ends_;
 
   // Offsets in the area, which begins with a line.
   size_t fill_ = 0;
-  size_t scanned_ = 0;
-  size_t whole_ = 0;  // the end of the lines that are whole and fit
+  size_t whole_ = 0;  // the end of the last whole line
   size_t sent_ = 0;
 };
 
 }  // namespace
 
-Owned<Buffer> make_line_buffer(Channel& channel, const Options& options, const LineScanner& lines) {
+Owned<Buffer> make_line_buffer(Channel& channel, const Options& options, const LineEnds& ends) {
   if (options.writes()) {
-    const size_t size = LineOutput::capacity_of(options) + LineScanner::kMaxEndingSize;
-    return make_with_area<LineOutput>(size, channel, options, lines);
+    const size_t size = LineOutput::capacity_of(options) + LineEnds::kMaxSize;
+    return make_with_area<LineOutput>(size, channel, options, ends);
   }
   if (options.has_format(LFIRF_STDSTREAM)) {
     const size_t size = StandardInput::area_size(options.block_size);
-    return make_with_area<StandardInput>(size, channel, options, lines);
+    return make_with_area<StandardInput>(size, channel, options, ends);
   }
   return make_with_area<LineInput>(LineInput::area_size(options.block_size), channel, options,
-                                   lines);
+                                   ends);
 }
 
 }  // namespace tessel::file

@@ -1,5 +1,7 @@
 // Lines in the character set of the service's language, for text mode and line mode. A line ends in
-// that set's line feed, which is never found inside another character, and in single-byte mode.
+// that set's line feed. No set uses its code inside another character, so a line ends there
+// whatever comes before: the lead byte of a character that was cut, or a run that was not shifted
+// back.
 #pragma once
 
 #include <optional>
@@ -10,48 +12,46 @@
 
 namespace tessel::file {
 
-// Walks a text that may arrive in pieces, and keeps its shift state.
-class LineScanner {
+class LineEnds {
  public:
-  // The most that write_ending() writes.
-  static constexpr size_t kMaxEndingSize = LX_MAX_CHARACTER_BYTES + 1;
+  // The most that write() writes.
+  static constexpr size_t kMaxSize = LX_MAX_CHARACTER_BYTES + 1;
 
   // Nothing, which is reported, when there is no language.
-  static std::optional<LineScanner> of_service(const Step& step);
+  static std::optional<LineEnds> of_service(const Step& step);
 
   const text::AnyEncoding& encoding() const { return encoding_; }
   ByteSpan terminator() const { return terminator_; }
 
-  // Moves `at`, a character boundary, to the next terminator; or, for false, past the last whole
-  // character.
-  bool find_terminator(ByteSpan text, size_t& at);
+  // Moves `at`, where a character may begin, to the next terminator; or, for false, to the end, but
+  // for what could be the start of one.
+  bool find(ByteSpan text, size_t& at) const;
 
-  // Ends a line where the walk stands: with a shift-in byte if one is due, and the terminator.
-  size_t write_ending(uint8_t* place) const;
+  // Whether a text, which began with a character, ends in one.
+  bool end(ByteSpan text) const;
 
-  void reset() { encoding_ = {encoding_.kind(), encoding_.classes(), encoding_.shift_bytes()}; }
+  // Ends a line at `place`: with a shift-in byte if one is due, and the terminator.
+  size_t write(ByteSpan line, uint8_t* place) const;
 
  private:
-  LineScanner(const text::AnyEncoding& encoding, const text::Character& terminator,
-              size_t max_width)
-      : encoding_(encoding), terminator_(terminator), max_width_(max_width) {}
+  LineEnds(const text::AnyEncoding& encoding, const text::Character& terminator)
+      : encoding_(encoding), terminator_(terminator) {}
 
   text::AnyEncoding encoding_;
   text::Character terminator_;
-  size_t max_width_;  // of a character, in bytes
 };
 
 // Reads the lines of a descriptor, through an area of which it hands out pieces.
 class LineReader {
  public:
   static size_t area_size(size_t block_size) {
-    return block_size + kReadAhead + LineScanner::kMaxEndingSize;
+    return block_size + kReadAhead + LineEnds::kMaxSize;
   }
 
-  LineReader(uint8_t* area, Channel& channel, size_t block_size, const LineScanner& scanner)
-      : area_(area), channel_(channel), block_size_(block_size), scanner_(scanner) {}
+  LineReader(uint8_t* area, Channel& channel, size_t block_size, const LineEnds& ends)
+      : area_(area), channel_(channel), block_size_(block_size), ends_(ends) {}
 
-  size_t terminator_size() const { return scanner_.terminator().size(); }
+  size_t terminator_size() const { return ends_.terminator().size(); }
 
   // The next line with its terminator, which a last line is given; valid until the next call.
   // Returns 0, LFI_END_OF_FILE or LFI_FAILED. A line beyond the block size fails and is skipped.
@@ -75,7 +75,7 @@ class LineReader {
   uint8_t* const area_;
   Channel& channel_;
   const size_t block_size_;
-  LineScanner scanner_;
+  const LineEnds ends_;
 
   // Offsets in the area, in ascending order.
   size_t start_ = 0;

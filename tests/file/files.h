@@ -34,6 +34,11 @@ class Files : protected Surroundings, public Running {
     locale.emplace("AMERICAN_AMERICA." + set);
     lfisni(context, locale->handle(), locale->glo());
   }
+  void use_charset(ub2 id) {
+    locale.emplace();
+    lxhnmod(locale->handle(), id, LX_ITEM_CHARSET, 0, locale->glo());
+    lfisni(context, locale->handle(), locale->glo());
+  }
 
   // A name in the folder.
   lfiname* name(const std::string& text) {

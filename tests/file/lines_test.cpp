@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "files.h"
+#include "support/conversion.h"
 #include "support/text_sets.h"
 
 namespace tessel::test {
@@ -49,6 +50,8 @@ TEST_F(TextTest, WritesEachLineWholeAndAtOnce) {
   EXPECT_EQ(content("f"), "12345\n\n");
   const sb8 on_full_disk = (FullDisk(9), write(file, "abc"));
   EXPECT_EQ(errors_of(on_full_disk), "LFI-4 LFI-1518*");
+  EXPECT_EQ(write(file, "d"), 1);
+  EXPECT_EQ(content("f"), "12345\n\nabc\nd\n");
 }
 
 TEST_F(TextTest, LinesAreFoundInEveryKindOfSet) {
@@ -86,22 +89,42 @@ TEST_F(TextTest, LinesAreFoundInEveryKindOfSet) {
   }
 }
 
-TEST_F(TextTest, ALineEndsOnlyBetweenCharactersAndUnshifted) {
-  const std::string cut = "LFI-5 LFI-1006*";
-  use_charset("SHIFT-JIS");
-  EXPECT_THAT(read_all(open_content("\x81\x81\n\x81\nx\n\x81", LFIRF_TEXT)),
-              ElementsAre("\x81\x81", "\x81\nx", cut));
+TEST_F(TextTest, NoDamageTakesALineFeedAlong) {
+  for (const ub2 set : convertible_sets()) {
+    if (set == LX_CHARSET_UTF16 || set == LX_CHARSET_AL16UTF16LE) continue;  // never a locale's
+    SCOPED_TRACE(set);
+    use_charset(set);
+    const std::string newline = locale->encode("\n");
+    std::vector<std::string> lines;
+    std::string whole;
+    // The last of these begins a character in most sets. In UTF-16 they belong to a surrogate.
+    for (int byte = 0xE9 - 255; byte <= 0xE9; ++byte) {
+      const std::string cut = newline.substr(1).empty() ? "" : "\xD8";
+      lines.push_back(locale->encode("1") + cut + static_cast<char>(byte));
+      if (lines.back().ends_with(newline)) lines.back() = "";
+      whole += lines.back() + newline;
+    }
+    const std::string unfinished = whole.substr(0, whole.size() - newline.size());
+    EXPECT_EQ(read_all(open_content(unfinished, LFIRF_TEXT)), lines);
+    EXPECT_THAT(read_all(open_content(unfinished, LFILRF_FORCE_NL), 10000), ElementsAre(whole));
 
+    lfifile* stream = open(name("stream"), kReplace, LFILRF_WR_ASIS);
+    for (const std::string& line : lines) write(stream, line + newline);
+    lficls(context, stream);
+    EXPECT_EQ(content("stream"), whole);
+  }
+}
+
+TEST_F(TextTest, AnEndThatIsAddedComesUnshifted) {
   use_charset("IBM930");
   const std::string newline = locale->encode("\n");
-  const std::string shifted = "\x0E\x45" + newline;
-  EXPECT_THAT(read_all(open_content(shifted, LFIRF_TEXT)), ElementsAre(shifted + "\x0F"));
-  EXPECT_THAT(read_all(open_content("\xF1\x0E", LFIRF_TEXT)), ElementsAre(cut));
+  EXPECT_THAT(read_all(open_content("\x0E\x45", LFILRF_FORCE_NL)),
+              ElementsAre("\x0E\x45\x0F" + newline));
   for (const ub2 format : {LFIRF_TEXT, LFILRF_WR_ASIS}) {
     lfifile* file = open(name("f"), kReplace, format);
-    write(file, shifted);
+    write(file, "\x0E\x45");
     lficls(context, file);
-    EXPECT_EQ(content("f"), shifted + "\x0F" + newline);
+    EXPECT_EQ(content("f"), "\x0E\x45\x0F" + newline);
   }
 }
 
@@ -122,17 +145,40 @@ TEST_F(LineTest, IsAStreamOfWholeLines) {
   EXPECT_EQ(seen, bytes + "end\n");
 }
 
-TEST_F(LineTest, ALineBeyondTheBlockSizeFails) {
-  for (const char* rest : {"1234\nlost\n", "1234", "12345"}) {
-    lfifile* file = open(name("f"), kReplace, LFILRF_WR_ASIS, 4);
-    write(file, "123\n"s + rest);
-    EXPECT_EQ(errors_of(lfiflu(context, file)), "LFI-1007*");
-    write(file, "on");
-    EXPECT_EQ(lficls(context, file), 0);
-    EXPECT_EQ(content("f"), "123\non\n");
+TEST_F(LineTest, ALineBeyondTheBlockSizeIsRefusedAlone) {
+  lfifile* file = open(name("f"), kReplace, LFILRF_WR_ASIS, 4);
+  for (const std::string text :
+       {"1\n", "1234\n", "2\n", "1234", "12345", "3\n", "a", "1234\n", "b\n", "c"}) {
+    const bool fits = text.size() < 4;
+    EXPECT_EQ(write(file, text), fits ? text.size() : LFI_FAILED);
+    EXPECT_EQ(take_errors(), fits ? "" : "LFI-1007*");
   }
+  EXPECT_EQ(errors_of(write(file, "d\n1234\ne\n")), "LFI-1007*");
+  EXPECT_EQ(lficls(context, file), 0);
+  EXPECT_EQ(content("f"), "1\n2\n3\na\nb\ncd\ne\n");
   EXPECT_THAT(read_all(open_content("12\n3\n1234\n5", LFILRF_FORCE_NL, 4)),
               ElementsAre("12\n3\n", "LFI-5 LFI-1005 LFI-1007*", "5\n"));
+}
+
+// Whoever repeats the lines that failed has each of them once.
+TEST_F(LineTest, AFullDiskLosesAndDoublesNoLine) {
+  for (const ub2 format : {LFIRF_TEXT, LFILRF_WR_ASIS}) {
+    lfifile* file = open(name("f"), kReplace, format);
+    std::string expected;
+    for (int number = 0; number < 1000; ++number) {
+      const std::string line = "line " + std::to_string(number);
+      expected += line + "\n";
+      const std::string text = format == LFIRF_TEXT ? line : line + "\n";
+      const size_t most = expected.size() - number % 3 * 5;
+      const sb8 on_full_disk = (FullDisk(most), write(file, text));
+      if (on_full_disk == LFI_FAILED) {
+        EXPECT_EQ(write(file, text), text.size());
+      }
+    }
+    EXPECT_EQ(lfiflu(context, file), 0);
+    EXPECT_EQ(content("f"), expected);
+    EXPECT_EQ(lficls(context, file), 0);
+  }
 }
 
 TEST_F(LineTest, StandardOutputShowsAPromptOnce) {
@@ -186,14 +232,15 @@ TEST_F(LineTest, ALostWriteIsNoEndOfTheStreamThatIsReadNext) {
 
 TEST_F(LineTest, StandardInputGivesALineOrAPieceOfOne) {
   const std::string piece(32767, 'x');
-  const std::string path = folder.write("in", "one\nfor the host\n" + piece + "yz\nlast");
+  const std::string path =
+      folder.write("in", "one\nfor the host\n" + piece + "yz\n" + piece + "\nlast\n" + piece);
   ASSERT_NE(std::freopen(path.c_str(), "r", stdin), nullptr);
   lfifile* in = context->service->standard_input;
   EXPECT_EQ(read(in, 2), "on");
   EXPECT_EQ(read(in), "e\n");
   char line[20];
   EXPECT_STREQ(std::fgets(line, sizeof line, stdin), "for the host\n");
-  EXPECT_THAT(read_all(in, 40000), ElementsAre(piece + "\n", "yz\n", "last\n"));
+  EXPECT_THAT(read_all(in, 40000), ElementsAre(piece, "yz\n", piece, "\n", "last\n", piece, "\n"));
 }
 
 TEST_F(LineTest, StandardInputThatDoesNotBlockLosesNoStartOfALine) {
