@@ -30,13 +30,15 @@ Error switch_to_twin(ldxctx& copy, lxhnd& storage) {
 Error compile_format_of(const lxhnd& handle, ldxctx& copy) {
   return compile_once<sizeof handle.date_format>(
       locale::KeptKind::kDateModel, handle, *copy.handle, *copy.global, copy.default_format,
-      [&]() -> Error {
+      [&](const lxhnd& own, lxhnd& twin) -> Error {
         text::SettingText buffer;
         const ByteSpan format =
-            text::setting_for_twin(handle, *copy.handle, LX_ITEM_DATE_FORMAT, buffer, *copy.global);
+            text::setting_for_twin(own, twin, LX_ITEM_DATE_FORMAT, buffer, *copy.global);
         if (format.empty()) return LDX_ERROR_INTERNAL;
+        ldxctx compiling = copy;
+        compiling.handle = &twin;
         ub4 size;
-        return compile_model(copy, format, Purpose::kParsing, copy.default_format, size);
+        return compile_model(compiling, format, Purpose::kParsing, copy.default_format, size);
       });
 }
 

@@ -38,6 +38,7 @@ class Session : public DateContext {
  public:
   explicit Session(ObjectList list) : DateContext("AMERICAN_AMERICA.AL32UTF8", {}, list) {
     LdiInitDef(handle(), glo(), &defaults_);
+    LdiInitDefU(handle(), &defaults_in_units_);
   }
 
   void choose(const Choice& choice) {
@@ -54,11 +55,26 @@ class Session : public DateContext {
       all.push_back(parse(all.back(), model));
     }
     all.push_back(printed_in_units(date));
-    all.push_back(timestamp());
-    all.push_back(timestamp_in_units());
+    all.push_back(timestamp_in_units());  // first, as the other takes note of changed formats
+    all.push_back(timestamp(""));
     all.push_back(amount());
     for (const char* word : {"i", "ss", "l", "a", "e"}) all.push_back(matches_of(word));
     return all;
+  }
+
+  // By an empty model: the default one.
+  std::string timestamp(const std::string& model) {
+    const std::string format = encode(model);
+    LdiFmt compiled[LDI_MODEL_SIZE];
+    ub4 length = 0;
+    EXPECT_EQ(LdiParseForOutput(handle(), glo(), format.data(), format.size(), compiled,
+                                sizeof compiled, &length),
+              0);
+    char text[400];
+    const ub4 status =
+        LdiDateToString(handle(), glo(), &time_, 3, model.empty() ? nullptr : compiled, text,
+                        sizeof text, &length, &zone_, &defaults_, installed_zones());
+    return status != 0 ? error_text(status) : std::string(text, length);
   }
 
  private:
@@ -71,19 +87,11 @@ class Session : public DateContext {
                       : std::string(reinterpret_cast<char*>(units), length * sizeof *units);
   }
 
-  std::string timestamp() {
-    char text[400];
-    ub4 length = 0;
-    const ub4 status = LdiDateToString(handle(), glo(), &kTime, 3, nullptr, text, sizeof text,
-                                       &length, &kZone, &defaults_, installed_zones());
-    return status != 0 ? error_text(status) : std::string(text, length);
-  }
-
   std::string timestamp_in_units() {
     lxuchar units[400];
     ub4 length = 0;
-    const ub4 status = LdiDateToStringU(handle(), &kTime, 3, nullptr, units, std::size(units),
-                                        &length, &kZone, &defaults_, installed_zones());
+    const ub4 status = LdiDateToStringU(handle(), &time_, 3, nullptr, units, std::size(units),
+                                        &length, &zone_, &defaults_in_units_, installed_zones());
     return status != 0 ? error_text(status)
                        : std::string(reinterpret_cast<char*>(units), length * sizeof *units);
   }
@@ -109,10 +117,11 @@ class Session : public DateContext {
     return places;
   }
 
-  static inline const LdiDate kTime = datetime_of("TS 2024-07-09 15:06:07.25");
-  static inline const LdiTZInter kZone = zone_of("+00:00");
+  const LdiDate time_ = datetime_of("TS 2024-07-09 15:06:07.25");
+  const LdiTZInter zone_ = zone_of("+00:00");
 
   LdiDefFmts defaults_;
+  LdiDefFmts defaults_in_units_;
 };
 
 std::string described(const Choice& choice) {
@@ -135,6 +144,8 @@ TEST(KeptResults, DependOnTheirKeysOnly) {
     fresh.choose(choice);
     const ldxdate date = {2024, static_cast<sb1>(1 + pick(12)), static_cast<sb1>(1 + pick(28)), 14};
     EXPECT_EQ(session.answers(date), fresh.answers(date)) << step << ": " << described(choice);
+    EXPECT_EQ(session.timestamp(""), session.timestamp(kSettings.back().values[choice.back()]))
+        << described(choice);
   }
 }
 

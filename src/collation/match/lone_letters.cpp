@@ -26,6 +26,20 @@ struct Traits {
   uint8_t of_unit[kKnownUnits];
 };
 
+// All that they follow from.
+struct Origin {
+  explicit Origin(const Collator& collator)
+      : sort_slot(collator.collation & LX_COLL_SORT_MASK),
+        byte_set_slot(collator.charset.is_single_byte() ? collator.handle.charset_slot : 0) {}
+
+  locale::KeptKey key() const {
+    return {locale::KeptKind::kLoneLetters, uint64_t{byte_set_slot} << 16 | sort_slot};
+  }
+
+  ub2 sort_slot;
+  ub2 byte_set_slot;  // 0 for a multibyte set
+};
+
 // By their two weights.
 using KeySet = std::bitset<0x10000>;
 
@@ -39,16 +53,17 @@ bool is_half(std::span<const lxexpansion> rows, lxweights lxexpansion::*half, Ke
 }
 
 // Some bytes of a single-byte set may be the same character.
-void leave_out_twins(const text::Charset& charset, Traits& traits) {
-  const uint16_t* units = charset.tables().unicode_table();
+void leave_out_twins(locale::CharsetView charset, Traits& traits) {
+  const uint16_t* units = charset.unicode_table();
   for (unsigned byte = 0; byte < 256; ++byte) {
     const uint16_t unit = units[byte];
     if (unit < kKnownUnits && std::count(units, units + 256, unit) > 1) traits.of_unit[unit] = 0;
   }
 }
 
-[[gnu::noinline]] Traits work_out(const Collator& collator) {
-  const Weights weights(collator.sort);
+[[gnu::noinline]] Traits work_out(Origin origin, lxglo& glo) {
+  const lxsortobj* const sort = locale::sort_in_slot(origin.sort_slot, glo);
+  const Weights weights(sort);
   KeySet all;
   KeySet shared;
   const auto add = [&](size_t index) {
@@ -57,10 +72,10 @@ void leave_out_twins(const text::Charset& charset, Traits& traits) {
     return false;  // and go on
   };
   weights.any_letter([&](uint16_t unit, uint8_t) { return add(index_of(weights.key_of(unit))); });
-  const std::span contractions = contractions_of(collator.sort);
+  const std::span contractions = contractions_of(sort);
   for (const lxcontraction& row : contractions) add(index_of(row.weights));
 
-  const std::span expansions = expansions_of(collator.sort);
+  const std::span expansions = expansions_of(sort);
   Traits traits{};
   for (uint32_t unit = 0; unit < kKnownUnits; ++unit) {
     const Key key = weights.key_of(unit);
@@ -71,17 +86,19 @@ void leave_out_twins(const text::Charset& charset, Traits& traits) {
     if (is_half(expansions, &lxexpansion::first, key)) traits.of_unit[unit] |= kBegins;
     if (is_half(expansions, &lxexpansion::second, key)) traits.of_unit[unit] |= kFollows;
   }
-  if (collator.charset.is_single_byte()) leave_out_twins(collator.charset, traits);
+  if (origin.byte_set_slot != 0) {
+    leave_out_twins(locale::CharsetView(locale::charset_in_slot(origin.byte_set_slot, glo)),
+                    traits);
+  }
   return traits;
 }
 
 const Traits* traits_of(const Collator& collator) {
-  const ub2 charset = collator.charset.is_single_byte() ? collator.handle.charset_slot : 0;
-  const locale::KeptKey key(locale::KeptKind::kLoneLetters,
-                            uint64_t{charset} << 16 | (collator.collation & LX_COLL_SORT_MASK));
+  const Origin origin(collator);
+  const locale::KeptKey key = origin.key();
   const void* known = locale::find_kept(collator.glo, key);
   if (known == nullptr && locale::keeps_more(collator.glo, key.kind())) {
-    const Traits traits = work_out(collator);
+    const Traits traits = work_out(origin, collator.glo);
     known = locale::keep(collator.glo, key, byte_span(&traits, sizeof traits));
   }
   return static_cast<const Traits*>(known);

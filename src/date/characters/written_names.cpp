@@ -8,8 +8,11 @@
 
 namespace tessel::date {
 
-const WrittenNames* WrittenNames::make(NameGroup group, const lxhnd& handle, lxglo& glo) {
+const WrittenNames* WrittenNames::make(const NamesOrigin& origin, lxglo& glo) {
   if (!locale::keeps_more(glo, locale::KeptKind::kWrittenNames)) return nullptr;
+  lxhnd handle;
+  if (!locale::make_bare_handle(origin.objects, handle, glo)) return nullptr;
+  const NameGroup group = origin.group;
   WrittenNames names{};
   size_t used = 0;
   const auto add = [&](Place& place, ByteSpan text) {
@@ -38,8 +41,7 @@ const WrittenNames* WrittenNames::make(NameGroup group, const lxhnd& handle, lxg
   }
   if (watch.status() != LX_STATUS_OK) return nullptr;
   return static_cast<const WrittenNames*>(
-      locale::keep(glo, kept_key(locale::KeptKind::kWrittenNames, group, handle),
-                   byte_span(&names, offsetof(WrittenNames, texts_) + used)));
+      locale::keep(glo, origin.key(), byte_span(&names, offsetof(WrittenNames, texts_) + used)));
 }
 
 }  // namespace tessel::date

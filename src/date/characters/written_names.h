@@ -1,7 +1,7 @@
 // The names of months, weekdays and indicators in a character set, as a sort capitalises them.
 // Each takes several conversions to work out, so that is done once for an object list.
 //
-//   const WrittenNames* months = WrittenNames::of(LX_ITEM_MONTH, handle, glo);
+//   const WrittenNames* months = WrittenNames::of(NameGroup::of(LX_ITEM_MONTH), handle, glo);
 //   if (months != nullptr) output.append(months->spelling(6, LDX_MODIFIER_CAPITALS));   // JULY
 #pragma once
 
@@ -10,6 +10,7 @@
 #include "date/characters/alphabet.h"
 #include "date/characters/names.h"
 #include "locale/collation_id.h"
+#include "locale/handle/bare_handle.h"
 #include "locale/list/kept.h"
 
 namespace tessel::date {
@@ -32,13 +33,25 @@ struct NameGroup {
   }
 };
 
-// For what follows from the group's names in the handle's set and its sort. The language itself
-// tells how wide some characters are.
-inline locale::KeptKey kept_key(locale::KeptKind kind, NameGroup group, const lxhnd& handle) {
-  const uint64_t languages = uint64_t{handle.date_language_slot} << 16 | handle.language_slot;
-  return {kind, uint64_t{group.first} << 48 | languages << 16 | handle.charset_slot,
-          locale::own_collation(handle)};
-}
+// All that written names follow from. The language itself tells how wide some characters are.
+struct NamesOrigin {
+  NamesOrigin(NameGroup its_group, const lxhnd& handle)
+      : group(its_group),
+        objects{.charset_slot = handle.charset_slot,
+                .language_slot = handle.language_slot,
+                .date_language_slot = handle.date_language_slot,
+                .collation = locale::own_collation(handle)} {}
+
+  locale::KeptKey key() const {
+    const uint64_t languages = uint64_t{objects.date_language_slot} << 16 | objects.language_slot;
+    return {locale::KeptKind::kWrittenNames,
+            uint64_t{group.first} << 48 | languages << 16 | objects.charset_slot,
+            objects.collation};
+  }
+
+  NameGroup group;
+  locale::HandleObjects objects;
+};
 
 class WrittenNames {
  public:
@@ -46,9 +59,9 @@ class WrittenNames {
 
   // Null where the names have to be worked out each time, or cannot be had now.
   static const WrittenNames* of(NameGroup group, const lxhnd& handle, lxglo& glo) {
-    const void* kept =
-        locale::find_kept(glo, kept_key(locale::KeptKind::kWrittenNames, group, handle));
-    return kept != nullptr ? static_cast<const WrittenNames*>(kept) : make(group, handle, glo);
+    const NamesOrigin origin(group, handle);
+    const void* kept = locale::find_kept(glo, origin.key());
+    return kept != nullptr ? static_cast<const WrittenNames*>(kept) : make(origin, glo);
   }
 
   // By LDX_MODIFIER_ bits.
@@ -66,6 +79,7 @@ class WrittenNames {
 
   // Whoever reads names may keep something about a spelling here, for the search among these names
   // (0) and for that among those in the other form (1). It is 0 at first, and may change under way.
+  // It must follow from the names' origin too.
   using Note = uint32_t;
   Note& note(int index, int spelling, int search) const { return notes_[search][index][spelling]; }
 
@@ -75,7 +89,7 @@ class WrittenNames {
     uint16_t length;
   };
 
-  static const WrittenNames* make(NameGroup group, const lxhnd& handle, lxglo& glo);
+  static const WrittenNames* make(const NamesOrigin& origin, lxglo& glo);
 
   Place places_[12][kSpellings];
   uint16_t columns_[12];

@@ -120,7 +120,11 @@ Verdict Group::verdict_on(ByteSpan spelling, WrittenNames::Note& note) const {
   const auto known = std::bit_cast<Verdict>(__atomic_load_n(&note, __ATOMIC_RELAXED));
   if (known.holds != Verdict::kNotExamined) return known;
   const locale::ShortageWatch watch;
-  const Verdict verdict = examine(spelling);
+  lxhnd bare;
+  lxglo& glo = alphabet_.glo();
+  const NamesOrigin origin(group_, alphabet_.handle());
+  if (!locale::make_bare_handle(origin.objects, bare, glo)) return {Verdict::kNowhere};
+  const Verdict verdict = Group(group_, names_, Alphabet(bare, glo)).examine(spelling);
   if (watch.status() != LX_STATUS_OK) return {Verdict::kNowhere};
   __atomic_store_n(&note, std::bit_cast<WrittenNames::Note>(verdict), __ATOMIC_RELAXED);
   return verdict;

@@ -1,4 +1,5 @@
 // A handle from a locale text, the text of a handle, and the handle's count.
+#include <tesselcore/calendar.h>
 #include <tesselcore/locale.h>
 
 #include <cstring>
@@ -6,6 +7,7 @@
 
 #include "base/ascii.h"
 #include "locale/format/charset.h"
+#include "locale/handle/bare_handle.h"
 #include "locale/handle/setters.h"
 #include "locale/names/boot_lookup.h"
 
@@ -57,6 +59,23 @@ char* join(std::span<char> out, std::initializer_list<std::string_view> pieces) 
 }
 
 }  // namespace
+
+// Loads nothing that a whole handle has not loaded.
+bool make_bare_handle(const HandleObjects& objects, lxhnd& handle, lxglo& glo) {
+  handle = {};
+  handle.flags = LX_HANDLE_LOCK_ALL;  // against what the language would bring along
+  handle.territory_slot = objects.territory_slot;
+  handle.calendar_charset_slot = objects.charset_slot;
+  finish_handle(handle, glo);
+  const bool is_gregorian = objects.calendar == LX_CALENDAR_GREGORIAN;
+  return lxpcset(objects.charset_slot, &handle, &glo) &&
+         lxplset(objects.language_slot, &handle, &glo) &&
+         set_date_language(handle, objects.date_language_slot, glo) &&
+         (is_gregorian || set_calendar(handle, objects.calendar, glo)) &&
+         lxpsset(objects.collation & LX_COLL_SORT_MASK, objects.collation & LX_COLL_PARAMETER_MASK,
+                 &handle, &glo);
+}
+
 }  // namespace tessel::locale
 
 using namespace tessel;

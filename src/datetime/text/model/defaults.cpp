@@ -63,7 +63,9 @@ Status refresh_defaults(const lxhnd& handle, lxhnd& chosen, lxglo& glo, LdiDefFm
                                   sizeof handle.timestamp_tz_format - offsetof(lxhnd, date_format);
   const Status status = date::compile_once<kFormatBytes>(
       locale::KeptKind::kDateTimeModels, handle, chosen, glo, defaults,
-      [&] { return compile_defaults(handle, chosen, glo, defaults, LDX_ERROR_CONVERSION); });
+      [&](const lxhnd& own, const lxhnd& reader) {
+        return compile_defaults(own, reader, glo, defaults, LDX_ERROR_CONVERSION);
+      });
   if (status == 0) locale::note_read_formats(chosen, locale::FormatReader::kDateTime);
   return status;
 }
