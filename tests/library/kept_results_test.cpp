@@ -40,6 +40,7 @@ class Session : public DateContext {
     LdiInitDef(handle(), glo(), &defaults_);
     LdiInitDefU(handle(), &defaults_in_units_);
   }
+  ~Session() { ldxx_parse_context_term(&names_); }
 
   void choose(const Choice& choice) {
     for (size_t at = 0; at < choice.size(); ++at) {
@@ -52,7 +53,9 @@ class Session : public DateContext {
     // The first model is the default one.
     for (const char* model : {"", "MONTH", "Month", "MON", "DAY", "DY AD AM", "DL", "DS"}) {
       all.push_back(print(date, model));
-      all.push_back(parse(all.back(), model));
+      const std::string text = all.back();
+      all.push_back(parse(text, model));
+      EXPECT_EQ(parse_by_names(text, model), all.back()) << text;
     }
     all.push_back(printed_in_units(date));
     all.push_back(timestamp_in_units());  // first, as the other takes note of changed formats
@@ -60,6 +63,17 @@ class Session : public DateContext {
     all.push_back(amount());
     for (const char* word : {"i", "ss", "l", "a", "e"}) all.push_back(matches_of(word));
     return all;
+  }
+
+  // By the names of the first language, which must not be taken for those of another.
+  std::string parse_by_names(const std::string& text, const char* model) {
+    const Model compiled = for_parsing(model);
+    const std::string input = encode(text);
+    ub1 path = 0;
+    return date_from([&](ldxdate* date) {
+      ldxstd1(context(), names_, date, &reference, input.data(), input.size(),
+              *model ? compiled.data() : nullptr, &path);
+    });
   }
 
   // By an empty model: the default one.
@@ -120,6 +134,7 @@ class Session : public DateContext {
   const LdiDate time_ = datetime_of("TS 2024-07-09 15:06:07.25");
   const LdiTZInter zone_ = zone_of("+00:00");
 
+  ldxx_parse_context* names_ = ldxx_parse_context_init(context());
   LdiDefFmts defaults_;
   LdiDefFmts defaults_in_units_;
 };

@@ -156,7 +156,7 @@ bool parse_plain_numbers(const Alphabet& alphabet, ByteSpan text, const ldxfmt* 
 void ldxstd1(ldxctx* context, ldxx_parse_context* names, ldxdate* date, const ldxdate* reference,
              const char* text, size_t length, const ldxfmt* model, ub1* path) {
   using namespace tessel::date;
-  if (!names->names || has_calendar(*context)) {
+  if (NameCache::for_handle(names->names, *context->handle) == nullptr || has_calendar(*context)) {
     ++names->full_count;
     *path = LDX_PATH_FULL;
     return ldxstd(context, date, reference, text, length, model);

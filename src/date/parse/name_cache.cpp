@@ -17,14 +17,15 @@ bool NameCache::serves(const lxhnd& handle) {
          (set.is_single_byte() || locale::has_flag(handle, LX_HANDLE_AMERICAN_DATES));
 }
 
-NameCache::NameCache(const lxhnd& handle, lxglo& glo) : is_american_(has_dotted_names(handle)) {
+NameCache::NameCache(const locale::HandleObjects& objects, const lxhnd& bare, lxglo& glo)
+    : objects_(objects), is_american_(has_dotted_names(bare)) {
   const auto finish = [&](Name& name) {
     name.length = static_cast<uint8_t>(text::before_nul(name.given, 1).size());
     lxsCnvCase(name.capitals, sizeof name.capitals, name.given, name.length,
-               LX_CASE_UPPER | LX_CASE_PLAIN | LX_TEXT_RAW, &handle, &glo);
+               LX_CASE_UPPER | LX_CASE_PLAIN | LX_TEXT_RAW, &bare, &glo);
   };
   for (ub4 item = 0; item < std::size(names_); ++item) {
-    lxhlinfo(&handle, item, names_[item].given, Name::kSize, &glo);
+    lxhlinfo(&bare, item, names_[item].given, Name::kSize, &glo);
     finish(names_[item]);
   }
   for (size_t i = 0; i < std::size(kDottedNames); ++i) {
@@ -36,7 +37,10 @@ NameCache::NameCache(const lxhnd& handle, lxglo& glo) : is_american_(has_dotted_
 bool NameCache::make(const lxhnd& handle, lxglo& glo, std::optional<NameCache>& names) {
   if (!serves(handle)) return true;
   const locale::ShortageWatch watch;
-  names.emplace(handle, glo);
+  const locale::HandleObjects objects = objects_of(handle);
+  lxhnd bare;
+  if (!locale::make_bare_handle(objects, bare, glo)) return false;
+  names.emplace(objects, bare, glo);
   return watch.status() == LX_STATUS_OK;
 }
 

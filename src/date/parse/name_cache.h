@@ -5,16 +5,23 @@
 
 #include "date/characters/alphabet.h"
 #include "date/characters/names.h"
+#include "locale/handle/bare_handle.h"
 
 namespace tessel::date {
 
 class NameCache {
  public:
-  NameCache(const lxhnd& handle, lxglo& glo);
+  // `bare` is made from `objects`, all that the names follow from.
+  NameCache(const locale::HandleObjects& objects, const lxhnd& bare, lxglo& glo);
 
   // Makes the names, unless the handle cannot be served. False when its language data could not be
   // had just now: the names would be missing for good.
   static bool make(const lxhnd& handle, lxglo& glo, std::optional<NameCache>& names);
+
+  // Null unless they were made, and are still the handle's.
+  static const NameCache* for_handle(const std::optional<NameCache>& names, const lxhnd& handle) {
+    return names && names->objects_ == objects_of(handle) ? &*names : nullptr;
+  }
 
   struct Match {
     int index;  // from `first`
@@ -31,6 +38,11 @@ class NameCache {
   // The names are matched as bytes, so the set must be ASCII-based and without shifts, and either
   // single-byte or used for AMERICAN names.
   static bool serves(const lxhnd& handle);
+  static locale::HandleObjects objects_of(const lxhnd& handle) {
+    return {.charset_slot = handle.charset_slot,
+            .language_slot = handle.language_slot,
+            .date_language_slot = handle.date_language_slot};
+  }
 
   struct Name {
     static constexpr size_t kSize = 50;
@@ -46,6 +58,7 @@ class NameCache {
 
   Name names_[LX_ITEM_BC + 1]{};  // by item
   Name dotted_names_[std::size(kDottedNames)]{};
+  locale::HandleObjects objects_;
   bool is_american_;
 };
 

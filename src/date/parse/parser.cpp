@@ -133,13 +133,14 @@ ub4 ldxstdarr(ldxctx* context, ldxdate* const* dates, const ldxdate* const* refe
 sb4 ldxstdnew(ldxctx* context, const ldxx_parse_context* names, ldxdate* date,
               const ldxdate* reference, const char* text, size_t length, const ldxfmt* model,
               ub4 mode, ub4* defaulted) {
-  const NameCache* cache = names != nullptr && names->names ? &*names->names : nullptr;
   if (defaulted != nullptr) *defaulted = 0;
   sb4 result = kOk;
   run_with_handle(*context, [&] {
     if (const Error error = choose_model(*context, model)) return error;
     return with_input(
         *context, byte_span(text, length), [&](const Alphabet& alphabet, ByteSpan input) {
+          const NameCache* cache =
+              names != nullptr ? NameCache::for_handle(names->names, alphabet.handle()) : nullptr;
           Parser parser(*context, alphabet, cache, input, model, *reference);
           const Error error = parser.parse(mode, *date);
           if (error == kOk && defaulted != nullptr) *defaulted = parser.defaulted();

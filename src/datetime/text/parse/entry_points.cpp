@@ -114,7 +114,8 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
                        const LdiTZInter* session, const LdiDate* reference, LdiDate* value,
                        LdiDefFmts* defaults, const ltzfile* zones, ub1* route) {
   if (is_too_long(*handle, byte_span(text, length))) return LDI_ERROR_TOO_SMALL;
-  if (!context->names || context->handle->calendar != LX_CALENDAR_GREGORIAN) {
+  const date::NameCache* names = date::NameCache::for_handle(context->names, *handle);
+  if (names == nullptr || context->handle->calendar != LX_CALENDAR_GREGORIAN) {
     ++context->general_count;
     *route = LDI_ROUTE_GENERAL;
     return LdiDateFromString(handle, glo, refuse_ambiguous, text, length, model, type, session,
@@ -127,7 +128,7 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
   Status status = choose_model(*handle, *handle, *glo, type, defaults, model);
   if (status == 0) {
     bytes = date::without_outer_blanks(byte_span(text, length), {*handle, *glo}, Token(model));
-    status = parse_plain_text(*handle, request, bytes, model, *context->names, *value);
+    status = parse_plain_text(*handle, request, bytes, model, *names, *value);
   }
   if (status != kNotPlain) {
     ++context->fast_count;
@@ -136,7 +137,7 @@ ub4 LdiDateFromString1(lxhnd* handle, lxglo* glo, LdiParseContext* context, ub1 
   }
   ++context->handed_over_count;
   *route = LDI_ROUTE_HANDED_OVER;
-  return parse_text(*handle, request, bytes, model, &*context->names, *value);
+  return parse_text(*handle, request, bytes, model, names, *value);
 }
 
 ub4 LdiParseContextInit(const lxhnd* handle, lxglo* glo, LdiParseContext** context) {
