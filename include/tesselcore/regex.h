@@ -14,12 +14,14 @@
  * pattern, and a bar at its very end is ignored.
  *
  * The matcher backtracks: it finds the leftmost match, and there the first in the pattern's order
- * of preference. Some patterns take exponential time; the interrupt function can stop them. No
- * match starts after a final line feed, unless the search starts there or the last match has ended
- * there.
+ * of preference. It takes no path twice, so its time grows with the subject's length and no faster;
+ * the bounds of an interval such as {1,500} may multiply it. Only what leads to a back-reference
+ * may take exponential time; the interrupt function can stop it. No match starts after a final line
+ * feed, unless the search starts there or the last match has ended there.
  *
- * Without a sort, a range goes by the set's codes, shorter characters first. Under a sort, a text
- * of the pattern that is not folded is compared with as many bytes of the subject, and so is every
+ * A range such as [A-Z] follows the sort in force, which may have small letters between capitals.
+ * Without a sort it goes by the set's codes, shorter characters first. Under a sort, a text of the
+ * pattern that is not folded is compared with as many bytes of the subject, and so is every
  * back-reference: an equal text of another length is not found. The first member of a list that
  * matches is taken, so without case [ßs] takes both letters of "ss". Without accents, "и" finds "й"
  * even where the sort tells them apart. Characters that the sort ignores equal each other: under a
@@ -99,7 +101,8 @@ enum {
 
 typedef void* (*lxregalloc)(void* context, size_t bytes);
 
-/* A search that leaves many choices open takes memory too, in the thread that searches. */
+/* A search takes memory too, in the thread that searches: up to 8 MB to remember where it has been,
+ * and for the choices that it leaves open commonly 20 to 300 bytes for each byte of the subject. */
 typedef struct lxregmem {
   lxregalloc allocate; /* may return NULL */
   void* allocate_context;
@@ -120,7 +123,8 @@ typedef struct lxregex {
   ub2 charset_id;    /* of the program's texts; 0: that of the handle it was compiled with */
   ub2 sort_slot;     /* of that handle */
   ub4 flags;
-  boolean (*interrupt)(void* context); /* non-zero ends the match with LXREG_FAILED */
+  /* Is called now and then. Returns 0, or non-zero to give the search up with LXREG_FAILED. */
+  boolean (*interrupt)(void* context);
   void* interrupt_context;
 } lxregex;
 TESSEL_STATIC_ASSERT(sizeof(lxregex) == 96 && offsetof(lxregex, state_count) == 64);

@@ -64,7 +64,8 @@ TEST(Match, AnchorsAndLineFeeds) {
                         {"^(^b)", "m", "a\nb", "a\n<b> 1=b"},
                         {".*^b", "nm", "a\nb", "a\n<b>"},
                         {"a\n^b", "m", "a\nb", "none"},
-                        {"a*^a", "", "aa", "<a>a"}});
+                        {"a*^a", "", "aa", "<a>a"},
+                        {"^\\w*^b", "m", "a\nb", "a\n<b>"}});
 }
 
 TEST(Match, TakesNoDetourThroughAnOptionalEmptyCapture) {
@@ -219,7 +220,7 @@ TEST(Match, EndsThoughTheProgramIsInAnotherSet) {
 
 TEST(Match, CanBeInterrupted) {
   const Locale locale;
-  Pattern pattern(locale, "(a+)+[bc]");  // the lack of a literal would be noticed beforehand
+  Pattern pattern(locale, "(a+)+[bc]\\1");  // what a back-reference follows takes long
   int calls = 0;
   pattern.get()->interrupt_context = &calls;
   pattern.get()->interrupt = [](void* count) -> boolean {
@@ -236,11 +237,42 @@ TEST(Match, CanBeInterrupted) {
   EXPECT_EQ(locale.status(), LX_STATUS_MATCH_FAILED);
 }
 
+// So many steps are a few hundred for each byte.
+TEST(Match, TakesNoPathTwice) {
+  constexpr std::pair<const char*, const char*> kCases[] = {
+      {"^(\\w+ ?)+$", "a"},
+      {"^([a-z0-9]+[._-]?)+[@!][a-z]+$", "a"},
+      {"(a|aa)+$", "a"},
+      {"(a*)*[bc]", "a"},
+      {"(.*)(.*)(.*)(.*)[xy]", "a"},
+      {"\\w+[?]|\\w{1,65000}[?]", "a"},
+      {"(\\w{2,} ?)+[?]", "ab "},
+      {"^((a|b){1,3}c?)+$", "ab"},
+      {"^(\\w+ ?){2,500}$", "a"},
+      {"^(((\\w+ ?){1,99};?){1,99}){1,99}$", "a"},
+      {"<(.|\\s)*>|(\"[^\"]*\"|[^\"])*;", "<\"a "},
+      {"(a+?b?)+?$", "ab"},
+      {"(^|a|\n$)+[bc]", "aa\n"}};
+  const Locale locale(".AL32UTF8");
+  for (const auto& [text, unit] : kCases) {
+    std::string subject;
+    while (subject.size() < 16'000) subject += unit;
+    subject += '!';
+    Pattern pattern(locale, text, "m");
+    pattern.get()->interrupt = [](void*) -> boolean { return 1; };
+    EXPECT_EQ(lxkRegexpCount(pattern.get(), subject.data(), subject.size(), 1, locale.handle(),
+                             locale.glo()),
+              0)
+        << text;
+    EXPECT_EQ(locale.status(), LX_STATUS_OK) << text;
+  }
+}
+
 // No start position and no occurrence takes long, but all of them together do.
 TEST(Match, CountsTheStepsOfAWholeCallForTheInterrupt) {
   const Locale locale;
   const std::string subject(8000, 'a');
-  for (const char* text : {"(a|b)*[cd]", "(a|b)*c|a"}) {
+  for (const char* text : {"(a|b)*[cd]\\1", "(a|b)*c\\1|a"}) {
     Pattern pattern(locale, text);
     pattern.get()->interrupt = [](void*) -> boolean { return 1; };
     lxkRegexpCount(pattern.get(), subject.data(), subject.size(), 1, locale.handle(), locale.glo());

@@ -74,17 +74,8 @@ Plan Matcher::make_plan() {
     if (is_due) keeper->keep(*planner_, circumstances);
   } else {
     planner_.emplace(regex_, comparer_, Care::kQuick);
-    is_hasty_ = !is_long;
   }
   return planner_->plan();
-}
-
-// A few hundred characters may take millions of steps. False when memory runs out.
-bool Matcher::plan_again() {
-  is_hasty_ = false;
-  if (!make_thorough_plan(0)) planner_.emplace(regex_, comparer_, Care::kQuick);
-  plan_ = planner_->plan();
-  return planner_->ready();
 }
 
 // False if language data is lacking, which the search may never need.
@@ -97,6 +88,12 @@ bool Matcher::make_thorough_plan(Groups groups) {
 }
 
 sb4 Matcher::find(size_t start, std::optional<bool> line_start) {
+  first_start_ = furthest_ = start;
+  dead_ends_.reset();
+  return search(start, line_start);
+}
+
+sb4 Matcher::search(size_t start, std::optional<bool> line_start) {
   if (regex_.program == nullptr) return LXREG_ERROR_UNUSABLE;
   if ((planner_ && !planner_->ready()) || path_.failed()) return LXREG_FAILED;
   if (start > subject_.length()) return LXREG_NO_MATCH;
@@ -114,12 +111,12 @@ sb4 Matcher::find(size_t start, std::optional<bool> line_start) {
 }
 
 sb4 Matcher::find_next() {
-  if (match_.length() != 0) return find(match_.end);
+  if (match_.length() != 0) return search(match_.end, std::nullopt);
   if (is_stuck()) return LXREG_ERROR_UNUSABLE;
   const std::optional<Place> start = next_start(match_end());
   if (!start) return subject_.failed() ? LXREG_FAILED : LXREG_NO_MATCH;
   known_place_ = *start;
-  return find(start->offset);
+  return search(start->offset, std::nullopt);
 }
 
 sb4 Matcher::find_occurrence(size_t start, ub8 occurrence) {
@@ -129,7 +126,6 @@ sb4 Matcher::find_occurrence(size_t start, ub8 occurrence) {
 }
 
 sb4 Matcher::scan(Place place) {
-  constexpr ptrdiff_t kManySteps = 10'000;
   const bool only_once = plan_.only_start_offset;
   // The table of starts does not hold at the start offset; a prefix does.
   std::optional<size_t> hopeful = place.offset;
@@ -138,10 +134,6 @@ sb4 Matcher::scan(Place place) {
     place.offset = *hopeful;
     const sb4 result = walk(place);
     if (result != LXREG_NO_MATCH || only_once || path_.failed()) return result;
-    if (is_hasty_ && LXREG_INTERRUPT_STEPS - steps_left_ > kManySteps) {
-      if (!plan_again()) return LXREG_FAILED;
-      if (lacks_required_literal(place.offset)) return LXREG_NO_MATCH;
-    }
     const std::optional<Place> start = next_start(place);
     if (!start) break;
     place = *start;

@@ -11,6 +11,7 @@
 #include <optional>
 
 #include "locale/shortfall.h"
+#include "regex/match/dead_ends.h"
 #include "regex/match/kept_plan.h"
 #include "regex/match/path.h"
 #include "regex/match/subject.h"
@@ -58,6 +59,10 @@ class Matcher {
   const Charset& charset() const { return comparer_.charset(); }
 
  private:
+  // A search takes long once it has taken more steps than this, and so many for each byte.
+  static constexpr ptrdiff_t kFewSteps = 2000;
+  static constexpr ptrdiff_t kStepsPerByte = 16;
+
   // What a step has come to.
   enum class Turn : uint8_t {
     kOnward,   // the path goes on
@@ -69,10 +74,10 @@ class Matcher {
 
   // Before the first search: matcher.cpp.
   Plan make_plan();
-  bool plan_again();
   bool make_thorough_plan(Groups groups);
 
   // The start positions: matcher.cpp.
+  sb4 search(size_t start, std::optional<bool> line_start);
   sb4 scan(Place place);
   Place place_at(size_t offset);
   bool starts_line(Place place);
@@ -84,7 +89,8 @@ class Matcher {
 
   // The paths from one of them: walk.cpp.
   sb4 walk(Place start);
-  bool must_stop();
+  bool must_stop(size_t position);
+  bool leads_nowhere(size_t step, Place place);
   Turn take(const Step& step, Point& point);
   Turn follow(const Step& step, Point& point, Advance advance);
   void leave_alternative(const Step& step, Point point);
@@ -119,15 +125,19 @@ class Matcher {
   Comparer comparer_;
   std::optional<Planner> planner_;  // unless the expression keeps a plan
   Plan plan_;
-  bool is_hasty_ = false;  // the plan could be a better one
   RecentVerdicts recent_;  // cleared when the plan has none and first needs them
   Path path_;
-  std::optional<Subject> captured_;  // a second window, for the back-references of a large object
+  std::optional<DeadEnds> dead_ends_;  // once the search takes long
+  std::optional<Subject> captured_;    // a second window, for the back-references of a large object
 
+  size_t first_start_ = 0;
+  size_t furthest_ = 0;  // of the places where it was looked at how long the search takes
   size_t search_start_ = 0;
   bool line_start_ = false;
   Place walk_start_;
-  ptrdiff_t steps_left_ = LXREG_INTERRUPT_STEPS;  // until the next interrupt check
+  ptrdiff_t steps_due_ = kFewSteps;  // the number of steps at which that is looked at next
+  ptrdiff_t steps_left_ = kFewSteps;
+  ptrdiff_t next_interrupt_ = LXREG_INTERRUPT_STEPS;
 
   Stretch match_;
   bool ends_shifted_ = false;

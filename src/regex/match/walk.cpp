@@ -66,10 +66,19 @@ inline void Matcher::leave_alternative(const Step& step, Point point) {
   path_.leave_choice(point);
 }
 
+// Whether a path has been at this step before and failed. Only for one that has just consumed text.
+inline bool Matcher::leads_nowhere(size_t step, Place place) {
+  return dead_ends_ && dead_ends_->is_known(step, place);
+}
+
 // Ends a step that has compared some text, or none.
 [[gnu::always_inline]] inline Matcher::Turn Matcher::follow(const Step& step, Point& point,
                                                             Advance advance) {
   if (!advance) return advance.length == Advance::kMiss ? Turn::kBlocked : Turn::kBadProgram;
+  if (advance.length != 0 &&
+      leads_nowhere(step.target, {point.position + advance.length, advance.shifted})) {
+    return Turn::kBlocked;
+  }
   leave_alternative(step, point);
   point.step = step.target;
   if (advance.length == 0) return path_.visit(point) ? Turn::kOnward : Turn::kDropped;
@@ -125,41 +134,52 @@ inline Advance Matcher::match_unit(Places places, const Step& step, ByteSpan tex
 }
 
 // Takes from `least` to `most` units, as many as it can, leaving a choice wherever the way out of
-// `loop` may succeed.
+// `loop`, the step after it, may succeed.
 template <typename Places>
 Matcher::Turn Matcher::run(Places places, const Step& loop, const Step& unit, size_t least,
                            size_t most, Point& point) {
   const Verdicts& members = plan_.tables[unit.members];
   const Verdicts& exits = plan_.tables[loop.exits];
+  const bool is_limited = most < subject_.length();
   size_t taken = 0;
-  while (taken < most) {
+  bool may_leave = true;
+  while (true) {
+    if (dead_ends_ && taken != 0 && taken >= least) {
+      may_leave = !leads_nowhere(point.step + 1, {point.position, point.shifted});
+      // A path that was here before has also gone on as far as it could.
+      if (!may_leave && !is_limited) break;
+    }
+    if (taken == most) break;
     const size_t width = places.unit(point.shifted);
     const ByteSpan text = subject_.at(point.position, kUnitLookahead);
-    // The table of exits does not hold at the start offset, where ^ may match.
-    const bool at_search_start = point.position == search_start_;
-    const size_t limit = at_search_start ? 0 : std::min(text.size() / width, most - taken);
+    // The table of exits does not hold where ^ may match.
+    const bool starts_line =
+        point.position == search_start_ || point.position == path_[Path::kMovedStart];
+    const size_t required = least - std::min(least, taken);
+    const size_t wanted = dead_ends_ && !is_limited ? required : most - taken;
+    const size_t limit = starts_line ? 0 : std::min(text.size() / width, wanted);
     size_t plain = 0;
     const auto rest = [&] { return text.subspan(plain * width); };
     const auto place = [&] { return places.of(rest(), point.shifted); };
     while (plain < limit && members[place()] == Verdict::kOneUnit &&
-           exits[place()] == Verdict::kMiss) {
+           (exits[place()] == Verdict::kMiss || plain < required)) {
       ++plain;
     }
     point.position += plain * width;
     taken += plain;
-    if (taken == most || (plain != 0 && subject_.lob() != nullptr)) continue;
+    if (taken == most || (plain != 0 && (dead_ends_ || subject_.lob() != nullptr))) continue;
 
     const Advance advance = match_unit(places, unit, rest(), point.shifted);
     if (advance.length == Advance::kBadProgram) return Turn::kBadProgram;
     if (!advance) break;
-    if (taken++ >= least && (at_search_start || exits[place()] != Verdict::kMiss)) {
+    if (taken++ >= least && may_leave && (starts_line || exits[place()] != Verdict::kMiss)) {
       leave_alternative(loop, point);
     }
     point.position += advance.length;
     point.shifted = advance.shifted;
   }
   steps_left_ -= static_cast<ptrdiff_t>(taken);
-  return taken >= least ? Turn::kBlocked : Turn::kDropped;
+  return taken >= least && may_leave ? Turn::kBlocked : Turn::kDropped;
 }
 
 inline Matcher::Turn Matcher::run(const Step& loop, const Step& unit, size_t least, size_t most,
@@ -369,17 +389,28 @@ inline Matcher::Turn Matcher::check_counter(const Step& step, Point& point) {
   return Turn::kBlocked;
 }
 
-bool Matcher::must_stop() {
-  steps_left_ = LXREG_INTERRUPT_STEPS;
+// Looks at how long the search takes.
+bool Matcher::must_stop(size_t position) {
   if (path_.failed()) return true;
-  return regex_.interrupt != nullptr && regex_.interrupt(regex_.interrupt_context) != 0;
+  const ptrdiff_t steps = steps_due_ - steps_left_;
+  if (steps >= next_interrupt_) {
+    next_interrupt_ = steps + LXREG_INTERRUPT_STEPS;
+    if (regex_.interrupt != nullptr && regex_.interrupt(regex_.interrupt_context) != 0) return true;
+  }
+  furthest_ = std::max(furthest_, position);
+  const ptrdiff_t many_steps = kFewSteps + kStepsPerByte * ptrdiff_t(furthest_ - first_start_);
+  if (!dead_ends_ && steps >= many_steps)
+    dead_ends_.emplace(regex_.memory, plan_.steps, subject_.length(), path_);
+  steps_due_ = dead_ends_ ? next_interrupt_ : std::min(next_interrupt_, many_steps);
+  steps_left_ = steps_due_ - steps;
+  return false;
 }
 
 sb4 Matcher::walk(Place start) {
   walk_start_ = start;
   const Step* const steps = plan_.steps.data();
   Point point{start.offset, 0, start.shifted};
-  while (--steps_left_ > 0 || !must_stop()) {
+  while (--steps_left_ > 0 || !must_stop(point.position)) {
     const Step& step = steps[point.step];
     const Turn turn = take(step, point);
     if (turn == Turn::kOnward) continue;
