@@ -16,6 +16,18 @@
  *     34   the source ends inside a character
  *     500  a buffer of the set UTF16 (id 1000) is at an odd address
  *
+ * The flag is set for a valid U+FFFD of the source too, unless the bytes are copied or Unicode text
+ * becomes UTF16 (1000): what it tells is that the result has a replacement character.
+ *
+ * For some characters that the destination lacks it has another that is as good, which is written
+ * without a flag: in East Asian sets a sign that looks alike, as U+2212 for the full-width minus
+ * U+FF0D, and in WINDOWS-1258 a Vietnamese letter and its tone mark, which are two characters (but
+ * not from a set of single bytes, whose texts never grow there). lxkCSConvTest() tells that such a
+ * text does not come back as it was. The conversions for XML write a reference instead.
+ *
+ * Files from Windows that are called Shift JIS are in WINDOWS-31J. SHIFT-JIS is the standard's set,
+ * without the characters that vendors added.
+ *
  * A malformed character is as many bytes as could begin one. The first byte that cannot go on with
  * it begins the next character. So does an ASCII byte, even if it completes a code without a
  * meaning: "caf\xE9,42" gives U+FFFD for the E9 alone, in every set that has it as a lead byte.

@@ -118,6 +118,10 @@ class Tester {
       uint8_t bytes[LX_MAX_CHARACTER_BYTES];
       const bool encodes = (sound || undefined) && has_value && !is_surrogate(value);
       size_t length = encodes ? codec.encode(value, bytes) : 0;
+      if (length == 0 && encodes) {
+        const Character substitute = substitute_for(target_.object(), value, width);
+        if (!substitute.empty()) return {Effect::kLost, substitute.size()};
+      }
       // A well-formed U+FFFD in UTF-8 is a character like any other.
       const bool lost = undefined || (length == 0 && !(validates_ && sound && is_utf8(source_)));
       if (length == 0) length = codec.replace(value, replacement_for_width(width), bytes);
@@ -134,7 +138,8 @@ class Tester {
     worsen(fate.effect);
     shift_to(fate.bytes > 1);
     const bool is_pair = fate.bytes == (target_.in_units() ? 4 : 6) && is_national(target_.id());
-    const Extent added{fate.bytes, is_pair ? 2U : 1U};
+    const bool has_mark = fate.bytes == 2 && target_.is_single_byte();
+    const Extent added{fate.bytes, is_pair || has_mark ? 2U : 1U};
     total_.bytes += added.bytes;
     total_.characters += added.characters;
     return added;

@@ -82,16 +82,26 @@ uint32_t decode_character(locale::CharsetView set, ByteSpan character) {
   return with_codec(set, [&](auto codec) { return codec.decode(character); });
 }
 
+Character substitute_for(locale::CharsetView set, uint32_t value, size_t source_width) {
+  if (!has_codec(set) || (set.is_single_byte() && source_width == 1)) return {};
+  const auto pairs = set.item<locale::CodePair>(locale::kSubstitutesItem);
+  const locale::CodePair* pair = locale::find_by_key(pairs, value);
+  return pair == nullptr ? Character() : Character::from_code(pair->value);
+}
+
 Spelling encode_character(locale::CharsetView set, uint32_t value, unsigned choice) {
-  bool replaced = false;
-  const Character bytes = Character::written_by([&](uint8_t* out) {
-    return with_codec(set, [&](auto codec) {
-      const size_t width = codec.encode(value, out);
-      replaced = width == 0;
-      return replaced ? codec.replace(value, choice, out) : width;
-    });
+  return with_codec(set, [&](auto codec) -> Spelling {
+    const auto encoded =
+        Character::written_by([&](uint8_t* out) { return codec.encode(value, out); });
+    if (!encoded.empty()) return {encoded, false, false};
+    // A letter and its mark would be no single character.
+    if (!set.is_single_byte()) {
+      const Character sign = substitute_for(set, value, choice);
+      if (!sign.empty()) return {sign, true, false};
+    }
+    return {Character::written_by([&](uint8_t* out) { return codec.replace(value, choice, out); }),
+            false, true};
   });
-  return {bytes, replaced};
 }
 
 }  // namespace tessel::text

@@ -123,9 +123,16 @@ auto with_codec(locale::CharsetView set, Work&& work) {
 // For one character, with the codec chosen for it alone.
 uint32_t decode_character(locale::CharsetView set, ByteSpan character);
 
+// What a set has in place of a character that it lacks: a sign that looks like it, or, in a
+// single-byte set, a letter and its combining mark, which are two characters. Empty: nothing. Nor
+// is there anything for one byte of the source (`source_width`; 0: not known) in a single-byte set:
+// callers give such a text as much room as it has bytes.
+Character substitute_for(locale::CharsetView set, uint32_t value, size_t source_width);
+
 struct Spelling {
   Character bytes;
-  bool replaced;  // they are the set's replacement character, by `choice`
+  bool substituted;  // they are the sign that substitute_for() gives
+  bool replaced;     // they are the set's replacement character, by `choice`
 };
 Spelling encode_character(locale::CharsetView set, uint32_t value, unsigned choice);
 

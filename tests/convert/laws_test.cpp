@@ -78,6 +78,57 @@ TEST(Laws, ATextMayEndInsideASurrogatePair) {
   }
 }
 
+// Not in XML, where a reference comes back as the same character.
+TEST(Laws, WhatASetLacksIsWrittenWithWhatIsLikeIt) {
+  constexpr ub2 kCp1258 = 45;
+  constexpr ub2 kWindows31j = 838;
+  constexpr ub2 kGb2312 = 850;
+  const struct {
+    std::u16string_view text;
+    ub2 to;
+    std::u16string_view result;
+  } cases[] = {
+      {u"４－２－８", kEucJp, u"４−２−８"},
+      {u"４－２－８", kIsoJp, u"４−２−８"},
+      {u"４－２－８", kJisKana, u"４−２−８"},
+      {u"10～12", kShiftJis, u"10〜12"},
+      {u"10〜12", kWindows31j, u"10～12"},
+      {u"¥100", kWindows31j, u"￥100"},
+      {u"中国——美国", kGb2312, u"中国――美国"},
+      {u"中国——美国", kHz, u"中国――美国"},
+      {u"約翰‧史密斯", kEucTw, u"約翰・史密斯"},
+      {u"‧—", kIsoCn, u"・—"},  // the second member set has the dash itself
+      {u"Tiếng Việt", kCp1258, u"Tiê\u0301ng Viê\u0323t"},
+  };
+  for (const auto& test : cases) {
+    for (const ub2 from : {kUtf8, kCesu, kNative, kBig, kLittle}) {
+      const std::string text = in_set(from, test.text);
+      for (int number = 0; number < kWays; ++number) {
+        const auto way = static_cast<Way>(number);
+        if (!is_offered(way, from, test.to)) continue;
+        const bool refers =
+            way == Way::kXmlPieces || way == Way::kXmlFixedPieces || way == Way::kXmlResumed;
+        for (const Cutting& cutting : kCuttings) {
+          Converted converted;
+          ASSERT_NO_THROW(converted = check_conversion_laws(way, from, test.to, text, cutting))
+              << from << " to " << test.to << ", way " << number;
+          EXPECT_EQ(converted.replaced, refers);
+          if (refers) continue;
+          EXPECT_EQ(read_text(test.to, converted.bytes), test.result) << from;
+          if (way == Way::kStream || way == Way::kStreamOfCharacters) continue;
+          EXPECT_EQ(converted.characters, test.result.size()) << from << " way " << number;
+        }
+      }
+    }
+  }
+}
+
+TEST(Laws, ATextOfSingleBytesNeverGrowsInAnotherSuchSet) {
+  const Converted converted = Conversion(kLatin1, 45).whole("S\xE3o");
+  EXPECT_EQ(converted.bytes, "S?o");
+  EXPECT_TRUE(converted.replaced);
+}
+
 TEST(Laws, StrayContinuationBytesAreReplacedWhereverTheTextIsResumed) {
   for (const ub2 from : {kUtf8, kCesu}) {
     for (const ub2 to : {kNative, kBig}) {

@@ -23,7 +23,9 @@ class CharacterDataTest : public testing::TestWithParam<const char*> {
     store_big<uint16_t>(in, unit);
     uint8_t out[8];
     const size_t size = lxgcnv(out, set_.object(), 8, in, unicode_.object(), 2, locale_.glo());
-    if (locale_.results().lxlocwarn != 0) return {};
+    uint8_t back[2] = {};
+    lxgcnv(back, unicode_.object(), 2, out, set_.object(), size, locale_.glo());
+    if (load_big<uint16_t>(back) != unit) return {};
     const size_t shift = set_.has(locale::kCharsetShiftSensitive) && size > 1 ? 1 : 0;
     return {out + shift, size - 2 * shift};
   }

@@ -54,7 +54,7 @@ const std::map<std::string, Peer> kPeers = {
     {"IBM01148", {"IBM1148"}},
     // ICU has its vendors' variants of these.
     {"EUC-JP", {"", U"\u00A2\u00A3\u00AC\u2016\u2212\u301C", 481}},
-    {"SHIFT-JIS", {"", U"\u00A2\u00A3\u00A5\u00AC\u2016\u203E\u2212\u301C", 845}},
+    {"SHIFT-JIS", {"", U"\u00A2\u00A3\u00AC\u2016\u2212\u301C", 845}},
     {"EUC-KR", {"", U"\u00AE\u20AC\u327E"}},
     {"GB2312", {"", U"\uFF07", 29}},
     // Later editions give these two-byte codes that are for private use in ours.
@@ -253,7 +253,9 @@ TEST_P(CodePageTest, AgreesWithAnotherConverter) {
     const std::string bytes = is_surrogate(c) ? "" : ours.from_utf16(utf16_of(c));
     // Of two codes for one character the peer may prefer the other.
     if (bytes.empty() || bytes == theirs->from_utf16(utf16_of(c))) continue;
-    if (theirs->to_utf16(bytes) != utf16_of(c)) disputed += c;
+    if (ours.to_utf16(bytes) == utf16_of(c) && theirs->to_utf16(bytes) != utf16_of(c)) {
+      disputed += c;
+    }
   }
   // IBM's PC pages rotate three controls.
   std::erase_if(disputed,
@@ -262,6 +264,16 @@ TEST_P(CodePageTest, AgreesWithAnotherConverter) {
   disputed.erase(std::unique(disputed.begin(), disputed.end()), disputed.end());
   EXPECT_EQ(disputed, known().differences);
   EXPECT_EQ(lacking, known().extensions);
+}
+
+TEST(VietnameseTest, ALetterThatIsLackingIsWrittenWithItsToneMark) {
+  Ours ours("WINDOWS-1258");
+  Iconv theirs("CP1258");
+  for (char32_t c = 0x1EA0; c <= 0x1EF9; ++c) {
+    const std::string bytes = ours.from_utf16(utf16_of(c));
+    EXPECT_EQ(bytes.size(), 2U) << uint32_t{c};
+    EXPECT_EQ(bytes, theirs.from_utf16(utf16_of(c))) << uint32_t{c};
+  }
 }
 
 std::vector<std::vector<std::string>> table_driven_sets() {

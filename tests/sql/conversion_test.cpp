@@ -209,6 +209,8 @@ TEST(ConversionTest, CountsAndJudgesUnusualTexts) {
       {"AL32UTF8", "AL32UTF8", "\xE0\x80\x80", 0, -3, 1, 0},
       {"AL32UTF8", "UTFE", "😀", 0, 8, 1, 0},
       {"AL32UTF8", "SHIFT-JIS", "😀", 0, -2, 1, 0},
+      {"AL32UTF8", "EUC-JP", "－", 0, -2, 1, 0},
+      {"AL32UTF8", "WINDOWS-1258", "Việt", 0, -5, 5, 0},
       {"UTF8", "AL32UTF8", pair, 0, 4, 1, 0},
       {"UTF8", "AL16UTF16", pair, 0, 4, 2, 0},
       {"UTF8", "AL16UTF16", pair.substr(3), 0, -2, 1, 0},

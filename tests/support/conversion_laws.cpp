@@ -163,7 +163,8 @@ Converted check_conversion_laws(Way way, ub2 from, ub2 to, std::string_view text
   require(cut.replaced == uncut.replaced, "cutting changes the replacement flag");
 
   const std::u16string source = read_text(from, text);
-  require(uncut.replaced || result.size() == source.size(), "a character is lost in silence");
+  // A letter may become two characters, itself and its mark.
+  require(uncut.replaced || result.size() >= source.size(), "a character is lost in silence");
   require(keeps_plain_characters(source, result), "a plain character is lost");
   return uncut;
 }

@@ -56,9 +56,9 @@ Batch decode_batch(Side from, ByteSpan in, uint8_t* buffer, size_t limit);
 
 class TableLane;
 
-// `units` come from decode_batch(). `table_lane` starts empty, and keeps for the next batch of a
-// run what this one has learnt about the set.
-Progress encode_batch(Side to, Units units, MutableByteSpan out, TableLane& table_lane);
+// `units` come from decode_batch(). `exact` is that of the run's bounds. `table_lane` starts empty,
+// and keeps for the next batch of a run what this one has learnt about the set.
+Progress encode_batch(Side to, Units units, MutableByteSpan out, bool exact, TableLane& table_lane);
 
 // Sixteen bytes as units, and back.
 inline void store_widened(uint8_t* units, __m128i bytes) {

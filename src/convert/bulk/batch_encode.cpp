@@ -93,6 +93,21 @@ Progress utf8_lane(Units units, MutableByteSpan out, Progress done) {
   return done;
 }
 
+// A table with the signs that may stand for those that it lacks.
+class CodecWithSigns : public text::TableCodec {
+ public:
+  explicit CodecWithSigns(CharsetView set) : TableCodec(set), set_(set) {}
+
+  size_t encode(uint32_t value, uint8_t* out) const {
+    if (const size_t width = TableCodec::encode(value, out); width != 0) return width;
+    const text::Character sign = text::substitute_for(set_, value, 0);
+    return sign.empty() ? 0 : text::copy_character(out, sign);
+  }
+
+ private:
+  CharsetView set_;
+};
+
 template <typename Codec>
 Progress encode_by_table(CharsetView set, Units units, MutableByteSpan out, TableLane& table_lane) {
   const bool ascii = set.has(locale::kCharsetAsciiCompatible);
@@ -119,7 +134,8 @@ Progress encode_utf8(Units units, MutableByteSpan out) {
 
 }  // namespace
 
-Progress encode_batch(Side to, Units units, MutableByteSpan out, TableLane& table_lane) {
+Progress encode_batch(Side to, Units units, MutableByteSpan out, bool exact,
+                      TableLane& table_lane) {
   const CharsetView set = to.set();
   switch (to.form()) {
     case Form::kSingleByte: return encode_bytes(set, units, out);
@@ -128,7 +144,9 @@ Progress encode_batch(Side to, Units units, MutableByteSpan out, TableLane& tabl
     case Form::kUtf8:
     case Form::kUtf8Halves: return encode_utf8(units, out);
     case Form::kUtfe: return encode_characters(text::UtfeCodec(), units, out, kNoLane);
-    case Form::kTable: return encode_by_table<text::TableCodec>(set, units, out, table_lane);
+    case Form::kTable:
+      return exact ? encode_by_table<text::TableCodec>(set, units, out, table_lane)
+                   : encode_by_table<CodecWithSigns>(set, units, out, table_lane);
     case Form::kGb18030: return encode_by_table<text::Gb18030Codec>(set, units, out, table_lane);
     default: return {};
   }

@@ -40,7 +40,7 @@ bool has_modal_runs(Side from, Side to) {
 }
 
 Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds, const Modes& modes) {
-  const auto [out, room, limit, after_exception] = bounds;
+  const auto [out, room, limit, after_exception, exact] = bounds;
   Run run;
   if (to.is(Form::kCommonCode)) return run;
   alignas(16) BatchBuffer buffer;
@@ -62,7 +62,7 @@ Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds, const 
     const Progress encoded = to.has_state()
                                  ? encode_modal_batch(to, modes.destination, batch.units, target,
                                                       modes.redesignates, modes.glo)
-                                 : encode_batch(to, batch.units, target, table_lane);
+                                 : encode_batch(to, batch.units, target, exact, table_lane);
     if (encoded.units == batch.units.size()) {
       run.read += batch.read;
     } else {
@@ -79,7 +79,7 @@ Run convert_run(Side from, ByteSpan in, Side to, const RunBounds& bounds, const 
 }
 
 Run copy_run(Side set, ByteSpan in, const RunBounds& bounds) {
-  const auto [out, room, limit, after_exception] = bounds;
+  const auto [out, room, limit, after_exception, _] = bounds;
   in = in.first(std::min(in.size(), room));
   Run run;
   if (set.is(Form::kSingleByte)) {

@@ -1,9 +1,9 @@
 // Conversion in bulk, of the characters that no rule cares about.
 //
 // A character is *ordinary* when it is whole and valid, lies in the Basic Multilingual Plane, is
-// neither a surrogate nor U+FFFD, and the destination has it and has room for it. Every entry point
-// converts it alike, and counts it as one. A run may stop before any character; it must stop before
-// the first that is not ordinary.
+// neither a surrogate nor U+FFFD, and the destination has it, or a sign that may stand for it, and
+// has room for it. Every entry point converts it alike, and counts it as one. A run may stop before
+// any character; it must stop before the first that is not ordinary.
 #pragma once
 
 #include "base/bytes.h"
@@ -23,6 +23,7 @@ struct RunBounds {
   size_t room;
   size_t characters;
   bool after_exception;  // the text is known to have characters that are not ordinary
+  bool exact;            // no sign may stand for another: see text::substitute_for()
 };
 
 // What only the sets with a state want.

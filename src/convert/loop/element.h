@@ -47,6 +47,7 @@ class Encoded {
 
   ShiftState state;          // of the destination, after it
   bool replaced = false;     // it stands for a character that the destination lacks
+  bool substituted = false;  // so it does, but is like it: see text::substitute_for()
   bool missing_set = false;  // as Element::kMissingSet; there are no bytes
 
  private:

@@ -23,6 +23,12 @@ Encoded encode_or_replace(Side to, ShiftState state, lxu4char value, uint8_t sou
   const text::Spelling spelling = text::encode_character(to.set().object(), value, source_width);
   Encoded out = encode_verbatim(to, state, spelling.bytes);
   out.replaced = spelling.replaced;
+  out.substituted = spelling.substituted;
+  if (!spelling.replaced || !to.is(Form::kSingleByte)) return out;
+  const text::Character letter = text::substitute_for(to.set(), value, source_width);
+  if (letter.empty()) return out;
+  out = encode_verbatim(to, state, letter);
+  out.substituted = true;
   return out;
 }
 
@@ -31,7 +37,9 @@ Encoded encode_or_replace(Side to, ShiftState state, lxu4char value, uint8_t sou
 Encoded encode(Side to, ShiftState state, lxu4char value, uint8_t source_width, EncoderRules rules,
                lxglo& glo) {
   const Encoded plain = encode_or_replace(to, state, value, source_width, rules.redesignates, glo);
-  if (!plain.replaced || rules.references == References::kNone) return plain;
+  // Only a reference comes back as the same character.
+  const bool is_exact = !plain.replaced && !plain.substituted;
+  if (is_exact || rules.references == References::kNone) return plain;
 
   const bool within_shift = rules.references == References::kWithinShift && to.is(Form::kShift) &&
                             (plain.state.active != 0 || is_packed_pair(value));

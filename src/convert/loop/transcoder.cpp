@@ -34,7 +34,8 @@ void Transcoder::convert_runs(bool after_exception) {
   const RunBounds bounds{.out = out_.data() != nullptr ? out_.data() + written() : nullptr,
                          .room = room(),
                          .characters = std::min(source_characters_left(), characters_left()),
-                         .after_exception = after_exception};
+                         .after_exception = after_exception,
+                         .exact = rules_.encoder.references != References::kNone};
   const Modes modes{source_state, destination_state, rules_.encoder.redesignates, glo_};
   const Run run = rules_.verbatim ? copy_run(from_, rest(), bounds)
                                   : convert_run(from_, rest(), to_, bounds, modes);
@@ -107,14 +108,16 @@ size_t Transcoder::source_cost() const {
   return is_packed_pair(element_.value) && from_.counts_halves() ? pair_cost_ : 1;
 }
 
-bool Transcoder::writes_pair() const {
+// Whether the destination counts the character as two: a surrogate pair, or a letter and its mark.
+bool Transcoder::writes_two() const {
+  if (to_.is(Form::kSingleByte)) return encoded_.substituted;
   return is_packed_pair(element_.value) && to_.counts_halves() && !encoded_.replaced;
 }
 
 bool Transcoder::fits() const {
   size_t needed = encoded_.size();
   if (rules_.keeps_room_to_close && to_.has_state()) needed += closing(to_, encoded_.state).size();
-  return needed <= room() && (!writes_pair() || characters_left() >= 2);
+  return needed <= room() && (!writes_two() || characters_left() >= 2);
 }
 
 void Transcoder::note_replacement() {
@@ -128,7 +131,7 @@ void Transcoder::write_character() {
   append(encoded_.bytes());
   destination_state = encoded_.state;
   count_character();
-  if (!writes_pair()) return;
+  if (!writes_two()) return;
   count_character();
   ++pairs_;
   if (!replaced_) ++pairs_before_replacement_;
@@ -144,14 +147,15 @@ ByteSpan Transcoder::split() {
   const ByteSpan bytes = encoded_.bytes();
   const size_t half = bytes.size() / 2;
   const size_t taken =
-      std::min(room(), writes_pair() && characters_left() < 2 ? half : bytes.size());
+      std::min(room(), writes_two() && characters_left() < 2 ? half : bytes.size());
   note_replacement();
   append(bytes.first(taken));
   destination_state = encoded_.state;
   // A character is counted when its last byte is written. Where the halves of a pair are limited or
-  // are units, so is each half.
-  const bool counts_half = limits_.destination != text::kUnbounded || to_.is_native();
-  if (taken == bytes.size() || (writes_pair() && counts_half && taken >= half)) count_character();
+  // are units or bytes, so is each half.
+  const bool counts_half =
+      limits_.destination != text::kUnbounded || to_.is_native() || to_.is(Form::kSingleByte);
+  if (taken == bytes.size() || (writes_two() && counts_half && taken >= half)) count_character();
   drop();
   return bytes.subspan(taken);
 }

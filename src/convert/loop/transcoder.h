@@ -153,7 +153,7 @@ class Transcoder {
  private:
   size_t source_characters_left() const { return limits_.source - amounts_.source_characters; }
   size_t source_cost() const;
-  bool writes_pair() const;
+  bool writes_two() const;
   bool fits() const;
 
   Stop full_or_end();

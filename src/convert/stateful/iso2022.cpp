@@ -188,15 +188,17 @@ size_t Iso2022::spell(ByteSpan text, uint16_t set_id, bool redesignates, Encoded
 
 Encoded Iso2022::encode(ShiftState state, lxu4char value, uint8_t source_width, bool redesignates,
                         lxglo& glo) const {
-  // Whether the set has `value`, or with `or_replacement` a replacement, in a form that we can
-  // spell.
+  enum Likeness { kExact, kSubstitute, kReplacement };
+  // Whether the set has something that is at least so like `value`, in a form that we can spell.
   Encoded out(state);
-  const auto spell_from = [&](uint16_t set_id, bool or_replacement) {
+  const auto spell_from = [&](uint16_t set_id, Likeness least) {
     const lxdcs* set = lxhci2h(set_id, &glo);
     out.missing_set = set == nullptr;
     if (set == nullptr) return true;
     const text::Spelling spelling = text::encode_character(set, value, source_width);
-    if (spelling.replaced && !or_replacement) return false;
+    if ((spelling.replaced && least < kReplacement) ||
+        (spelling.substituted && least < kSubstitute))
+      return false;
     Encoded attempt(state);
     const size_t length = spell(spelling.bytes, set_id, redesignates, attempt);
     if (length == 0 || length != spelling.bytes.size()) return false;
@@ -206,12 +208,14 @@ Encoded Iso2022::encode(ShiftState state, lxu4char value, uint8_t source_width, 
 
   // Staying in the set that was used last saves designations.
   const uint16_t current = set_id_of(state.active != 0 ? state.active : state.designated);
-  if (spell_from(current, false)) return out;
-  for (Index index = 0; index < EscapeCharset::kMembers; ++index) {
-    const uint16_t other = set_id_of(index);
-    if (other != 0 && other != current && spell_from(other, false)) return out;
+  for (const Likeness least : {kExact, kSubstitute}) {
+    if (spell_from(current, least)) return out;
+    for (Index index = 0; index < EscapeCharset::kMembers; ++index) {
+      const uint16_t other = set_id_of(index);
+      if (other != 0 && other != current && spell_from(other, least)) return out;
+    }
   }
-  if (!spell_from(current, true)) spell_plain('?', out);
+  if (!spell_from(current, kReplacement)) spell_plain('?', out);
   out.replaced = true;
   return out;
 }

@@ -111,6 +111,7 @@ Encoded encode(CharsetView set, ShiftState state, lxu4char value) {
   }
   put_code(code_of(spelling.bytes), out);
   out.replaced = spelling.replaced;
+  out.substituted = spelling.substituted;
   return out;
 }
 

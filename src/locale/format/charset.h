@@ -102,7 +102,7 @@ enum CharsetItem : size_t {
   kLigaturesItem = 2,          // Ligature, counted
   kClassTrieItem = 3,          // ByteTrie of LX_CLASS_*; head in bytes
   kBasicCodesItem = 4,         // the code of the multibyte form of each basic code, counted
-  kSpareCodePairsItem = 5,     // CodePair; nothing reads it
+  kSubstitutesItem = 5,        // CodePair from a Unicode value that the set lacks to a code
   kCombiningClassItem = 6,     // CodePair
   kUpperCaseItem = 8,          // CodePair, counted; or 16 differences
   kLowerCaseItem = 9,          // likewise

@@ -136,7 +136,7 @@ bool swap_charset_item(lxdcs& charset, size_t index, MutableByteSpan item) {
     case kShapingClassItem:
     case kNormalisationItem: swap_all(item, kUnits); return true;
     case kBasicCodesItem:
-    case kSpareCodePairsItem:
+    case kSubstitutesItem:
     case kCombiningClassItem:
     case kUpperCaseItem:
     case kLowerCaseItem:

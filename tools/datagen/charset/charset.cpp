@@ -180,6 +180,7 @@ Object build_charset(const Catalogue& catalogue, const CharsetEntry& entry, size
   } else {
     add_conversion_tables(draft);
   }
+  add_substitutes(draft, catalogue);
   if (draft.is_unicode()) add_character_values(draft);
   if (draft.fixed.lxdcsmx == 1) add_common_codes(draft, common_codes(catalogue));
   if (entry.source_kind == "jis") add_preferred_codes(draft);

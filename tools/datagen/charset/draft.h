@@ -41,6 +41,9 @@ void add_conversion_tables(CharsetDraft& draft);
 // The mappings that the Japanese seven-bit sets try first.
 void add_preferred_codes(CharsetDraft& draft);
 
+// substitutes.cpp: what conversion writes for some of the characters that the set lacks.
+void add_substitutes(CharsetDraft& draft, const Catalogue& catalogue);
+
 // shaping.cpp
 void add_shaping(CharsetDraft& draft);
 
