@@ -4,8 +4,15 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string_view>
 
 namespace tessel::utf8 {
+
+// Some editors begin a file with U+FEFF. This is the rest of the text, or all of it.
+constexpr std::string_view without_byte_order_mark(std::string_view text) {
+  constexpr std::string_view kMark = "\xEF\xBB\xBF";
+  return text.starts_with(kMark) ? text.substr(kMark.size()) : text;
+}
 
 constexpr bool is_continuation(uint8_t byte) { return (byte & 0xC0) == 0x80; }
 

@@ -54,6 +54,11 @@ TEST_F(CompilerTest, WritesTheNarrowFormat) {
   EXPECT_THAT(fields<char>(8, 14, 7), ElementsAre('a', 'b', 0, 'c', 'd', 0, 0));
 }
 
+TEST_F(CompilerTest, PassesAByteOrderMark) {
+  EXPECT_EQ(compile("\xEF\xBB\xBF" + message_line(1, "x")), "1");
+  EXPECT_EQ(compile("\xEF\xBB\xBF# note\n" + message_line(1, "x")), "1");
+}
+
 TEST_F(CompilerTest, WritesTheWideFormatOnlyForNumbersThatNeedIt) {
   ASSERT_EQ(compile(message_line(65535, "x")), "1");
   EXPECT_THAT(fields<ub4>(1, 52, 1), ElementsAre(2));

@@ -91,6 +91,7 @@ TEST(EnvFile, OnlyWellFormedLinesOfKnownKeysCount) {
   const std::string longest(1024, 'v');
   const std::pair<std::string, std::string> cases[] = {
       {"  PXR_ADMIN = /net/admin  # where", "/net/admin"},
+      {"\xEF\xBB\xBFPXR_ADMIN=marked\nPXR_ADMIN=x\n", "marked"},
       {"PXR_ADMIN=\nPXR_ADMIN=a = b\r\nPXR_ADMIN=third\n", "a = b"},
       {"PXR_ADMIN=" + longest + "\n", longest},
       {"PXR_ADMIN=" + longest + "v\n", ""},
@@ -128,6 +129,7 @@ TEST(BaseTable, GivesAHomeItsThreeDirectories) {
     std::string table, base, base_home, config;
   } cases[] = {
       {home + ":/base:name:Y\n", "/base", "/base/homes/name", "/base"},
+      {"\xEF\xBB\xBF" + home + ":/marked", "/marked", given, given},
       {home + ":" + home + ":name:Y", home, parent.path("homes/name"), parent.path("config")},
       {home + ":/old\n " + home + "//:/new:name:N: # note\n", "/new", given, given},
       {home + ":/base:name:\n", "/base:name", given, given},

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "base/utf8.h"
 #include "messages/compiler/section_writer.h"
 #include "messages/compiler/source_line.h"
 #include "messages/names.h"
@@ -29,8 +30,9 @@ bool read_lines(const Source& source, void* stream, const LineParser& parser, Li
   int64_t previous_number = -1;
   for (uint32_t line_number = 1;; ++line_number) {
     // With a zero unit behind it, at either parity, whatever the callback stores.
-    char line[LMS_SOURCE_LINE_SIZE + 3] = {};
-    if (source.read(stream, line, LMS_SOURCE_LINE_SIZE) == 0) return listener.on_end();
+    char buffer[LMS_SOURCE_LINE_SIZE + 3] = {};
+    if (source.read(stream, buffer, LMS_SOURCE_LINE_SIZE) == 0) return listener.on_end();
+    const char* line = line_number == 1 ? utf8::without_byte_order_mark(buffer).data() : buffer;
     const LineKind kind = parser.kind_of(line);
     if (kind == LineKind::kClass) listener.on_class_names(line + std::strlen("/c"));
     if (kind != LineKind::kMessage) continue;

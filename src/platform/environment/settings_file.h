@@ -7,7 +7,9 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <utility>
 
+#include "base/utf8.h"
 #include "platform/environment/setting.h"
 #include "platform/system/shortage.h"
 
@@ -47,13 +49,15 @@ class SettingsFile {
   // line longer than `buffer` comes in pieces.
   std::optional<std::string_view> next_line(std::span<char> buffer) {
     if (SlfFgts(stream_, buffer.data(), buffer.size(), nullptr) != 0) return std::nullopt;
-    const std::string_view line = buffer.data();
+    std::string_view line = buffer.data();
+    if (std::exchange(is_at_start_, false)) line = utf8::without_byte_order_mark(line);
     return trimmed(line.substr(0, line.find('#')));
   }
 
  private:
   SlfStream* stream_ = nullptr;
   int shortage_ = 0;
+  bool is_at_start_ = true;
 };
 
 }  // namespace tessel::platform
