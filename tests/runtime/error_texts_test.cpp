@@ -153,6 +153,15 @@ TEST_F(ErrorTexts, AreInTheCharacterSetOfTheirContext) {
   lemfaf(errors, packages);
 }
 
+TEST_F(ErrorTexts, KeepANameThatEndsInACutCharacter) {
+  lemfacility* packages = lemfaa(errors, nullptr, "ZAZEVUV", "LPM", 3, 4);
+  const Locale locale(".AL32UTF8");
+  lemsli(errors, locale.handle());
+  lemrec(errors, packages, 60, 3, LSFTXTP, "caf\xE9", LSFEND);
+  EXPECT_EQ(newest_text(errors), "LPM-00060: the package caf\xE9 is not loaded");
+  lemfaf(errors, packages);
+}
+
 TEST_F(ErrorTexts, AreInUtf16WhateverSetTheHandleHadBefore) {
   lemfacility* packages = lemfaa(errors, nullptr, "ZAZEVUV", "LPM", 3, 4);
   for (const char* name : {".US7ASCII", ".AL32UTF8", ".IBM930"}) {

@@ -108,6 +108,23 @@ TEST_F(Formatter, TakesCharactersWholeOnceTheirSetCanBeLoaded) {
   lsfcln(context);
 }
 
+TEST_F(Formatter, KeepsTheStartOfACharacterThatATextsEndCuts) {
+  for (const std::string set : {"AL32UTF8", "UTF8", "SHIFT-JIS", "EUC-JP", "GB18030", "IBM930"}) {
+    SCOPED_TRACE(set);
+    const Locale locale("." + set);
+    use(locale);
+    const bool shifts = set == "IBM930";
+    const std::string text = shifts ? "\x0E\x45\x66\x45" : "caf\xE9";
+    const std::string closed = text + (shifts ? "\x0F" : "");
+    const std::string bar = locale.encode("|");
+    const std::string format = locale.encode("%s|%.*s|%s") + '\0';
+    const size_t precision = text.size();
+    EXPECT_EQ(print(format, LSFTXTP, text.c_str(), LSFSIZET, &precision, LSFTXTP, text.c_str(),
+                    LSFTXTP, "x"),
+              closed + bar + closed + bar + "x");
+  }
+}
+
 TEST_F(Formatter, RealsAgreeWithTheCLibrary) {
   for (const char* format : {"%f", "%.0f", "%.2f", "%12.3f", "%-12.1f|", "%+012.3f", "% f", "%e",
                              "%.0e", "%.2E", "%014.3e"}) {

@@ -8,6 +8,8 @@
 #include "base/ascii.h"
 #include "base/byte_order.h"
 #include "runtime/arguments/entries.h"
+#include "text/charset.h"
+#include "text/reader.h"
 
 namespace tessel::runtime {
 namespace {
@@ -28,14 +30,20 @@ bool is_plain_ascii(const Output& out, ByteSpan text) {
          !locale::text_traits(out.language()).is_shift_sensitive();
 }
 
-// The characters of a text that are complete and fit in `columns`.
-ByteSpan whole_characters(const Output& out, ByteSpan text, size_t columns) {
+size_t columns_of(const Output& out, ByteSpan text) {
+  return lxsCntDisp(text.data(), text.size(), LX_TEXT_RAW, &out.language(), out.area());
+}
+
+// The characters of a text that fit in `columns`. One that the text's end cuts takes a column.
+ByteSpan first_columns(const Output& out, ByteSpan text, size_t columns) {
+  if (columns == kNoLimit) return text;
   const text::SwitchedRuns& runs = out.alphabet().switched_runs();
   if (runs.occur()) return text.first(runs.whole_within(text, columns));  // a byte is a column
-  const bool by_columns = columns != kNoLimit;
-  return text.first(lxsCntByte(text.data(), text.size(), by_columns ? columns : text.size(),
-                               by_columns ? LX_COLUMNS | LX_TEXT_RAW : LX_TEXT_RAW, &out.language(),
-                               out.area()));
+  const size_t length = lxsCntByte(text.data(), text.size(), columns, LX_COLUMNS | LX_TEXT_RAW,
+                                   &out.language(), out.area());
+  const text::Charset charset(out.language(), *out.area());
+  const bool rest_is_cut = text::measure(charset.encoding(), text).bytes == length;
+  return rest_is_cut && columns_of(out, text.first(length)) < columns ? text : text.first(length);
 }
 
 }  // namespace
@@ -106,9 +114,8 @@ int write_text(Output& out, const Directive& directive, const void* text, size_t
     columns = std::min(columns, text.size());
     text = text.first(columns);
   } else {
-    text = whole_characters(out, text, columns);
-    if (directive.width() != 0)
-      columns = lxsCntDisp(text.data(), text.size(), LX_TEXT_RAW, &out.language(), out.area());
+    text = first_columns(out, text, columns);
+    if (directive.width() != 0) columns = columns_of(out, text);
   }
   const size_t padding = directive.padding_for(columns);
   const bool left = directive.has(LSF_FLAG_LEFT);

@@ -3,6 +3,8 @@
 #include <tesselcore/charset.h>
 #include <tesselcore/convert.h>
 
+#include <utility>
+
 #include "locale/objects.h"
 #include "runtime/arguments/entries.h"
 #include "text/charset.h"
@@ -67,10 +69,18 @@ bool Output::repeat_slowly(char ascii, size_t count) {
 
 bool Output::put_character(lxmcur& text) {
   if (lxoCpChar(&cursor_, room(), &text, LXMCUR_REMAINING(&text), 0, area_) != 0) return true;
-  // A last character that is cut short is left out.
-  const bool is_cut = area_->lxgloloc.lxlocerr == LX_STATUS_CUT_CHARACTER;
-  if (is_cut) text.position = text.start + text.length;
-  return is_cut;
+  return area_->lxgloloc.lxlocerr == LX_STATUS_CUT_CHARACTER && put_cut_character(text);
+}
+
+// Its bytes, in the mode that they are in.
+bool Output::put_cut_character(lxmcur& text) {
+  const ByteSpan bytes(text.position, LXMCUR_REMAINING(&text));
+  if (bytes.size() + (text.shifted != 0 ? 2 : 0) > room()) return false;
+  if (text.shifted != 0 && std::exchange(cursor_.shifted, 1) == 0) {
+    put_bytes({&cursor_.handle->shift_out, 1});
+  }
+  text.position += bytes.size();
+  return put_bytes(bytes);
 }
 
 void Output::put_start(ByteSpan text) {

@@ -135,6 +135,7 @@ class Output {
 
   bool is_direct() const { return alphabet_.is_ascii() && cursor_.shifted == 0; }
   bool put_shift_in();
+  bool put_cut_character(lxmcur& text);
   bool put_slowly(std::string_view ascii);
   bool repeat_slowly(char ascii, size_t count);
   // What fits of a longer text, in a set without shift bytes.
