@@ -84,8 +84,9 @@ sword LhtStrDestroy(LhtStr* table, LhtStrVisit visit, void* context);
 sword LhtIntDestroy(LhtInt* table, LhtIntVisit visit, void* context);
 sword LhtArbDestroy(LhtArb* table, LhtArbVisit visit, void* context);
 
-/* Add an entry, or remove one and store its value unless `value` is NULL. A failure leaves the
- * table as it was, unless all that failed was the release of its old slots after a resize. */
+/* Add an entry, or remove one and store its value unless `value` is NULL. Either may need memory,
+ * since a table also shrinks, and so fail with LHT_OUT_OF_MEMORY. A failure leaves the table as it
+ * was, unless all that failed was the release of its old slots after a resize. */
 sword LhtStrInsert(LhtStr* table, const char* key, void* value);
 sword LhtIntInsert(LhtInt* table, ub4 key, void* value);
 sword LhtArbInsert(LhtArb* table, void* key, void* value);

@@ -13,6 +13,9 @@
  * Each token is first tried without running any rule; only if it can be shifted are the rules run.
  * After the first syntax error no rule runs again, though the parse may recover and report more.
  *
+ * The start rule, whose left side is the accept nonterminal, ends in the end token. The state after
+ * that token accepts the parse: it has PZ_NO_BASE, and the start rule as its default action.
+ *
  * The driver does not return from a fatal error: bad callbacks, no memory, or more than 32,768
  * symbols on the stack or steps for one token. It sets the context's status to -1 and throws
  * PZ_ERROR_FATAL to the error context's frame; without a frame it aborts the process.
@@ -173,6 +176,7 @@ typedef struct pzcallbacks {
   pzreallocate reallocate;
   pzfree release;
   pzreceiver trace; /* needed when the context's `tracing` is set */
+  /* With `tracing` also told of a token that is accepted in the end, as a keyword for instance. */
   pzreceiver on_error;
   pzkeyword is_keyword; /* may be NULL */
 } pzcallbacks;
