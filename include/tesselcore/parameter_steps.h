@@ -156,8 +156,10 @@ typedef struct lrmread {
   const char* text;
   const char* const* arguments;
   ub4 argument_count;
+  ub4 line; /* of a file: where the latest token begins, or what an action deals with; 0 before */
   SlfStream* file;
-  ub8 file_size;     /* a hint: the file is read to its end */
+  ub8 file_size; /* a hint: the file is read to its end */
+  ub4 ended_lines;
   boolean owns_file; /* it is read at `file_position`, and at its end closed and made NULL */
   sb8 file_position;
   const char* file_name;

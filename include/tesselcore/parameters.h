@@ -20,6 +20,8 @@
  *   -flag  -key value                not in files; values after them end the input
  *   # comment                        in files
  *
+ * A handle with callbacks takes "-flag", "-key" and "value" for positional values.
+ *
  * Only a list takes several values; "file=a b" reads both parameter files, as "file=a file=b" does.
  * Any other parameter refuses "name=John Smith" and "rows=10,000", from every source: text with
  * white space or commas needs quotes. A comma may not come before the first value, nor follow an
@@ -47,7 +49,8 @@
 #include <tesselcore/number.h>
 
 /* From 100 to 123 these are messages of the facility VAV, which the error function is given. Those
- * about the syntax write "..." for the value of a parameter, which may be a secret. */
+ * about the syntax write "..." for the value of a parameter, which may be a secret. What is wrong
+ * in a file comes after its place: "VAV-00101: app.par, line 3: unknown parameter 'rwos'". */
 enum {
   LRM_FAILED = 1,
   LRM_READ_FILE = 2, /* no failure: the value names a parameter file */
@@ -319,7 +322,8 @@ sword lrmsmv(lrmhandle* handle, const lrmdescriptor* descriptor, const lrmdefini
 
 /* ---- Setting one value. The qualifier, the source's name and the comment may be NULL. ---- */
 
-/* Store a copy of a value of the definition's kind, unchecked. `append` is 0 or 1. */
+/* Store a copy of a value of the definition's kind, unchecked. `append` is 0 or 1. A text is in the
+ * set UTF8 in UTF-16 mode, unlike that of the definition. */
 sword lrmspv2(lrmhandle* handle, const char* qualifier, const lrmdefinition* definition,
               const void* value, const lrmdescriptor* descriptor, ub4 append, ub1 source,
               const char* source_name, const char* comment);

@@ -1,17 +1,35 @@
 // The messages for the caller's error function.
 #include "base/byte_writer.h"
+#include "params/read/calls.h"
 #include "params/texts.h"
 
 namespace tessel::params {
 namespace {
 
+// Of a file's name. A message has little room.
+constexpr size_t kLongestPlace = 100;
+
+// Says where in a parameter file something is wrong: "/etc/app.par, line 3: ".
+void append_place(const lrmctx& context, ByteWriter& prefix) {
+  if (context.calls == nullptr || platform::has_been_left(context.calls->mark)) return;
+  const lrmread& read = context.calls->read;
+  if (read.source != LRM_FROM_FILE || read.line == 0) return;
+  std::string_view name = read.file_name;
+  if (name.size() > kLongestPlace) name.remove_prefix(name.rfind('/') + 1);
+  prefix.append(name.substr(0, kLongestPlace));
+  prefix.append(", line ");
+  prefix.append_decimal(read.line);
+  prefix.append(": ");
+}
+
 void send_message(lrmctx& context, ub4 number, va_list arguments) {
   if (context.on_error == nullptr) return;
-  char room[32];
+  char room[kLongestPlace + 50];
   ByteWriter prefix(room, sizeof room);
   prefix.append("VAV-");
   prefix.append_decimal(number, 5);
   prefix.append(": ");
+  append_place(context, prefix);
 
   // The formatter neither terminates a text that it has to cut, nor ends its shift state.
   alignas(lxuchar) char message[LRM_MESSAGE_SIZE] = {};

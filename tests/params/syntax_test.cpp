@@ -223,6 +223,37 @@ TEST(Syntax, FilesHaveCommentsButNeitherFlagsNorControlCharacters) {
   EXPECT_THAT(parameters.messages, ElementsAre(testing::EndsWith("of code 0x1")));
 }
 
+TEST(Syntax, AFilesMessagesSayWhereTheFaultIs) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"# top\nint=5\nnope=1\ntext=x\n", "line 3: unknown parameter 'nope'"},
+      {"int=1x\n\n\n", "line 1: not a whole number"},
+      {"list=a \\\n b\nint=(\n1x)", "line 3: not a whole number"},
+      {"int=5\r\n\r\n)\r\n", "line 3: syntax error: ')' cannot"},
+      {"int=5\ntext='open\n\n", "line 2: the closing quote"},
+      {"int=5\ntext=\n\n# end", "line 2: syntax error: a value or"},
+      {"\n,int=5", "line 2: syntax error: ',' cannot"},
+      {"int=5\ntext=a\n\n\x01", "line 4: the parameter file has a character"}};
+  for (const std::string_view locale : {".AL32UTF8", ".IBM037"}) {
+    for (const auto& [text, message] : cases) {
+      Parameters parameters(locale);
+      const std::string place = parameters.folder.path("file") + ", ";
+      EXPECT_NE(parameters.read_file(text), 0) << text;
+      EXPECT_THAT(parameters.messages, ElementsAre(HasSubstr(": " + place + message))) << text;
+    }
+  }
+}
+
+TEST(Syntax, AByteOrderMarkHidesNoParameter) {
+  for (const std::string_view locale : {".US7ASCII", ".ISO-8859-1", ".SHIFT-JIS", ".AL32UTF8"}) {
+    Parameters parameters(locale);
+    parameters.folder.write("marked", "\xEF\xBB\xBFint=5\n");
+    const std::string path = parameters.folder.path("marked");
+    EXPECT_EQ(lrmpfi(parameters.handle, &parameters.descriptor, parameters.table(), path.c_str()),
+              0);
+    EXPECT_EQ(parameters.store(), "int=5|") << locale;
+  }
+}
+
 TEST(Syntax, ALongValueCutsTheMessage) {
   Parameters parameters;
   EXPECT_EQ(parameters.read_text("int=" + std::string(256, 'x')), LRM_ERROR_NOT_INTEGER);

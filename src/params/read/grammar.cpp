@@ -173,7 +173,14 @@ void lrmpzax(void* context, ub2 rule, pztoken*) {
 
   const auto* stack = static_cast<const Entry*>(parse.core.stack);
   const std::span<const Entry> symbols(stack + parse.core.top + 1 - length, length);
-  const Value value = run_rule(static_cast<lrmread*>(parse.core.user), rule, symbols);
+  auto* read = static_cast<lrmread*>(parse.core.user);
+  // An action's messages are about its first symbol, and not about the token that comes next.
+  const ub4 latest_line = read->line;
+  if (!symbols.empty() && symbols[0].fixed.token != nullptr) {
+    read->line = symbols[0].fixed.token->long_word;
+  }
+  const Value value = run_rule(read, rule, symbols);
+  read->line = latest_line;
   lrmpzpcval(parse.pushed_value, &value);
   pztoken* token = pop(parse, symbols);
   const ub2 nonterminal = kLeftSides[rule];

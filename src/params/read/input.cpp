@@ -55,11 +55,12 @@ void Input::open_file() {
   if (copier.failed()) return note_lack_of_memory(read_);
   read_.text = reinterpret_cast<const char*>(read_.buffer);
   read_chunk();
-  if (!locale::text_traits(*context.language).compares_bytes()) {
-    ub2 any_set = 0;
-    const size_t length = std::min(read_.length, kLongestByteOrderMark);
-    read_.position = lxBomDetect(read_.text, length, &any_set, context.glo);
-  }
+  ub2 set = 0;
+  const size_t length = std::min(read_.length, kLongestByteOrderMark);
+  const size_t mark = lxBomDetect(read_.text, length, &set, context.glo);
+  // In a single-byte set the shorter marks may be letters.
+  const bool may_be_letters = locale::text_traits(*context.language).compares_bytes();
+  if (!may_be_letters || set == LX_CHARSET_AL32UTF8) read_.position = mark;
 }
 
 // Returns the bytes read, which fill `room` unless the file has ended or failed.
@@ -135,6 +136,7 @@ void Input::find_next() {
   }
   if (read_.source == LRM_FROM_FILE && !alphabet_.is_writable(next_.character, next_.classes)) {
     read_.bad_character = code_of(next_.character);
+    read_.line = read_.ended_lines + 1;
     note_unreported_failure(read_, LRM_ERROR_BAD_CHARACTER);
     read_.end_state = LRM_INPUT_ENDED;
     next_ = {};
@@ -148,6 +150,7 @@ Symbol Input::take() {
     open_text(read_.arguments[++read_.argument_index]);
   } else {
     read_.position += next_.character.size();
+    if (next_.basic == '\n') ++read_.ended_lines;
   }
   return next_;
 }

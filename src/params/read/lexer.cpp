@@ -41,6 +41,7 @@ class Lexer {
       return nullptr;
     }
     token->code = *code;
+    token->long_word = read_.line;
     *static_cast<const char**>(PZ_VALUE(token)) = value_;
     return token;
   }
@@ -76,6 +77,7 @@ class Lexer {
   }
 
   std::optional<sb2> scan_from(const Symbol& first) {
+    note_line();
     switch (first.basic) {
       case '"':
       case '\'': return scan_quoted(first.basic);
@@ -93,6 +95,8 @@ class Lexer {
     }
     return scan_word(first);
   }
+
+  void note_line() { read_.line = read_.ended_lines + 1; }
 
   bool starts_flag() {
     return read_.source != LRM_FROM_FILE && context_.callbacks == nullptr &&
@@ -264,6 +268,7 @@ class Lexer {
   }
 
   std::nullopt_t refuse_comma(const Symbol& comma) {
+    note_line();
     const Excerpt refused(context_, comma.character);
     const Excerpt previous(context_, read_.current_token);
     if (read_.current_token.length == 0) {
