@@ -3,7 +3,7 @@
 #include <memory>
 #include <stdexcept>
 
-#include "support/compare.h"
+#include "support/growth.h"
 #include "support/patterns.h"
 #include "support/peer_pattern.h"
 #include "support/real_text.h"
@@ -127,6 +127,26 @@ void compare_settings(const Workload& workload, double like_target, double subst
                  [=](auto& value) { return engines->substring_length(value) != 0; });
 }
 
+// Patterns that have a great many ways through a text, and no match in it.
+void compare_hostile_growths() {
+  constexpr std::pair<const char*, const char*> kCases[] = {
+      {"^(\\w+ ?)+$", "a"},        {"^([a-z0-9]+[._-]?)+[@!][a-z]+$", "a"},
+      {"(.*)(.*)(.*)[xy]", "a"},   {"a*a*a*a*[xy]", "a"},
+      {"^((a|b){1,3}c?)+$", "ab"}, {"^((\\w+ ?){1,50};?){1,50}$", "ab "}};
+  const auto locale = std::make_shared<test::Locale>(".AL32UTF8");
+  for (const auto& [text, unit] : kCases) {
+    const auto pattern = std::make_shared<test::Pattern>(*locale, text);
+    compare_growth(std::string("count ") + text + " in 32,000 bytes", 8000, [=](size_t size) {
+      std::string subject;
+      while (subject.size() < size) subject += unit;
+      return [=, subject = subject + "!"] {
+        return lxkRegexpCount(pattern->get(), subject.data(), subject.size(), 1, locale->handle(),
+                              locale->glo());
+      };
+    });
+  }
+}
+
 }  // namespace
 
 void add_comparisons() {
@@ -158,6 +178,7 @@ void add_comparisons() {
     compare_settings({"ja", pattern, false, "JAPANESE_JAPAN.IBM930"}, 4, 4);
   }
   compare_settings({"ja", "矢印", false, "JAPANESE_JAPAN.IBM930"}, 4, 4);
+  compare_hostile_growths();
 }
 
 }  // namespace tessel::bench

@@ -1,6 +1,7 @@
 // After a few searches an expression keeps what it has found out. That must change no result, and
 // be of use only under the same settings and the same language data.
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -22,7 +23,7 @@ namespace tessel::test {
 namespace {
 
 // More than it takes until an expression keeps anything.
-constexpr int kManySearches = 20;
+constexpr int kManySearches = 50;
 
 // The result, and where the match is.
 using Finding = std::tuple<sb4, ub8, ub8>;
@@ -182,7 +183,7 @@ TEST(RepeatedSearch, TakesLittleMemoryBeforeItIsOfUse) {
   ASSERT_EQ(
       lxregcomp(&regex, text.data(), text.size(), 0, 0, &memory, locale.handle(), locale.glo()), 0);
   search(regex, "AB123456", locale);
-  EXPECT_LT(bytes, regex.program_length + regex.state_count * sizeof(ub2) + 64);
+  EXPECT_LT(bytes, regex.program_length + regex.state_count * sizeof(ub2) + 200);
   lxregfree(&regex);
 }
 
@@ -275,9 +276,27 @@ TEST(RepeatedSearch, KeepsWhatItHasWhenASearchIsCountedLate) {
   const Locale locale("GERMAN_GERMANY.AL32UTF8");
   Pattern pattern(locale, "[0-9]+");
   search_often(*pattern.get(), locale);
-  auto& keeper = *static_cast<regex::PlanKeeper*>(pattern.get()->reserved);
-  EXPECT_FALSE(keeper.is_due(0));
-  EXPECT_FALSE(keeper.is_counting());
+  regex::PlanKeeper::Entry& entry = regex::PlanKeeper::of(*pattern.get())->entries()[0];
+  EXPECT_TRUE(entry.has_plan());
+  EXPECT_FALSE(entry.is_due(40));
+}
+
+size_t plans_of(const lxregex& regex) {
+  return std::ranges::count_if(regex::PlanKeeper::of(regex)->entries(),
+                               [](const auto& entry) { return entry.has_plan(); });
+}
+
+// Sessions in different languages may share an expression.
+TEST(RepeatedSearch, KeepsAPlanForEachOfAFewSessions) {
+  Locale locale("GERMAN_GERMANY.AL32UTF8");
+  Pattern pattern(locale, "[[=o=]]+");
+  size_t plans = 0;
+  for (const char* sort : {"GERMAN", "BINARY", "CZECH", "FRENCH", "SWEDISH"}) {
+    locale.set(LX_ITEM_SORT, sort);
+    search_often(*pattern.get(), locale);
+    EXPECT_EQ(plans_of(*pattern.get()), std::min<size_t>(++plans, 4)) << sort;
+    EXPECT_EQ(search(*pattern.get(), "No 12", locale), Finding(LXREG_MATCH, 1, 2)) << sort;
+  }
 }
 
 // A host may compile into memory that its processes share.
@@ -297,12 +316,16 @@ TEST(RepeatedSearch, WorksInAnotherProcessThanThatWhichKeepsAPlan) {
   ASSERT_EQ(lxregcomp(&regex, "[0-9]+", 6, 0, 0, &memory, locale.handle(), locale.glo()), 0);
   const pid_t child = fork();
   if (child == 0) {
-    const std::vector<uint8_t> elsewhere(size_t{1} << 16);
+    // Once the heap is used up, each block has an address of its own, which is not mapped here.
+    mallopt(M_MMAP_THRESHOLD, 0);
+    for (int block = 0; block < 10'000; ++block) static_cast<void>(!std::malloc(1000));
     search_often(regex, locale);
     _exit(0);
   }
   waitpid(child, nullptr, 0);
-  EXPECT_FALSE(regex::PlanKeeper::of(regex)->is_counting());
+  EXPECT_EQ(plans_of(regex), 1U);
+  search_often(regex, locale);
+  EXPECT_EQ(plans_of(regex), 2U);
   EXPECT_EQ(search(regex, "No 12", locale), Finding(LXREG_MATCH, 3, 5));
   lxregfree(&regex);
   munmap(shared, kRoom);

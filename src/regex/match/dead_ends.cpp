@@ -12,10 +12,6 @@ constexpr size_t kMostEntries = size_t{1} << 18;  // both tables then take 8 MB
 constexpr unsigned kStepBits = 10;
 static_assert(2 * (LXREG_MAX_PROGRAM_BYTES / sizeof(Arc) + 1) <= size_t{1} << kStepBits);
 
-// All bits of a key tell in the highest ones of its product with this odd number, which is the
-// golden ratio's fraction.
-constexpr uint64_t kSpreader = 0x9E3779B97F4A7C15;
-
 }  // namespace
 
 DeadEnds::DeadEnds(const lxregmem& memory, std::span<const Step> steps, size_t subject_length,

@@ -1,5 +1,7 @@
 #include "regex/match/kept_plan.h"
 
+#include <bit>
+
 #include "locale/list/object_list.h"
 
 namespace tessel::regex {
@@ -18,6 +20,17 @@ Circumstances::Circumstances(const lxregex& regex, const lxhnd& handle, lxcollid
       max_width(handle.max_width),
       shift_in(handle.shift_in),
       shift_out(handle.shift_out) {}
+
+uint64_t Circumstances::digest() const {
+  uint64_t digest = 0;
+  for (const uint64_t value :
+       {uint64_t(reinterpret_cast<uintptr_t>(data)), uint64_t{data_changes}, uint64_t{options},
+        uint64_t{handle_flags}, uint64_t{handle_options}, uint64_t{collation},
+        uint64_t{charset_slot}, uint64_t{language_slot}, uint64_t{sort_slot}}) {
+    digest = std::rotl((digest ^ value) * kSpreader, 32);
+  }
+  return digest | 1;
+}
 
 KeptPlan* KeptPlan::create(const Planner& planner, const Circumstances& circumstances) {
   const Plan plan = planner.plan();
@@ -50,6 +63,32 @@ KeptPlan::KeptPlan(const Planner& planner, const Circumstances& circumstances)
   move_if_folded(plan_.prefix);
   recent_.clear();
   plan_.recent = &recent_;
+}
+
+const Plan* PlanKeeper::find(const Circumstances& circumstances) const {
+  for (const Entry& entry : entries_) {
+    const KeptPlan* kept = entry.own_plan();
+    if (kept != nullptr && kept->circumstances() == circumstances) return &kept->plan();
+  }
+  return nullptr;
+}
+
+PlanKeeper::Entry* PlanKeeper::entry_for(const Circumstances& circumstances) {
+  const uint64_t user = circumstances.digest() ^ platform::process_mark() << 1;
+  for (Entry& entry : entries_) {
+    uint64_t known = entry.user_.load(std::memory_order_relaxed);
+    if (known == 0 && entry.user_.compare_exchange_strong(known, user)) return &entry;
+    if (known == user) return &entry;
+  }
+  return nullptr;
+}
+
+void PlanKeeper::clear() {
+  for (Entry& entry : entries_) {
+    destroy(entry.own_plan());
+    entry.plan_ = nullptr;
+  }
+  self_ = nullptr;
 }
 
 }  // namespace tessel::regex

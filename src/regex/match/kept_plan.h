@@ -15,6 +15,8 @@ struct Circumstances {
   Circumstances(const lxregex& regex, const lxhnd& handle, lxcollid its_collation,
                 const lxglo& glo);
   bool operator==(const Circumstances&) const = default;
+  // Never 0.
+  uint64_t digest() const;
 
   const lxlobl* data;
   ub4 data_changes;
@@ -47,8 +49,44 @@ class KeptPlan {
   RecentVerdicts recent_;
 };
 
+// Has room for the plans of a few users: settings that sessions search with, each in its process.
 class PlanKeeper {
  public:
+  // The searches of one user, and its plan once that is kept.
+  class Entry {
+   public:
+    // Counts a search. True once, for the search that has this number: a plan should then be kept.
+    bool is_due(ub4 number) {
+      return searches_.fetch_add(1, std::memory_order_relaxed) + 1 == number;
+    }
+    // Whether one is kept, for this process or another.
+    bool has_plan() const { return plan_.load(std::memory_order_relaxed) != nullptr; }
+    // Notes which groups of characters a text has. Returns those of all texts so far.
+    Groups add(Groups groups) {
+      return groups | groups_.fetch_or(groups, std::memory_order_relaxed);
+    }
+    // To be called once, after is_due(). Without memory it keeps nothing.
+    void keep(const Planner& planner, const Circumstances& circumstances) {
+      process_ = platform::process_mark();
+      plan_.store(KeptPlan::create(planner, circumstances), std::memory_order_release);
+    }
+
+   private:
+    friend PlanKeeper;
+
+    // Of this process: in another one the same address may hold anything.
+    KeptPlan* own_plan() const {
+      KeptPlan* plan = plan_.load(std::memory_order_acquire);
+      return plan != nullptr && process_ == platform::process_mark() ? plan : nullptr;
+    }
+
+    std::atomic<uint64_t> user_ = 0;  // 0: nobody
+    std::atomic<KeptPlan*> plan_ = nullptr;
+    uint64_t process_ = 0;  // the one that has kept the plan
+    std::atomic<ub4> searches_ = 0;
+    std::atomic<Groups> groups_ = 0;
+  };
+
   // The bytes to allocate for a program and its keeper.
   static size_t size_with_program(size_t program_length) {
     return program_length + alignof(PlanKeeper) + sizeof(PlanKeeper);
@@ -63,47 +101,24 @@ class PlanKeeper {
   }
 
   // The plan, if there is one for these circumstances.
-  const Plan* find(const Circumstances& circumstances) const {
-    const KeptPlan* kept = kept_.load(std::memory_order_acquire);
-    const bool is_own = kept != nullptr && process_ == platform::process_mark();
-    return is_own && kept->circumstances() == circumstances ? &kept->plan() : nullptr;
-  }
-  // Whether searches that do without are still being counted.
-  bool is_counting() const { return searches_.load(std::memory_order_relaxed) < kSearchesBefore; }
-  // Counts one, in a text that has these groups of characters. True once, when it is time to keep a
-  // plan.
-  bool is_due(Groups groups) {
-    groups_.fetch_or(groups, std::memory_order_relaxed);
-    return searches_.fetch_add(1, std::memory_order_relaxed) == kSearchesBefore - 1;
-  }
-  // Of all texts that have been counted.
-  Groups groups() const { return groups_.load(std::memory_order_relaxed); }
-  // To be called once, after is_due(). Without memory it keeps nothing.
-  void keep(const Planner& planner, const Circumstances& circumstances) {
-    process_ = platform::process_mark();
-    kept_.store(KeptPlan::create(planner, circumstances), std::memory_order_release);
-  }
+  const Plan* find(const Circumstances& circumstances) const;
+  // The entry of who searches in these circumstances; null if all are others'.
+  Entry* entry_for(const Circumstances& circumstances);
+  std::span<Entry> entries() { return entries_; }
   // Frees what is kept, when the program is about to be.
-  void clear() {
-    KeptPlan* kept = kept_.exchange(nullptr);
-    if (kept != nullptr && process_ == platform::process_mark()) destroy(kept);
-    self_ = nullptr;
-  }
+  void clear();
 
  private:
+  static constexpr size_t kEntries = 4;
+
   // The first aligned address after the program.
   static void* place_in(const lxregex& regex) {
     ub1* end = regex.program + regex.program_length;
     return end + -reinterpret_cast<uintptr_t>(end) % alignof(PlanKeeper);
   }
 
-  static constexpr ub4 kSearchesBefore = 12;
-
   const PlanKeeper* self_ = this;
-  std::atomic<KeptPlan*> kept_ = nullptr;
-  uint64_t process_ = 0;  // the one that has kept it
-  std::atomic<ub4> searches_ = 0;
-  std::atomic<Groups> groups_ = 0;
+  Entry entries_[kEntries];
 };
 
 }  // namespace tessel::regex

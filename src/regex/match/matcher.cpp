@@ -29,6 +29,10 @@ size_t first_hopeful_unit(Places places, const Verdicts& verdicts, ByteSpan text
   return at;
 }
 
+bool is_thorough(const Approach& approach) {
+  return approach.kind == Approach::kThoroughPlan || approach.kind == Approach::kPlanToKeep;
+}
+
 // Does work that may need more than its caller will. If that falls short, it leaves no trace in the
 // area, and the result is false.
 template <typename Work>
@@ -44,7 +48,7 @@ bool has_all_data_for(lxglo& glo, Work work) {
 }  // namespace
 
 Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lxcollid collation,
-                 lxglo& glo, const Plan* kept)
+                 lxglo& glo, const Approach& approach)
     : regex_(regex),
       subject_(subject),
       handle_(handle),
@@ -53,27 +57,21 @@ Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lx
       comparer_(regex.flags, handle, collation, glo),
       path_(regex) {
   if (comparer_.has_switched_runs()) subject_.keep_runs_whole(charset());
-  plan_ = kept != nullptr ? *kept : make_plan();
+  plan_ = approach.plan != nullptr ? *approach.plan : make_plan(approach);
 }
 
 // A thorough plan takes longer to make than most values of a column take to search.
-Plan Matcher::make_plan() {
-  constexpr size_t kShortText = 2000;
-  PlanKeeper* const keeper = PlanKeeper::of(regex_);
-  const Circumstances circumstances(regex_, handle_, comparer_.collation(), glo_);
-  if (const Plan* plan = keeper != nullptr ? keeper->find(circumstances) : nullptr) return *plan;
-  const bool is_long = subject_.length() > kShortText;
-  const bool is_counted = keeper != nullptr && keeper->is_counting();
+Plan Matcher::make_plan(const Approach& approach) {
+  constexpr size_t kSample = 2000;
   Groups groups = 0;
-  if ((is_long || is_counted) && subject_.lob() == nullptr) {
-    groups = comparer_.groups_in(text::prefix(subject_.at(0, 0), kShortText));
+  if (subject_.lob() == nullptr && (approach.entry != nullptr || is_thorough(approach))) {
+    groups = comparer_.groups_in(text::prefix(subject_.at(0, 0), kSample));
   }
-  const bool is_due = is_counted && keeper->is_due(groups);
-  if (is_due) groups = keeper->groups();
-  if ((is_due || is_long) && make_thorough_plan(groups)) {
-    if (is_due) keeper->keep(*planner_, circumstances);
-  } else {
+  if (approach.entry != nullptr) groups = approach.entry->add(groups);
+  if (!is_thorough(approach) || !make_thorough_plan(groups)) {
     planner_.emplace(regex_, comparer_, Care::kQuick);
+  } else if (approach.kind == Approach::kPlanToKeep) {
+    approach.entry->keep(*planner_, {regex_, handle_, comparer_.collation(), glo_});
   }
   return planner_->plan();
 }

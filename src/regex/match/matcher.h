@@ -11,8 +11,8 @@
 #include <optional>
 
 #include "locale/shortfall.h"
+#include "regex/match/approach.h"
 #include "regex/match/dead_ends.h"
-#include "regex/match/kept_plan.h"
 #include "regex/match/path.h"
 #include "regex/match/subject.h"
 
@@ -32,9 +32,12 @@ inline sb4 conclude(lxglo& glo, sb4 result) {
 
 class Matcher {
  public:
-  // `kept` is the plan that the expression keeps for these settings, if that has been looked up.
   Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lxcollid collation,
-          lxglo& glo, const Plan* kept = nullptr);
+          lxglo& glo, const Approach& approach);
+  Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lxcollid collation,
+          lxglo& glo)
+      : Matcher(regex, subject, handle, collation, glo,
+                choose_approach(Wanted::kWhere, regex, subject, handle, collation, glo)) {}
 
   // The first match at or after `start`. `line_start` says whether a line feed precedes it; unless
   // that is given, the subject is looked at.
@@ -73,7 +76,7 @@ class Matcher {
   };
 
   // Before the first search: matcher.cpp.
-  Plan make_plan();
+  Plan make_plan(const Approach& approach);
   bool make_thorough_plan(Groups groups);
 
   // The start positions: matcher.cpp.

@@ -55,6 +55,10 @@ struct Step {
   bool takes_one_unit() const { return action == Action::kAny || action == Action::kList; }
 };
 
+// All bits of a key tell in the highest ones of its product with this odd number, which is the
+// golden ratio's fraction.
+inline constexpr uint64_t kSpreader = 0x9E3779B97F4A7C15;
+
 // The latest verdicts of lists on the characters that a text begins with. They share a few places,
 // and threads may share them all.
 class RecentVerdicts {
@@ -87,9 +91,6 @@ class RecentVerdicts {
 
  private:
   static constexpr unsigned kIndexBits = 9;
-  // All bits of a key tell in the highest ones of its product with this odd number, which is the
-  // golden ratio's fraction.
-  static constexpr uint64_t kSpreader = 0x9E3779B97F4A7C15;
 
   std::atomic_ref<uint64_t> place_of(uint64_t key) {
     return std::atomic_ref(entries_[key * kSpreader >> (64 - kIndexBits)]);
@@ -134,7 +135,6 @@ struct Plan {
   TableIndex starts = kNoTable;     // kMiss for the bytes at which no match starts, except at the
                                     // start offset
   bool only_start_offset = false;   // a search that fails there need try no other
-  bool has_plain_literals = false;  // no literal is known to equal another text
   bool has_short_elements = false;  // the sort's have at most two characters
   TableIndex seconds = kNoTable;    // kMiss for the characters that are no element's second
   ByteSpan prefix;                  // the bytes that every match begins with, if any

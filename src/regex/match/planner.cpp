@@ -213,16 +213,11 @@ bool Planner::fold_literals() {
 
 // Under a sort most literals are equal to nothing else, and can then be sought as bytes.
 void Planner::recognise_literals() {
-  const bool folds = comparer_.folder() != nullptr;
-  has_plain_literals_ = true;
   for (Step& step : steps_) {
     if (step.action != Action::kLiteral) continue;
-    const bool is_plain = comparer_.equals_only_itself(step.text);
-    const bool folds_by_sort = folds && !(regex_.flags & LXREG_IGNORE_CASE);
-    has_plain_literals_ &= is_plain && !folds_by_sort;
     if (comparer_.matches_only_bytes(step.text)) {
       step.action = Action::kBytes;
-    } else if (is_plain) {
+    } else if (comparer_.equals_only_itself(step.text)) {
       step.flags = kEqualsOnlyItself;
     }
   }

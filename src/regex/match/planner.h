@@ -24,7 +24,6 @@ class Planner {
             .tables = {tables_.data(), tables_.size()},
             .starts = starts_,
             .only_start_offset = only_start_offset_,
-            .has_plain_literals = has_plain_literals_,
             .has_short_elements = has_short_elements_,
             .seconds = seconds_,
             .prefix = prefix_,
@@ -74,7 +73,6 @@ class Planner {
   uint8_t opening_count_ = 0;
   std::array<TableIndex, 8> opening_{};
   bool only_start_offset_ = false;
-  bool has_plain_literals_ = false;
   const bool has_short_elements_;
   const text::AnyEncoding encoding_;
   bool ready_ = false;

@@ -5,10 +5,8 @@
 //
 // The Matcher's guards refuse only paths that go round without consuming, and such a path reaches
 // nothing that it would not reach without the round. What a set cannot tell is left to the Matcher:
-// back-references, intervals over more than one arc, line feeds, and the rarer foldings of case.
-//
-// Under a sort it takes a plan that the expression keeps, which knows what its lists have, and
-// whose literals are equal to nothing else.
+// back-references, intervals over more than one arc, line feeds, the rarer foldings of case, and
+// every order but the binary one.
 #include "regex/match/sweep.h"
 
 #include <tesselcore/text_case.h>
@@ -34,14 +32,11 @@ bool folds_plainly(uint8_t low, uint8_t high) {
 template <typename Places>
 class Sweep {
  public:
-  // The collation is binary unless there is a plan.
-  Sweep(const lxregex& regex, const Plan* plan, const Charset& charset, ByteSpan text,
-        const lxhnd& handle, lxcollid collation, lxglo& glo)
+  Sweep(const lxregex& regex, const Charset& charset, ByteSpan text, const lxhnd& handle,
+        lxglo& glo)
       : regex_(regex),
-        plan_(plan),
         charset_(charset),
         handle_(handle),
-        collation_(collation),
         glo_(glo),
         text_(charset, text),
         ignores_case_((regex.flags & LXREG_IGNORE_CASE) != 0) {}
@@ -202,47 +197,9 @@ class Sweep {
     }
     if (list_count_ == kMostLists) return give_up();
     Places members = 0;
-    if (plan_ != nullptr) {
-      members = known_members_of(arc);
-      if (arc.flags == LXREG_LIST_NEGATED) members = text_.characters() & ~members;
-    } else {
-      for (const ListEntry& entry : ListEntries(arc.argument())) members |= listed_in(entry);
-    }
+    for (const ListEntry& entry : ListEntries(arc.argument())) members |= listed_in(entry);
     lists_[list_count_++] = {&arc, members};
     return members;
-  }
-
-  // The characters that match the list, negated or not.
-  Places known_members_of(const Arc& arc) {
-    const auto is_step_of_arc = [&](const Step& step) {
-      return step.action == Action::kList && step.text.data() == arc.argument().data();
-    };
-    const Step& list = *std::ranges::find_if(plan_->steps, is_step_of_arc);
-    if (list.members == kNoTable) return give_up();
-    const Verdicts& verdicts = plan_->tables[list.members];
-    const ByteSpan text = text_.bytes();
-    Places members = 0;
-    Places doubtful = 0;
-    for (size_t at = text.size(); at-- > 0;) {
-      const Verdict verdict = verdicts[text[at]];
-      members = 2 * members + (verdict != Verdict::kMiss);
-      doubtful = 2 * doubtful + (verdict >= Verdict::kDepends);
-    }
-    for (doubtful &= text_.characters(); doubtful != 0; doubtful &= doubtful - 1) {
-      const size_t at = text_.first_of(doubtful);
-      const Verdict verdict = ask_about(list, text.subspan(at));
-      if (verdict >= Verdict::kDepends) return give_up();
-      if (verdict == Verdict::kMiss) members &= ~(Places{1} << at);
-    }
-    return members & text_.characters();
-  }
-
-  // What the list says of the character that `text` begins with.
-  Verdict ask_about(const Step& list, ByteSpan text) {
-    const Verdict known = plan_->recall(list.members, text);
-    if (known != Verdict::kNotYetKnown) return known;
-    if (!comparer_) comparer_.emplace(regex_.flags, handle_, collation_, glo_);
-    return plan_->judge(*comparer_, list, text);
   }
 
   Places listed_in(const ListEntry& entry) {
@@ -258,15 +215,12 @@ class Sweep {
   }
 
   const lxregex& regex_;
-  const Plan* const plan_;
   const Charset& charset_;
   const lxhnd& handle_;
-  const lxcollid collation_;
   lxglo& glo_;
   const ShortText<Places> text_;
   const bool ignores_case_;
-  std::optional<Comparer> comparer_;  // for what the plan does not tell
-  std::optional<Folder> folder_;      // these three are not needed for ASCII
+  std::optional<Folder> folder_;  // these three are not needed for ASCII
   std::optional<ShortText<Places>> folded_text_;
   uint8_t folded_bytes_[ShortText<Places>::kBits];
   bool gave_up_ = false;
@@ -274,24 +228,10 @@ class Sweep {
   List lists_[kMostLists];
 };
 
-// What a search of the whole text would say. Nothing for the texts, sets, collations and
-// expressions that are left to the Matcher, which takes the plan if that has been looked up. May
-// change the area's status.
-std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& handle,
-                          lxcollid collation, lxglo& glo, const Plan*& plan) {
-  if (text.size() >= 128) return std::nullopt;
+// What a search of the whole text would say. Nothing for the texts, sets and expressions that are
+// left to the Matcher. May change the area's status.
+std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& handle, lxglo& glo) {
   if (regex.program == nullptr || regex.state_count > kMostStates) return std::nullopt;
-  // A single literal, as in "face", is found sooner than its plan.
-  const PlanKeeper* keeper = PlanKeeper::of(regex);
-  if (keeper != nullptr && (collation != 0 || regex.state_count > 2)) {
-    if (keeper->is_counting()) return std::nullopt;  // the Matcher will keep a plan
-    plan = keeper->find(Circumstances(regex, handle, collation, glo));
-    if (plan != nullptr && plan->rules_out(text)) return false;
-  }
-  const bool needs_plan = collation != 0;
-  if (needs_plan && !(plan != nullptr && plan->has_plain_literals && plan->has_short_elements)) {
-    return std::nullopt;
-  }
   const Charset charset(handle, glo);
   const bool folds = (regex.flags & LXREG_IGNORE_CASE) != 0;
   const bool readable =
@@ -299,8 +239,7 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
       (charset.is_single_byte() && (!folds || charset.object().has(locale::kCharsetAsciiBased)));
   if (!readable) return std::nullopt;
   const auto matches = [&](auto places) {
-    const Plan* needed = needs_plan ? plan : nullptr;
-    return Sweep<decltype(places)>(regex, needed, charset, text, handle, collation, glo).matches();
+    return Sweep<decltype(places)>(regex, charset, text, handle, glo).matches();
   };
   if (text.size() < 32) return matches(uint32_t{0});
   if (text.size() < 64) return matches(uint64_t{0});
@@ -308,10 +247,9 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
 }
 
 // Apart, as it takes much more of the stack.
-[[gnu::noinline]] bool search(const lxregex& regex, ByteSpan text, const lxhnd& handle,
-                              lxcollid collation, lxglo& glo, const Plan* plan) {
-  Subject subject(text);
-  Matcher matcher(regex, subject, handle, collation, glo, plan);
+[[gnu::noinline]] bool search(const lxregex& regex, Subject& subject, const lxhnd& handle,
+                              lxcollid collation, lxglo& glo, const Approach& approach) {
+  Matcher matcher(regex, subject, handle, collation, glo, approach);
   return conclude(glo, matcher.find(0)) == LXREG_MATCH;
 }
 
@@ -319,10 +257,17 @@ std::optional<bool> sweep(const lxregex& regex, ByteSpan text, const lxhnd& hand
 
 bool matches(const lxregex& regex, ByteSpan text, const lxhnd& handle, lxcollid collation,
              lxglo& glo) {
-  const Plan* plan = nullptr;
-  const std::optional<bool> swept = sweep(regex, text, handle, collation, glo, plan);
+  Subject subject(text);
+  Approach approach = choose_approach(Wanted::kWhether, regex, subject, handle, collation, glo);
+  if (approach.kind == Approach::kSweep) {
+    const std::optional<bool> swept = sweep(regex, text, handle, glo);
+    locale::set_status(glo, LX_STATUS_OK);
+    if (swept) return *swept;
+    approach = choose_approach(Wanted::kWhere, regex, subject, handle, collation, glo);
+  }
   locale::set_status(glo, LX_STATUS_OK);
-  return swept ? *swept : search(regex, text, handle, collation, glo, plan);
+  if (approach.lacks_match(subject)) return false;
+  return search(regex, subject, handle, collation, glo, approach);
 }
 
 }  // namespace tessel::regex

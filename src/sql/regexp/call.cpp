@@ -54,21 +54,13 @@ std::optional<size_t> RegexpCall::offset_in_memory(ub8 position) {
 regex::Matcher* RegexpCall::make_matcher() {
   const lxcollid collation = locale::resolve_collation(handle(), collation_id_, glo_);
   if (collation == LX_COLL_UNUSABLE) return nullptr;
-  const regex::PlanKeeper* keeper = regex::PlanKeeper::of(regex_);
-  const regex::Plan* plan =
-      keeper != nullptr ? keeper->find({regex_, handle(), collation, glo_}) : nullptr;
-  if (plan != nullptr && lacks_match(*plan)) {
+  const regex::Approach approach =
+      regex::choose_approach(regex::Wanted::kWhere, regex_, subject_, handle(), collation, glo_);
+  if (has_subject_ && approach.lacks_match(subject_)) {
     locale::set_status(glo_, LX_STATUS_OK);
     return nullptr;
   }
-  return &matcher_.emplace(regex_, subject_, handle(), collation, glo_, plan);
-}
-
-// Many values of a column lack what is sought, which is seen sooner than a matcher is made.
-bool RegexpCall::lacks_match(const regex::Plan& plan) {
-  constexpr size_t kShortText = 500;
-  return has_subject_ && subject_.lob() == nullptr && subject_.length() < kShortText &&
-         plan.rules_out(subject_.at(0, 0));
+  return &matcher_.emplace(regex_, subject_, handle(), collation, glo_, approach);
 }
 
 }  // namespace tessel::sql

@@ -28,7 +28,6 @@ class RegexpCall {
 
  private:
   std::optional<size_t> offset_in_memory(ub8 position);
-  bool lacks_match(const regex::Plan& plan);
 
   const lxregex& regex_;
   const bool has_subject_;
