@@ -22,8 +22,4 @@ bool may_follow(const text::Charset& charset, const lxsortobj* sort, ByteSpan ch
 bool may_begin_equals(const text::Charset& charset, const lxsortobj* sort, ByteSpan character1,
                       ByteSpan character2);
 
-// Whether every text of this set that is no longer, and that compares equal under the sort at full
-// strength, is the same text. False also where that cannot be told.
-bool equals_only_itself(const text::Charset& charset, const lxsortobj* sort, ByteSpan text);
-
 }  // namespace tessel::collation

@@ -5,6 +5,7 @@
 #include <tesselcore/text_case.h>
 
 #include "collation/identity.h"
+#include "collation/match/lone_letters.h"
 #include "locale/collation_id.h"
 #include "locale/format/sort.h"
 #include "text/reader.h"
@@ -169,8 +170,8 @@ bool Comparer::matches_only_bytes(ByteSpan literal) const {
 }
 
 bool Comparer::equals_only_itself(ByteSpan literal) const {
-  return can_tabulate() && !literal.empty() &&
-         collation::equals_only_itself(charset_, sort_, literal);
+  return can_tabulate() && !charset_.is_shift_sensitive() && !literal.empty() &&
+         collation::is_sought_by_bytes(literal, handle_, full_strength_.collation, glo_);
 }
 
 // What a letter is folded to, if not to itself, has a letter with another case.
