@@ -11,7 +11,8 @@
  * Timers come from pools. The alarm signal runs those of the first pool, unless that is polled: so
  * their callbacks run in signal context, or at the end of any call on that pool. Every other pool
  * is polled, and its timers run only in ltmdvp(). Of timers with one expiry, the last started runs
- * first.
+ * first. A pool with the alarm takes the process's real-time timer, so a host that has set that
+ * itself, by setitimer() or alarm(), polls (LTM_POLLED).
  *
  * The alarm runs callbacks in any thread that lets SIGALRM in, in threaded mode (signals.h) too. So
  * one may only jump to where its thread waits, or end that, if no other thread lets it in. A thread
