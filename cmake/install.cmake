@@ -1,5 +1,5 @@
 # The library, its headers, and the files by which pkg-config and find_package() find them. The
-# folders that make the data install it straight below the prefix, which is a client's VELMAR_HOME.
+# folders that make the data install it themselves, below TESSEL_INSTALL_DATADIR.
 include(CMakePackageConfigHelpers)
 
 install(TARGETS tesselcore EXPORT tesselcore LIBRARY DESTINATION "${CMAKE_INSTALL_LIBDIR}"
@@ -9,7 +9,7 @@ install(DIRECTORY include/tesselcore DESTINATION "${CMAKE_INSTALL_INCLUDEDIR}")
 set(package_folder "${CMAKE_INSTALL_LIBDIR}/cmake/tesselcore")
 install(EXPORT tesselcore FILE tesselcore-config.cmake NAMESPACE tesselcore::
         DESTINATION "${package_folder}")
-write_basic_package_version_file(tesselcore-config-version.cmake COMPATIBILITY SameMinorVersion)
+write_basic_package_version_file(tesselcore-config-version.cmake COMPATIBILITY SameMajorVersion)
 install(FILES "${PROJECT_BINARY_DIR}/tesselcore-config-version.cmake"
         DESTINATION "${package_folder}")
 

@@ -31,7 +31,7 @@ target_include_directories(tessel_tool_options INTERFACE
 # depend on whether the compiler may fuse operations. Callers' buffers and file images are viewed
 # under more than one type.
 target_compile_options(tessel_tool_options INTERFACE
-  ${optimisation} $<IF:$<BOOL:${TESSEL_DEVELOPER}>,-Wall;-Wextra;-Werror,-w>
+  ${optimisation} $<$<BOOL:${TESSEL_DEVELOPER}>:-Wall;-Wextra;-Werror>
   -Wno-missing-field-initializers -ffp-contract=off -fno-strict-aliasing)
 
 add_library(tessel_options INTERFACE)

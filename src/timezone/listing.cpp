@@ -32,8 +32,8 @@ bool begin(ltzStepAState& state) {
   state.memory_context = memory;
   state.heap = lmmtophp(memory);
   state.capacity = kFirstCapacity;
-  state.list = static_cast<const char**>(
-      lmmmalloc(memory, lmmtophp(memory), kFirstCapacity * sizeof(char*), 0, __FILE__, __LINE__));
+  state.list = static_cast<const char**>(lmmmalloc(
+      memory, lmmtophp(memory), kFirstCapacity * sizeof(char*), 0, __FILE_NAME__, __LINE__));
   return state.list != nullptr;
 }
 
@@ -145,7 +145,8 @@ ub4 make_transition_array(const ltzfile* zones, ub2 id, ub1*& array, ub4& size) 
   if (const ub4 status = find_zone(zones, id, zone)) return status;
   size = sizeof(Count) + zone.count * sizeof(TransitionRow);
   if (lmmctx* memory = main_memory()) {
-    array = static_cast<ub1*>(lmmmalloc(memory, lmmtophp(memory), size, 0, __FILE__, __LINE__));
+    array =
+        static_cast<ub1*>(lmmmalloc(memory, lmmtophp(memory), size, 0, __FILE_NAME__, __LINE__));
   }
   if (array == nullptr) return LTZ_TOO_SMALL;
   store_big<Count>(array, static_cast<Count>(std::min<ub4>(zone.count, Count(~Count{0}))));

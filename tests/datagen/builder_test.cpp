@@ -1,11 +1,13 @@
 // The builder as a program.
 #include <gmock/gmock.h>
+#include <tesselcore/timezone.h>
 
 #include <fstream>
 
 #include "shipped.h"
 #include "support/install_root.h"
 #include "support/temporary_folder.h"
+#include "support/zones.h"
 
 namespace tessel::test {
 namespace {
@@ -22,9 +24,9 @@ class BuilderTest : public testing::Test {
   void add_line(const std::string& catalogue, const std::string& line) {
     std::ofstream(folder_.path("data/" + catalogue), std::ios::app) << line << '\n';
   }
-  Outcome build(const std::string& environment = "") {
-    return run_command(environment + " " DATAGEN_PROGRAM " nls " + folder_.path("data") + " " +
-                       folder_.path("root"));
+  Outcome build(const std::string& environment = "", const std::string& command = "nls") {
+    return run_command(environment + " " DATAGEN_PROGRAM " " + command + " " +
+                       folder_.path("data") + " " + folder_.path("root"));
   }
 
   TemporaryFolder folder_;
@@ -46,6 +48,30 @@ TEST_F(BuilderTest, OneLineAddsACharacterSetOrATerritory) {
   EXPECT_THAT(read_file(folder_.path("root/nls/data/lx2012c.nlb")), HasSubstr("VISCII"));
   EXPECT_THAT(read_file(folder_.path("root/nls/data/lx101f4.nlb")), HasSubstr("JAMAICA"));
   EXPECT_THAT(read_file(folder_.path("root/nls/data/lx1boot.nlb")), HasSubstr("JAMAICA"));
+}
+
+std::string transitions_of(const ltzfile* zones, ub2 id) {
+  ub1* array = nullptr;
+  ub4 size = 0;
+  if (ltzGetTransArray(zones, id, &array, &size) != 0) return "none";
+  std::string bytes(reinterpret_cast<char*>(array), size);
+  ltzFreeTransArray(&array);
+  return bytes;
+}
+
+// Stored values hold its id.
+TEST_F(BuilderTest, AZoneThatTheDatabaseDroppedFollowsAnotherOrStopsTheBuild) {
+  add_line("zones.txt", "5000 | Mars/Olympus | Europe/Paris");
+  ASSERT_EQ(build("", "zones").status, 0);
+  const std::string image =
+      run_command("cat " + folder_.path("root/zazevuv/zoneinfo/timezlrg_*")).output;
+  const auto* zones = reinterpret_cast<const ltzfile*>(image.data());
+  EXPECT_EQ(transitions_of(zones, 5000), transitions_of(zones, region_id("Europe/Paris")));
+
+  add_line("zones.txt", "5001 | Mars/Utopia");
+  const Outcome outcome = build("", "zones");
+  EXPECT_NE(outcome.status, 0);
+  EXPECT_THAT(outcome.output, HasSubstr("Mars/Utopia: the time-zone database has dropped it"));
 }
 
 struct BadLine {

@@ -84,8 +84,8 @@ Root read_root(const std::string& path, const std::string& name) {
 }  // namespace
 
 const Root& Root::cldr() {
-  static const Root root =
-      read_root(std::string(kCldrFolder) + "uca/allkeys_CLDR.txt", "CLDR root collation, UCA");
+  static const Root root = read_root(std::string(kCldrFolder) + "uca/allkeys_CLDR.txt",
+                                     cldr_files_version() + " root collation, UCA");
   return root;
 }
 

@@ -6,6 +6,7 @@
 
 #include "sorts/draft.h"
 #include "sorts/rules.h"
+#include "support/sources.h"
 #include "support/strings.h"
 
 namespace tessel::datagen {
@@ -79,8 +80,9 @@ Object finish(const Entry& entry, const Recipe& recipe, SortDraft draft) {
   fixed.id = entry.id;
   for (Image& item : draft.items) item.align(sizeof(uint32_t));
   const Image variable = join_items(fixed, fixed.offsets, draft.items, entry.name);
-  fixed.header = make_header(LX_OBJECT_SORT, sizeof fixed, variable,
-                             recipe.kind == "code" ? "no data" : recipe.root().source);
+  fixed.header =
+      make_header(LX_OBJECT_SORT, sizeof fixed, variable,
+                  recipe.kind == "code" ? "no data" : recipe.root().source + ", " + icu_version());
   Object object{.type = LX_OBJECT_SORT,
                 .id = entry.id,
                 .name = entry.name,

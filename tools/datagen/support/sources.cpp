@@ -20,6 +20,15 @@ std::string cldr_version() {
   return "CLDR " + std::to_string(version[0]);
 }
 
+std::string cldr_files_version() {
+  constexpr std::string_view kStart = "cldrVersion CDATA #FIXED \"";
+  const std::string definition = read_file(std::string(kCldrFolder) + "dtd/ldml.dtd");
+  const size_t start = definition.find(kStart);
+  if (start == std::string::npos) fail("ldml.dtd does not state its version");
+  const size_t number = start + kStart.size();
+  return "CLDR " + definition.substr(number, definition.find('"', number) - number);
+}
+
 std::string icu_version() { return "ICU " U_ICU_VERSION; }
 
 // The charmaps carry no version; they are released with the C library.

@@ -12,7 +12,8 @@ inline constexpr char kZoneFolder[] = "/usr/share/zoneinfo/";
 
 // Each names its source, as in "Unicode 15.0", for the information text of an object.
 std::string unicode_version();
-std::string cldr_version();
+std::string cldr_version();        // as ICU has it
+std::string cldr_files_version();  // in kCldrFolder
 std::string icu_version();
 std::string charmap_version();
 std::string tzdata_version();

@@ -53,8 +53,18 @@ bool is_reserved(uint16_t id) {
   return false;
 }
 
-// The ids of the names that are both listed and in the database.
-std::map<std::string, uint16_t> read_ids(const Catalogue& catalogue, const Database& database) {
+// Stored values hold the ids of names that the database has dropped since.
+void keep_dropped_name(const Row& row, Database& database) {
+  if (row.columns.size() < 3) {
+    fail("the time-zone database has dropped it: add the name of the zone that it is to follow");
+  }
+  const auto followed = database.targets.find(row.text(2));
+  if (followed == database.targets.end()) fail("there is no zone " + row.text(2) + " to follow");
+  database.targets.emplace(row.text(1), followed->second);
+}
+
+// The ids of the listed names.
+std::map<std::string, uint16_t> read_ids(const Catalogue& catalogue, Database& database) {
   std::map<std::string, uint16_t> ids;
   std::set<uint16_t> taken;
   for (const Row& row : catalogue.rows("zones.txt")) {
@@ -63,6 +73,7 @@ std::map<std::string, uint16_t> read_ids(const Catalogue& catalogue, const Datab
       if (!timezone::is_zone_id(id) || is_reserved(id)) fail("no zone may have its id");
       if (!taken.insert(id).second) fail("its id is there twice");
       if (!ids.emplace(row.text(1), id).second) fail("its name is there twice");
+      if (!database.targets.contains(row.text(1))) keep_dropped_name(row, database);
     });
   }
   for (const auto& [name, target] : database.targets) {
@@ -70,7 +81,6 @@ std::map<std::string, uint16_t> read_ids(const Catalogue& catalogue, const Datab
     std::fprintf(stderr, "datagen: the zone %s is left out until data/zones.txt lists it\n",
                  name.c_str());
   }
-  std::erase_if(ids, [&](const auto& entry) { return !database.targets.contains(entry.first); });
   return ids;
 }
 
@@ -146,7 +156,7 @@ void write_set(const std::string& folder, const std::string& base_name, uint16_t
 
 void write_zone_files(const Catalogue& catalogue, const std::string& root) {
   const std::string folder = root + "/zazevuv/zoneinfo/";
-  const Database database = read_database();
+  Database database = read_database();
   std::map<std::string, uint16_t> ids = read_ids(catalogue, database);
   write_set(folder, "timezlrg", LTZ_KIND_LARGE, ids, database);
   const std::set<std::string> common = common_names();
