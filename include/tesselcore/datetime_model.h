@@ -213,7 +213,8 @@ ub4 LdiParseForInputU(const lxhnd* handle, const lxuchar* text, ub4 length, LdiF
 /* ---- Default formats --------------------------------------------------------------------------
  *
  * Compile them once, and pass them wherever a NULL model is to mean the default one of a type (1866
- * if it has none). Such a call first does Ldirdf(), and so may write to them and to the handle.
+ * if it has none). Such a call first does Ldirdf(), and so may write to them and to the handle. The
+ * ...U forms go by the handle's settings themselves, and neither read nor write them.
  * Those of AMERICA have YY, by which 31-DEC-99 is in 2099; the other territories have RR. */
 
 /* Returns 600 when the handle lacks a format, or the compiler's error. */

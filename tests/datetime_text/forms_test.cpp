@@ -266,6 +266,28 @@ TEST(Twins, UseTheWholeOfAFormatThatGrows) {
   EXPECT_EQ(wide_text(units, length), u"сегодня число01года2024");
 }
 
+TEST(Utf16Forms, LeaveTheDefaultsToTheHandlesOwnSet) {
+  const LdiDate value = stored(LDI_DATE, "2024-11-10");
+  for (const char* set : {".IBM037", ".SHIFT-JIS", ".AL32UTF8"}) {
+    SCOPED_TRACE(set);
+    DateTimeTexts texts(std::string("AMERICAN_AMERICA") + set);
+    const bool has_kanji = texts.decode(texts.encode("年")) == "年";
+    const std::string format = has_kanji ? R"(YYYY"年"MM-DD)" : "YYYY/MM-DD";
+    const std::string expected = has_kanji ? "2024年11-10" : "2024/11-10";
+    texts.set(LX_ITEM_DATE_FORMAT, texts.encode(format));
+    for (int round = 0; round < 2; ++round) {
+      EXPECT_EQ(texts.print(value, ""), expected);
+      lxuchar units[64];
+      ub4 length = 0;
+      EXPECT_EQ(LdiDateToStringU(texts.handle(), &value, 0, nullptr, units, 64, &length, nullptr,
+                                 &texts.defaults, nullptr),
+                0U);
+      EXPECT_EQ(length, 10U);
+      EXPECT_EQ(units[4], has_kanji ? u'年' : u'/');
+    }
+  }
+}
+
 TEST(Twins, KeepDateLanguageTerritoryAndCalendar) {
   for (const auto& [set, other] :
        {std::pair(".IBM037", "AL16UTF16"), std::pair(".AL16UTF16", "UTF8")}) {

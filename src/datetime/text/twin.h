@@ -66,7 +66,9 @@ Status with_units(const lxhnd* handle, Work work) {
   if (handle == nullptr) return LDX_ERROR_CONVERSION;
   lxhnd storage;
   lxhnd* twin = text::copy_as_utf8(*handle, storage, *handle->glo, text::TwinUse::kTexts);
-  return twin != nullptr ? work(*twin) : Status{LDI_ERROR_INCONSISTENT};
+  if (twin == nullptr) return LDI_ERROR_INCONSISTENT;
+  twin->flags |= LX_HANDLE_FORMATS_CHANGED;  // there are no models for it yet
+  return work(*twin);
 }
 
 // An array form whose elements give `status_of(twin, i)`.

@@ -22,10 +22,11 @@ inline Status choose_model(lxhnd& handle, lxhnd& chosen, lxglo& glo, ub4 type, L
   return model != nullptr ? 0 : find_default_model(handle, chosen, glo, type, *defaults, model);
 }
 
-// For a ...U form, before it hands a null `model` and its twin to a byte form.
-inline Status prepare_defaults(const lxhnd& handle, lxhnd& chosen, const LdiFmt* model,
-                               LdiDefFmts* defaults) {
-  return model != nullptr ? 0 : refresh_defaults(handle, chosen, *chosen.glo, *defaults);
+// For a ...U form, before it hands a null `model` and its twin to a byte form. The defaults are the
+// twin's own: those of the caller may serve the handle itself, whose set has other codes.
+inline Status prepare_defaults(const lxhnd& handle, lxhnd& twin, const LdiFmt* model,
+                               LdiDefFmts& defaults) {
+  return model != nullptr ? 0 : refresh_defaults(handle, twin, *twin.glo, defaults);
 }
 
 }  // namespace tessel::datetime

@@ -69,11 +69,12 @@ size_t longest_text(const lxhnd& handle, lxglo& glo, const LdiFmt* model, bool i
   return total;
 }
 
-Status measure_units(const lxhnd* handle, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
-                     sb4* size, bool in_columns) {
+Status measure_units(const lxhnd* handle, const LdiFmt* model, ub4 type, sb4* size,
+                     bool in_columns) {
   return with_units(handle, [&](lxhnd& twin) {
+    LdiDefFmts defaults;
     if (const Status status = prepare_defaults(*handle, twin, model, defaults)) return status;
-    return LdiPMaxSize(&twin, twin.glo, model, static_cast<ub1>(type), defaults, size, in_columns);
+    return LdiPMaxSize(&twin, twin.glo, model, static_cast<ub1>(type), &defaults, size, in_columns);
   });
 }
 
@@ -104,12 +105,12 @@ ub4 LdiMaxDispWidth(lxhnd* handle, lxglo* glo, const LdiFmt* model, ub4 type, Ld
   return LdiPMaxSize(handle, glo, model, static_cast<ub1>(type), defaults, size, 1);
 }
 
-ub4 LdiMaxSizeU(const lxhnd* handle, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
+ub4 LdiMaxSizeU(const lxhnd* handle, const LdiFmt* model, ub4 type, LdiDefFmts* /*defaults*/,
                 sb4* size) {
-  return measure_units(handle, model, type, defaults, size, false);
+  return measure_units(handle, model, type, size, false);
 }
 
-ub4 LdiMaxDispWidthU(const lxhnd* handle, const LdiFmt* model, ub4 type, LdiDefFmts* defaults,
+ub4 LdiMaxDispWidthU(const lxhnd* handle, const LdiFmt* model, ub4 type, LdiDefFmts* /*defaults*/,
                      sb4* size) {
-  return measure_units(handle, model, type, defaults, size, true);
+  return measure_units(handle, model, type, size, true);
 }

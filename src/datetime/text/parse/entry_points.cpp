@@ -29,11 +29,11 @@ const LdiDate* clear_value(LdiDate* value, const LdiDate* reference, LdiDate& co
 Status parse_units(const lxhnd& handle, lxhnd& twin, ub1 refuse_ambiguous,
                    std::span<const lxuchar> text, const LdiFmt* model, ub1 type,
                    const LdiTZInter* session, const LdiDate* reference, LdiDate* value,
-                   LdiDefFmts* defaults, const ltzfile* zones) {
+                   LdiDefFmts& defaults, const ltzfile* zones) {
   if (const Status status = prepare_defaults(handle, twin, model, defaults)) return status;
   return read_units(text, [&](const char* utf8, ub4 bytes) {
     return LdiDateFromString(&twin, twin.glo, refuse_ambiguous, utf8, bytes, model, type, session,
-                             reference, value, defaults, zones);
+                             reference, value, &defaults, zones);
   });
 }
 
@@ -72,8 +72,9 @@ ub4 LdiDateFromString(lxhnd* handle, lxglo* glo, ub1 refuse_ambiguous, const cha
 
 ub4 LdiDateFromStringU(const lxhnd* handle, ub1 refuse_ambiguous, const lxuchar* text, ub4 length,
                        const LdiFmt* model, ub1 type, const LdiTZInter* session,
-                       const LdiDate* reference, LdiDate* value, LdiDefFmts* defaults,
+                       const LdiDate* reference, LdiDate* value, LdiDefFmts* /*defaults*/,
                        const ltzfile* zones) {
+  LdiDefFmts defaults;
   return with_units(handle, [&](lxhnd& twin) {
     return parse_units(*handle, twin, refuse_ambiguous, {text, length}, model, type, session,
                        reference, value, defaults, zones);
@@ -98,8 +99,9 @@ ub4 LdiDateFromStringUarr(const lxhnd* handle, const ub1* refuse_ambiguous,
                           const lxuchar* const* texts, const ub4* lengths, ub4 count,
                           const LdiFmt* const* models, const ub1* types,
                           const LdiTZInter* const* sessions, const LdiDate* const* references,
-                          LdiDate* const* values, LdiArrStatus* statuses, LdiDefFmts* defaults,
+                          LdiDate* const* values, LdiArrStatus* statuses, LdiDefFmts* /*defaults*/,
                           ub4 statuses_size, ub4* failed, ub4 flags, const ltzfile* zones) {
+  LdiDefFmts defaults;
   const SharedOperands shared(refuse_ambiguous, models, types, sessions, references, flags);
   return run_array_with_units(
       handle, {statuses, statuses_size, failed}, count, flags, [&](lxhnd& twin, ub4 i) {

@@ -31,11 +31,11 @@ namespace {
 
 Status print_units(const lxhnd& handle, lxhnd& twin, const LdiDate* value, ub1 precision,
                    const LdiFmt* model, std::span<lxuchar> text, ub4* length,
-                   const LdiTZInter* session, LdiDefFmts* defaults, const ltzfile* zones) {
+                   const LdiTZInter* session, LdiDefFmts& defaults, const ltzfile* zones) {
   if (const Status status = prepare_defaults(handle, twin, model, defaults)) return status;
   return write_units(text, length, [&](char* utf8, ub4 room, ub4* bytes) {
     return LdiDateToString(&twin, twin.glo, value, precision, model, utf8, room, bytes, session,
-                           defaults, zones);
+                           &defaults, zones);
   });
 }
 
@@ -56,7 +56,8 @@ struct SharedOperands {
 
 ub4 LdiDateToStringU(const lxhnd* handle, const LdiDate* value, ub1 precision, const LdiFmt* model,
                      lxuchar* text, ub4 size, ub4* length, const LdiTZInter* session,
-                     LdiDefFmts* defaults, const ltzfile* zones) {
+                     LdiDefFmts* /*defaults*/, const ltzfile* zones) {
+  LdiDefFmts defaults;
   return with_units(handle, [&](lxhnd& twin) {
     return print_units(*handle, twin, value, precision, model, {text, size}, length, session,
                        defaults, zones);
@@ -78,8 +79,9 @@ ub4 LdiDateToStringarr(lxhnd* handle, lxglo* glo, ub4 count, const LdiDate* cons
 ub4 LdiDateToStringUarr(const lxhnd* handle, ub4 count, const LdiDate* const* values,
                         const ub1* precisions, const LdiFmt* const* models, lxuchar* const* texts,
                         const ub4* sizes, ub4* lengths, const LdiTZInter* const* sessions,
-                        LdiDefFmts* defaults, LdiArrStatus* statuses, ub4 statuses_size,
+                        LdiDefFmts* /*defaults*/, LdiArrStatus* statuses, ub4 statuses_size,
                         ub4* failed, ub4 flags, const ltzfile* zones) {
+  LdiDefFmts defaults;
   const SharedOperands shared(precisions, models, sessions, flags);
   return run_array_with_units(
       handle, {statuses, statuses_size, failed}, count, flags, [&](lxhnd& twin, ub4 i) {
