@@ -16,9 +16,8 @@ uintptr_t piece_count(const lxlobl* slots) {
 }  // namespace
 
 bool keeps_more(const lxglo& glo, KeptKind kind) {
-  const bool is_users = kind == KeptKind::kDateModel || kind == KeptKind::kDateTimeModels;
   const lxlobl* slots = kept_slots(object_list(glo));
-  return slots != nullptr && piece_count(slots) < (is_users ? kMostPieces / 4 : kMostPieces);
+  return slots != nullptr && piece_count(slots) < (is_from_users(kind) ? kMostPieces / 4 : kMostPieces);
 }
 
 const void* keep(lxglo& glo, KeptKey key, ByteSpan contents) {

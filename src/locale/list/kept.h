@@ -44,8 +44,14 @@ struct KeptPiece {
 // Behind its slots, a list that keeps pieces has its own address, their count, and the heads of
 // their chains. Static lists have nothing there, and a copy, which may be for other processes, has
 // zeros.
-inline constexpr size_t kKeptChains = 64;
-inline constexpr size_t kKeptSlots = 2 + kKeptChains;
+inline constexpr size_t kKeptChains = 256;
+inline constexpr size_t kKeptSlots = 2 + 2 * kKeptChains;
+
+// Whether it follows from what users write themselves, such as formats. That has no end, so it gets
+// chains of its own: however much of it there is, the rest is found as fast.
+constexpr bool is_from_users(KeptKind kind) {
+  return kind == KeptKind::kDateModel || kind == KeptKind::kDateTimeModels;
+}
 
 inline size_t slot_count(BootView boot) { return size_t{boot.entry_count()} + LX_SPARE_SLOTS; }
 
@@ -58,7 +64,7 @@ inline lxlobl* kept_slots(lxlobl* list) {
 
 inline size_t chain_of(KeptKey key) {
   const uint64_t mixed = (key.words[0] ^ key.words[1] * 31) * 0x9E3779B97F4A7C15U;
-  return 2 + (mixed >> 32) % kKeptChains;
+  return 2 + (mixed >> 32) % kKeptChains + (is_from_users(key.kind()) ? kKeptChains : 0);
 }
 
 // The contents, aligned for 64-bit words, or null.
@@ -70,8 +76,7 @@ inline const void* find_kept(const lxglo& glo, KeptKey key) {
   return piece != nullptr ? piece + 1 : nullptr;
 }
 
-// Whether it is worth working out another piece. What users write themselves, as formats, has no
-// end and gets a quarter of the room.
+// Whether it is worth working out another piece. What comes from users gets a quarter of the room.
 bool keeps_more(const lxglo& glo, KeptKind kind);
 
 // Keeps a copy, and returns it. Null if there is no room.
