@@ -301,10 +301,9 @@ TEST(Laws, ACountOfCharactersBoundsWhatIsRead) {
 }
 
 TEST(Laws, NoTextSwitchesTheSetThatCarriesIt) {
-  const std::map<ub2, const char*> icu_names = {{kIbm930, "ibm-930"},    {kJisFull, "JIS7"},
-                                                {kJisKana, "JIS7"},      {LX_CHARSET_HZ, "HZ"},
-                                                {kIsoKr, "ISO-2022-KR"}, {kIsoCn, "ISO-2022-CN"},
-                                                {kIsoJp, "ISO-2022-JP"}};
+  const std::map<ub2, const char*> icu_names = {
+      {kIbm930, "ibm-930"},    {kJisFull, "JIS7"},      {kJisKana, "JIS7"},     {kHz, "HZ"},
+      {kIsoKr, "ISO-2022-KR"}, {kIsoCn, "ISO-2022-CN"}, {kIsoJp, "ISO-2022-JP"}};
   for (const std::u16string_view text :
        {u"\x1B$B<b>x", u"日\x1B(I<b>", u"日a\x0E<b>x", u"日\x0F本<b>", u"\x1B$*H\x1BN<b>",
         u"~{<b>x", u"日~}本x"}) {
