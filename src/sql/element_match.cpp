@@ -122,10 +122,12 @@ bool elements_agree(ElementCursor& text, ElementCursor& piece, bool may_expand) 
 }  // namespace
 
 std::optional<size_t> match_elements(const collation::Collator& collator, const Units& units,
-                                     ByteSpan text, ByteSpan piece) {
+                                     ByteSpan text, ByteSpan piece, size_t& lead) {
   ElementCursor in_text(collator, units, text);
   ElementCursor in_piece(collator, units, piece);
-  for (bool has_text = in_text.advance(); in_piece.advance(); has_text = in_text.advance()) {
+  bool has_text = in_text.advance();
+  lead = in_text.offset();
+  for (; in_piece.advance(); has_text = in_text.advance()) {
     if (!has_text || !elements_agree(in_text, in_piece, collator.sort != nullptr)) {
       return std::nullopt;
     }

@@ -14,8 +14,8 @@ namespace tessel::sql {
 
 // If the text begins with the elements of the piece, its bytes up to the next element that has a
 // weight. A piece without any such element begins every text. Not for text with shift bytes, nor
-// for a sort in code.
+// for a sort in code. `lead` gets the bytes of the text before its first element with a weight.
 std::optional<size_t> match_elements(const collation::Collator& collator, const Units& units,
-                                     ByteSpan text, ByteSpan piece);
+                                     ByteSpan text, ByteSpan piece, size_t& lead);
 
 }  // namespace tessel::sql

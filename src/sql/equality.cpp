@@ -4,7 +4,6 @@
 
 #include <functional>
 
-#include "collation/match/search.h"
 #include "locale/shortfall.h"
 #include "sql/element_match.h"
 #include "text/cursor.h"
@@ -80,6 +79,18 @@ std::optional<Match> Collator::suffix(Slice text, Slice run) const {
   return as_match(collation::find_suffix(rules_, source_of(text), source_of(run)));
 }
 
+collation::EdgeInitials Collator::initials_at_start(Slice text) const {
+  return collation::initials_at_start(rules_, source_of(text));
+}
+
+collation::EdgeInitials Collator::initials_at_end(Slice text) const {
+  return collation::initials_at_end(rules_, source_of(text));
+}
+
+collation::Initial Collator::initial_of(Slice character) const {
+  return collation::initial_of_pattern(rules_, source_of(character));
+}
+
 Slice Collator::past_ignorables(Slice text) const {
   const uint8_t* start = text.bytes().data();
   if (std::less_equal()(ignorables_, start) &&
@@ -149,8 +160,52 @@ std::optional<size_t> Collator::match_start_by_elements(Slice text, Slice run) c
   if (rules_.kind() == collation::SortKind::kCoded) return match_start(text, run);
   if (text.empty()) return std::nullopt;
   const Slice rest = past_ignorables(text);
-  const std::optional<size_t> length = match_elements(rules_, units_, rest.bytes(), run.bytes());
-  return length ? std::optional(text.distance_to(rest) + *length) : std::nullopt;
+  const uint8_t* const start = rest.bytes().data();
+  const bool is_missed = miss_.run.data() == run.bytes().data() && miss_.run.size() == run.size() &&
+                         std::less_equal()(miss_.from, start) && std::less_equal()(start, miss_.to);
+  if (is_missed) return std::nullopt;
+  size_t lead = 0;
+  const std::optional<size_t> length =
+      match_elements(rules_, units_, rest.bytes(), run.bytes(), lead);
+  if (length) return text.distance_to(rest) + *length;
+  miss_ = {run.bytes(), start, start + lead};
+  return std::nullopt;
+}
+
+CharacterFinder::CharacterFinder(const Units& units, const lxhnd& handle, lxcollid collation,
+                                 lxglo& glo, Members& members)
+    : by_weight_(units, handle, collation, glo),
+      by_bytes_(units, handle, 0, glo),
+      members_(members) {
+  members.restore_order();
+  if (!members.are_many()) return;
+  for (Member& member : members) member.initial = by_weight_.initial_of(member.character);
+}
+
+std::optional<CharacterFinder::Found> CharacterFinder::prefix(Slice text) const {
+  const bool weighs = members_.are_many();
+  return find(text, weighs ? by_weight_.initials_at_start(text) : collation::EdgeInitials(),
+              &Collator::prefix);
+}
+
+std::optional<CharacterFinder::Found> CharacterFinder::suffix(Slice text) const {
+  const bool weighs = members_.are_many();
+  return find(text, weighs ? by_weight_.initials_at_end(text) : collation::EdgeInitials(),
+              &Collator::suffix);
+}
+
+std::optional<CharacterFinder::Found> CharacterFinder::find(Slice text,
+                                                            const collation::EdgeInitials& initials,
+                                                            Edge edge) const {
+  for (const Member& member : members_) {
+    if (!initials.allow(member.initial)) continue;
+    const Slice character = member.character;
+    const Collator& collator = by_weight_.is_weightless(character) ? by_bytes_ : by_weight_;
+    if (const std::optional<Match> match = (collator.*edge)(text, character)) {
+      return Found{member, *match};
+    }
+  }
+  return std::nullopt;
 }
 
 ComposingCollator::State ComposingCollator::composed() const {

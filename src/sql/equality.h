@@ -22,9 +22,10 @@
 
 #include <optional>
 
-#include "collation/collator.h"
+#include "collation/match/search.h"
 #include "sql/byte_search.h"
 #include "sql/composition.h"
+#include "sql/members.h"
 #include "sql/units.h"
 
 namespace tessel::sql {
@@ -110,6 +111,9 @@ class Collator {
   std::optional<Match> search(Slice text, Slice run, ub4 flags) const;
   std::optional<Match> prefix(Slice text, Slice run) const;
   std::optional<Match> suffix(Slice text, Slice run) const;
+  collation::EdgeInitials initials_at_start(Slice text) const;
+  collation::EdgeInitials initials_at_end(Slice text) const;
+  collation::Initial initial_of(Slice character) const;
 
   std::optional<size_t> match_start(Slice text, Slice run) const;
   std::optional<Match> find(Slice text, Slice run) const { return search(text, run, 0); }
@@ -148,31 +152,42 @@ class Collator {
   // back to each character of such a run, and must not walk to its end each time.
   mutable const uint8_t* ignorables_ = nullptr;
   mutable Slice after_ignorables_;
+  // The last run that match_start_by_elements() did not find, and where its text went on until it
+  // had a weight. It need not be sought from any of those places again.
+  struct Miss {
+    ByteSpan run;
+    const uint8_t* from = nullptr;
+    const uint8_t* to = nullptr;
+  };
+  mutable Miss miss_;
   // Where from_character() has got to.
   mutable std::optional<collation::Source> characters_;
 };
 
-// Finds single characters at the ends of a text. All that a collation ignores is equal to it, so a
-// character that weighs nothing is sought by its bytes.
+// Finds the characters of a set at the ends of a text. All that a collation ignores is equal to it,
+// so a character that weighs nothing is sought by its bytes.
 class CharacterFinder {
  public:
-  CharacterFinder(const Units& units, const lxhnd& handle, lxcollid collation, lxglo& glo)
-      : by_weight_(units, handle, collation, glo), by_bytes_(units, handle, 0, glo) {}
+  struct Found {
+    const Member& member;
+    Match match;
+  };
 
-  std::optional<Match> prefix(Slice text, Slice character) const {
-    return collator_for(character).prefix(text, character);
-  }
-  std::optional<Match> suffix(Slice text, Slice character) const {
-    return collator_for(character).suffix(text, character);
-  }
+  CharacterFinder(const Units& units, const lxhnd& handle, lxcollid collation, lxglo& glo,
+                  Members& members);
+
+  // By the first member that is there.
+  std::optional<Found> prefix(Slice text) const;
+  std::optional<Found> suffix(Slice text) const;
 
  private:
-  const Collator& collator_for(Slice character) const {
-    return by_weight_.is_weightless(character) ? by_bytes_ : by_weight_;
-  }
+  using Edge = std::optional<Match> (Collator::*)(Slice text, Slice run) const;
+
+  std::optional<Found> find(Slice text, const collation::EdgeInitials& initials, Edge edge) const;
 
   Collator by_weight_;
   Collator by_bytes_;
+  const Members& members_;
 };
 
 // Equal under a collation as they stand or, failing that, once both are composed. It is given parts

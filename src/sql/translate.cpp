@@ -55,21 +55,6 @@ bool translate_bytes(TextWriter& writer, ByteSpan text, Sets sets) {
   return map_bytes(writer, text, [&](uint8_t byte) { return table[byte]; });
 }
 
-// The counterpart of the first character of the from-set that `matches`; empty if it has none.
-template <typename Matches>
-std::optional<ByteSpan> look_up(const Units& units, Sets sets, Matches matches) {
-  Slice from = units.open(sets.from);
-  for (size_t index = 0;; ++index) {
-    const Slice rest = from;
-    const size_t width = units.take(from).size();
-    if (width == 0) return std::nullopt;
-    if (!matches(rest.first(width))) continue;
-    Slice to = units.open(sets.to);
-    units.pass(to, index);
-    return units.take(to);
-  }
-}
-
 // Writes whole characters as they are, if they fit in one piece.
 bool put_kept(TextWriter& writer, const Units& units, Slice text) {
   if (!units.has_shifts() && writer.append(text.bytes())) return true;
@@ -79,39 +64,39 @@ bool put_kept(TextWriter& writer, const Units& units, Slice text) {
   return true;
 }
 
-bool translate_characters(TextWriter& writer, const Units& units, Slice text, Sets sets) {
-  // Most characters can be told to be no member by their last byte.
-  std::array<bool, 256> ends_a_member{};
-  Slice from = units.open(sets.from);
-  for (ByteSpan member; !(member = units.take(from)).empty();) ends_a_member[member.back()] = true;
+// Most characters can be told to be no member by their last byte.
+struct LastBytes {
+  explicit LastBytes(const Members& members) {
+    for (const Member& member : members) ends_a_member[member.character.bytes().back()] = true;
+  }
 
+  std::array<bool, 256> ends_a_member{};
+};
+
+bool translate_characters(TextWriter& writer, const Units& units, Slice text,
+                          const Members& members, const LastBytes& last_bytes) {
   Slice kept = text;  // from here on, nothing has been written or replaced yet
   Slice before = text;
   for (ByteSpan character; !(character = units.take(text)).empty(); before = text) {
-    if (!ends_a_member[character.back()]) continue;
-    const auto is_same = [&](Slice member) { return same_unit(member.bytes(), character); };
-    const std::optional<ByteSpan> other = look_up(units, sets, is_same);
-    if (!other) continue;
+    if (!last_bytes.ends_a_member[character.back()]) continue;
+    const Member* member = members.find(character);
+    if (member == nullptr) continue;
     if (!put_kept(writer, units, kept.first(kept.distance_to(before)))) return false;
-    if (!other->empty() && !put_unit(writer, units, *other)) return false;
+    const ByteSpan other = member->counterpart;
+    if (!other.empty() && !put_unit(writer, units, other)) return false;
     kept = text;
   }
   return put_kept(writer, units, kept.first(kept.distance_to(before)));
 }
 
 bool translate_linguistic(TextWriter& writer, const Units& units, const CharacterFinder& finder,
-                          Slice text, Sets sets) {
+                          Slice text) {
   for (size_t width; (width = units.width(text)) != 0;) {
     if (units.unit() == Unit::kByte && writer.room() == 0) return false;
-    size_t taken = width;
-    const auto begins_text = [&](Slice member) {
-      const std::optional<Match> match = finder.prefix(text, member);
-      if (match) taken = std::max(match->end, width);
-      return match.has_value();
-    };
-    const ByteSpan result = look_up(units, sets, begins_text).value_or(text.bytes().first(width));
+    const auto found = finder.prefix(text);
+    const ByteSpan result = found ? found->member.counterpart : text.bytes().first(width);
     if (!result.empty() && !writer.put(result)) return false;
-    text = units.after(text, taken);
+    text = units.after(text, found ? std::max(found->match.end, width) : width);
   }
   return true;
 }
@@ -141,11 +126,16 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
   TextWriter writer(out, out == nullptr ? 0 : capacity, charset.shift_bytes());
   writer.keep_room_to_close();
   const locale::ShortfallWatch watch(*glo);
+  const bool by_bytes = *collation == 0 && charset.is_single_byte();
+  Members members(units, by_bytes ? Slice() : units.open(sets.from), units.open(sets.to), *glo);
+  const LastBytes last_bytes(members);
+  std::optional<CharacterFinder> finder;
+  if (*collation != 0) finder.emplace(units, *handle, *collation, *glo, members);
   const auto translate = [&](ByteSpan part) {
-    if (*collation == 0 && charset.is_single_byte()) return translate_bytes(writer, part, sets);
+    if (by_bytes) return translate_bytes(writer, part, sets);
     const Slice input = units.open(part);
-    if (*collation == 0) return translate_characters(writer, units, input, sets);
-    return translate_linguistic(writer, units, {units, *handle, *collation, *glo}, input, sets);
+    return finder ? translate_linguistic(writer, units, *finder, input)
+                  : translate_characters(writer, units, input, members, last_bytes);
   };
   ByteSpan rest = byte_span(text, length);
   bool complete = true;
@@ -155,7 +145,7 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
     // What follows must not complete a damaged character.
     writer.close();
   }
-  if (*collation != 0 && watch.report()) return 0;
+  if (watch.report()) return 0;
   if (!complete) report_cut(*glo);
   writer.close();
   const size_t written = writer.size();

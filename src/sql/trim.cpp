@@ -13,8 +13,8 @@ namespace {
 class BinaryTrimmer {
  public:
   // `also` is one more member, or empty.
-  BinaryTrimmer(const Units& units, Slice set, ByteSpan also)
-      : units_(units), first_(units.take(set)), others_(set), also_(also) {}
+  BinaryTrimmer(const Units& units, const Members& members, ByteSpan also)
+      : units_(units), members_(members), also_(also) {}
 
   Slice without_leading(Slice text) const {
     for (Slice rest = text; contains(units_.take(rest));) text = rest;
@@ -51,38 +51,29 @@ class BinaryTrimmer {
   }
 
   bool contains(ByteSpan character) const {
-    if (same_unit(character, first_)) return true;
-    Slice rest = others_;
-    for (ByteSpan member; !(member = units_.take(rest)).empty();) {
-      if (same_unit(character, member)) return true;
-    }
-    return same_unit(character, also_);
+    return !character.empty() &&
+           (members_.find(character) != nullptr || same_unit(character, also_));
   }
 
   const Units& units_;
-  ByteSpan first_;
-  Slice others_;
+  const Members& members_;
   ByteSpan also_;
 };
 
 // Removes whatever equals a character of the set under a collation.
 class LinguisticTrimmer {
  public:
-  LinguisticTrimmer(const Units& units, Slice set, const CharacterFinder& finder)
-      : units_(units), set_(set), finder_(finder) {}
+  LinguisticTrimmer(const Units& units, const CharacterFinder& finder)
+      : units_(units), finder_(finder) {}
 
   Slice without_leading(Slice text) const {
-    while (const std::optional<Match> match = member_at(text, &CharacterFinder::prefix)) {
-      text = units_.after(text, match->end);
-    }
+    while (const auto found = finder_.prefix(text)) text = units_.after(text, found->match.end);
     return text;
   }
 
   Slice without_trailing(Slice text) const { return without_trailing(text, 0); }
 
  private:
-  using Edge = std::optional<Match> (CharacterFinder::*)(Slice text, Slice run) const;
-
   // More bytes than the end of a text needs to be matched with one character.
   static constexpr size_t kMargin = 64;
 
@@ -96,8 +87,8 @@ class LinguisticTrimmer {
         const size_t kept = without_trailing(half, kMargin).size();
         text = text.first(text.distance_to(half) + kept);
         if (kept > kMargin) break;
-      } else if (const std::optional<Match> match = member_at(text, &CharacterFinder::suffix)) {
-        text = text.first(match->start);
+      } else if (const auto found = finder_.suffix(text)) {
+        text = text.first(found->match.start);
       } else {
         break;
       }
@@ -105,16 +96,7 @@ class LinguisticTrimmer {
     return text;
   }
 
-  std::optional<Match> member_at(Slice text, Edge edge) const {
-    for (Slice rest = set_; units_.width(rest) != 0; units_.take(rest)) {
-      const Slice member = rest.first(units_.width(rest));
-      if (const std::optional<Match> match = (finder_.*edge)(text, member)) return match;
-    }
-    return std::nullopt;
-  }
-
   const Units& units_;
-  Slice set_;
   const CharacterFinder& finder_;
 };
 
@@ -170,13 +152,15 @@ ub1* lxkTrim2(size_t* result_length, void* out, size_t capacity, const void* tex
   Excerpt result;
   if (*collation == 0) {
     const text::Character also = wide_blank(charset, given, flags);
-    const BinaryTrimmer trimmer(units, members, also);
+    const Members known(units, members, {}, *glo);
+    const BinaryTrimmer trimmer(units, known, also);
     result = excerpt_of(whole, trimmed(trimmer, units.open(whole), flags), units, buffer);
   } else {
     const locale::ShortfallWatch watch(*glo);
     const Units weighed(charset, weighed_unit(charset), *glo);
-    const CharacterFinder finder(weighed, *handle, *collation, *glo);
-    const LinguisticTrimmer trimmer(weighed, members, finder);
+    Members known(weighed, members, {}, *glo);
+    const CharacterFinder finder(weighed, *handle, *collation, *glo, known);
+    const LinguisticTrimmer trimmer(weighed, finder);
     const Slice kept = trimmed(trimmer, units.open(whole), flags);
     if (watch.report()) {
       report(status, LXK_STATUS_BAD_COLLATION);

@@ -353,6 +353,48 @@ TEST(Linguistic, TrimRemovesALongTrailingRun) {
       "MULTILINGUAL_CI");
 }
 
+TEST(Linguistic, ALargeSetIsSearchedLikeASmallOne) {
+  std::string ideographs;
+  for (char last = '\x80'; last < '\xC0'; ++last) ideographs += std::string("\xE4\xB8") + last;
+  const std::string replaced_by(ideographs.size() / 3, 'x');
+  for (const char* sort : {"GERMAN_CI", "SPANISH", "MULTILINGUAL_CI", "MULTILINGUAL_AI",
+                           "UCA1400_ROOT_CI", "UCA1400_TSPANISH", "BINARY_AI"}) {
+    SCOPED_TRACE(sort);
+    Sql sql("AL32UTF8", sort);
+    for (const std::string text :
+         {"chaÉ a\u0301bC", "\u0301ab", "Straße", "x\x01- ab", "lLama ch"}) {
+      for (const std::string set : {"aé", "cb", "ßs", "\u0301", "\x01-xb", "Lh"}) {
+        EXPECT_EQ(sql.translate(text, set + ideographs, "12"), sql.translate(text, set, "12"));
+        EXPECT_EQ(sql.translate(text, ideographs + set, replaced_by + "12"),
+                  sql.translate(text, set, "12"));
+        for (const ub4 side : {LXK_TRIM_LEADING, LXK_TRIM_TRAILING}) {
+          EXPECT_EQ(sql.trim(text, ideographs + set, side), sql.trim(text, set, side));
+        }
+      }
+    }
+  }
+}
+
+// To test each place against each member, or to the end of the row, would take hours.
+TEST(Linguistic, LongRowsAreWalkedOnce) {
+  constexpr size_t kLength = 300'000;
+  const std::string others = std::string(kLength, 'b') + "a";
+  for (const char* sort : {"BINARY_CI", "GERMAN_CI", "MULTILINGUAL_CI", "UCA1400_ROOT_CI"}) {
+    SCOPED_TRACE(sort);
+    Sql sql("AL32UTF8", sort);
+    sql.capacity = kLength;
+    const std::string row(kLength, 'A');
+    EXPECT_EQ(sql.trim(row, others, LXK_TRIM_LEADING), "");
+    EXPECT_EQ(sql.trim(row, others, LXK_TRIM_TRAILING), "");
+    EXPECT_TRUE(sql.translate(row, others, std::string(kLength, 'x') + "y") ==
+                std::string(kLength, 'y'));
+    std::string accents;
+    while (accents.size() < kLength) accents += "\u0301";
+    EXPECT_EQ(sql.instr(accents, "a"), 0);
+    EXPECT_FALSE(sql.like(std::string(kLength, '\0'), "%a%", "", LX_UNIT_COMPLETE));
+  }
+}
+
 TEST(Linguistic, TrimKeepsASurrogatePairWholeWhenItCuts) {
   Sql sql("AL16UTF16", "BINARY_CI");
   sql.capacity = 5;

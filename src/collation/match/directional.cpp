@@ -82,6 +82,15 @@ std::optional<Match> find_suffix(const Collator& collator, const Source& text,
   return std::nullopt;
 }
 
+EdgeInitials initials_at_end(const Collator& collator, const Source& text) {
+  EdgeInitials edge;
+  Source window = last_characters(collator.charset, text, EdgeInitials::kPlaces);
+  for (Decoded next; (next = window.peek()).width != 0; window.advance(next)) {
+    edge.add(first_initial(collator, window));
+  }
+  return edge;
+}
+
 }  // namespace tessel::collation
 
 using namespace tessel;

@@ -15,6 +15,7 @@
 #include <optional>
 
 #include "base/hangul.h"
+#include "collation/match/initial.h"
 #include "collation/monolingual/monolingual.h"
 #include "collation/multilingual/multilingual.h"
 #include "collation/uca/uca.h"
@@ -22,15 +23,6 @@
 #include "locale/format/folding.h"
 
 namespace tessel::collation {
-
-// Texts whose initials are known and differ do not match.
-using Initial = uint32_t;
-inline constexpr Initial kNoLetter = 0;
-inline constexpr Initial kUnknownInitial = UINT32_MAX;
-
-constexpr bool has_weight(Initial initial) {
-  return initial != kNoLetter && initial != kUnknownInitial;
-}
 
 // What the folding table tells of a character, without its being folded within the set.
 class FoldingTable {
@@ -179,6 +171,8 @@ class UcaMatcher {
   // The search tests each mark of a shadow as a place too. So the first shadow of the last test is
   // kept, and need not be passed again; and a lead from which a test went on, but failed.
   mutable Shadow shadow_;
+  // A row of accents in which no match can begin, since the pattern begins with a letter.
+  mutable Shadow accents_;
   mutable Lead dead_end_;
 };
 

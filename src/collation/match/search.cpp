@@ -268,6 +268,11 @@ std::optional<Match> find(const Collator& collator, const Source& text, const So
                  flags | flags_of_strength(collator.collation));
 }
 
+Initial first_initial(const Collator& collator, const Source& text) {
+  return with_matcher(collator, matching_kind(collator), flags_of_strength(collator.collation),
+                      [&](const auto& matcher) { return initial_of(matcher, text); });
+}
+
 size_t ignorable_start(const Collator& collator, const Source& text) {
   const SortKind kind = collator.kind();
   if (kind != SortKind::kMultilingual && kind != SortKind::kUca) return 0;
@@ -277,6 +282,17 @@ size_t ignorable_start(const Collator& collator, const Source& text) {
                         pass_ignorables(matcher, rest, kAll);
                         return rest.offset();
                       });
+}
+
+EdgeInitials initials_at_start(const Collator& collator, const Source& text) {
+  EdgeInitials edge;
+  edge.add(first_initial(collator, text));
+  return edge;
+}
+
+Initial initial_of_pattern(const Collator& collator, const Source& character) {
+  const Initial initial = first_initial(collator, character);
+  return has_weight(initial) ? initial : kUnknownInitial;
 }
 
 bool outweighs(const Collator& collator, const Source& text, size_t pattern_size) {

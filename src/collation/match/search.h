@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "collation/collator.h"
+#include "collation/match/initial.h"
 
 namespace tessel::collation {
 
@@ -48,5 +49,39 @@ std::optional<Match> find_prefix(const Collator& collator, const Source& text,
                                  const Source& pattern);
 std::optional<Match> find_suffix(const Collator& collator, const Source& text,
                                  const Source& pattern, Padding padding = Padding::kCounts);
+
+// For finding one of many characters at an end of a text: most are not worth a test.
+//
+//   const EdgeInitials edge = initials_at_start(collator, text);
+//   for (const Member& member : members) {
+//     if (edge.allow(member.initial) && find_prefix(collator, text, member.character)) ...
+//   }
+class EdgeInitials {
+ public:
+  // One is tested at so many places before the end, or a few more in malformed text.
+  static constexpr size_t kPlaces = 5;
+
+  void add(Initial initial) {
+    if (count_ == std::size(initials_)) initial = initials_[--count_] = kUnknownInitial;
+    initials_[count_++] = initial;
+  }
+  bool allow(Initial wanted) const {
+    if (wanted == kUnknownInitial) return true;
+    for (size_t i = 0; i < count_; ++i) {
+      if (initials_[i] == wanted || initials_[i] == kUnknownInitial) return true;
+    }
+    return false;
+  }
+
+ private:
+  Initial initials_[2 * kPlaces];
+  size_t count_ = 0;
+};
+
+Initial first_initial(const Collator& collator, const Source& text);
+EdgeInitials initials_at_start(const Collator& collator, const Source& text);
+EdgeInitials initials_at_end(const Collator& collator, const Source& text);
+// Unknown for a character without a weight.
+Initial initial_of_pattern(const Collator& collator, const Source& character);
 
 }  // namespace tessel::collation

@@ -39,6 +39,15 @@ class CountedElements {
     return walker_.state().available != 0 && (last_is_accent_ || walker_.is_composible());
   }
 
+  // Whether the last one is an accent, and so is all that is left of its run, which is passed.
+  bool finish_accents() {
+    while (last_is_accent_ && !run_is_over()) {
+      walker_.state().element_count == 0 ? void(walker_.step()) : void(take());
+    }
+    return last_is_accent_;
+  }
+  bool last_is_accent() const { return last_is_accent_; }
+
   // Passes the rest of the run, if that is ignorable.
   bool finish_run() {
     while (!run_is_over()) {
@@ -163,6 +172,7 @@ size_t UcaMatcher::ignorable_start(const Source& text, size_t enough) const {
 }
 
 size_t UcaMatcher::match(const Source& text, const Source& pattern) const {
+  if (accents_.contains(text.rest().data())) return 0;
   if (starts_ignorable(text) && !starts_ignorable(pattern)) return 0;
   CountedElements found(rules_, text, &shadow_);
   CountedElements wanted(rules_, pattern);
@@ -179,7 +189,12 @@ size_t UcaMatcher::match(const Source& text, const Source& pattern) const {
       lead = {found.lead(), matched};
       if (lead == dead_end_) return 0;
     }
-    if (next != weights) return fail();
+    if (next == weights) continue;
+    const bool is_letter_wanted = matched == 0 && !wanted.last_is_accent();
+    if (is_letter_wanted && found.lead() == nullptr && found.finish_accents()) {
+      accents_ = {text.rest().data(), text.bytes().data() + found.run().end};
+    }
+    return fail();
   }
   const bool joins = found.rest_of_run_joins();
   size_t end = 0;
