@@ -20,7 +20,9 @@ class Members {
   // Without enough memory some are missing, and that is a shortfall.
   [[gnu::always_inline]] Members(const Units& units, Slice set, Slice counterparts, lxglo& glo) {
     for (size_t width; (width = units.width(set)) != 0; units.take(set)) {
-      if (!members_.push_back({set.first(width), units.take(counterparts)})) {
+      const Member member{set.first(width), units.take(counterparts)};
+      if (!are_many() && find(member.character.bytes()) != nullptr) continue;
+      if (!members_.push_back(member)) {
         run_short(glo);
         return;
       }
