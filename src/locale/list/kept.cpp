@@ -17,7 +17,8 @@ uintptr_t piece_count(const lxlobl* slots) {
 
 bool keeps_more(const lxglo& glo, KeptKind kind) {
   const lxlobl* slots = kept_slots(object_list(glo));
-  return slots != nullptr && piece_count(slots) < (is_from_users(kind) ? kMostPieces / 4 : kMostPieces);
+  return slots != nullptr &&
+         piece_count(slots) < (is_from_users(kind) ? kMostPieces / 4 : kMostPieces);
 }
 
 const void* keep(lxglo& glo, KeptKey key, ByteSpan contents) {
