@@ -22,6 +22,8 @@ namespace tessel::date {
 inline constexpr ElementSet kYears = {LDX_ELEMENT_Y,     LDX_ELEMENT_YY,    LDX_ELEMENT_YYY,
                                       LDX_ELEMENT_YYYY,  LDX_ELEMENT_RR,    LDX_ELEMENT_RRRR,
                                       LDX_ELEMENT_Y_YYY, LDX_ELEMENT_SYYYY, LDX_ELEMENT_SY_YYY};
+inline constexpr ElementSet kSignedYears = {LDX_ELEMENT_SYYYY, LDX_ELEMENT_SY_YYY};
+inline constexpr ElementSet kGroupedYears = {LDX_ELEMENT_Y_YYY, LDX_ELEMENT_SY_YYY};
 inline constexpr ElementSet kDayAndMonth = {LDX_ELEMENT_DD, LDX_ELEMENT_MM};
 inline constexpr ElementSet kTimeNumbers = {LDX_ELEMENT_HH24, LDX_ELEMENT_HH12, LDX_ELEMENT_MI,
                                             LDX_ELEMENT_SS, LDX_ELEMENT_SSSSS};
@@ -70,11 +72,14 @@ class SharedDigits {
     const ByteSpan text = input.unshifted_run(kMost);
     const DigitRun run = leading_digits(text, input.alphabet().native('0'));
     const bool is_year = kYears.contains(first.code());
+    const bool has_next = kNumbers.contains(first.next().code());
     year_digits_ = 0;
+    if (begins_group && (has_next || run.count > first.digits()) && is_as_printed(first, input)) {
+      return;
+    }
     if (run.count > first.digits()) {
-      if (begins_group && is_as_printed(first, input, run.count)) return;
       if (!is_lenient) {
-        are_torn_ |= kNumbers.contains(first.next().code());
+        are_torn_ |= has_next;
         return;
       }
       if (!is_year || run.count != 4) {
@@ -89,14 +94,51 @@ class SharedDigits {
                  (has_whole_time_ && kTimeNumbers.contains(first.code()));
   }
 
-  // Whether the model writes so many digits together.
+  // Whether the text goes on with all that the model writes together, at its full width.
   template <typename Item>
-  bool is_as_printed(Item item, const TextInput& input, size_t digits) {
-    size_t printed = 0;
-    for (; kNumbers.contains(item.code()); item = item.next()) printed += item.digits();
-    if (digits < printed || digits > printed + most_digits_after(item, input)) return false;
-    end_ = input.rest().data() + printed;
+  bool is_as_printed(Item item, const TextInput& input) {
+    constexpr size_t kMost = 50;  // more than that has
+    const ByteSpan text = input.unshifted_run(kMost);
+    const uint8_t zero = input.alphabet().native('0');
+    const auto is_quoted_number = [zero](Item literal) {
+      return literal.is_literal() &&
+             leading_digits(literal.text(), zero).count == literal.text().size();
+    };
+    size_t length = 0;
+    for (; kNumbers.contains(item.code()) || is_quoted_number(item); item = item.next()) {
+      const ByteSpan rest = text.subspan(length);
+      const size_t width = item.is_literal() ? item.text().size() : full_width(item, rest, input);
+      if (width == 0 || width > rest.size()) return false;
+      length += width;
+    }
+    if (leading_digits(text.subspan(length), zero).count > most_digits_after(item, input))
+      return false;
+    end_ = text.data() + length;
     return true;
+  }
+
+  // How far the text has all digits of a number, with the sign and the separator of a year; else 0.
+  template <typename Item>
+  static size_t full_width(Item number, ByteSpan text, const TextInput& input) {
+    const Alphabet& alphabet = input.alphabet();
+    const auto is_sign = [&](uint8_t byte) {
+      return byte == alphabet.native('-') || byte == alphabet.native(' ');
+    };
+    const auto group_separator = static_cast<uint8_t>(alphabet.handle().numeric_characters[1]);
+    size_t digits = 0;
+    size_t length = 0;
+    for (; digits < number.digits() && length < text.size(); ++length) {
+      const uint8_t byte = text[length];
+      if (leading_digits({&byte, 1}, alphabet.native('0')).count == 1) {
+        ++digits;
+        continue;
+      }
+      const bool belongs = length == 0
+                               ? kSignedYears.contains(number.code()) && is_sign(byte)
+                               : kGroupedYears.contains(number.code()) && byte == group_separator;
+      if (!belongs) return 0;
+    }
+    return digits == number.digits() ? length : 0;
   }
 
   // With how many more digits a text may go on where the numbers of a model end at `item`: those of
