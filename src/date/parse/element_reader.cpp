@@ -296,19 +296,19 @@ std::optional<int> ElementReader::calendar_item(ub4 item) {
   return request.out.value;
 }
 
-// The form that an abbreviation has alone, if it goes beyond what has been read.
-std::optional<int> ElementReader::lone_month_abbreviation(const TextInput& start) {
+// The abbreviation that is not printed, if it goes beyond what has been read.
+std::optional<int> ElementReader::other_month_abbreviation(const TextInput& start) {
   const lxdcs* charset = locale::charset_of(handle_, glo_);
   return longer_by_capitals(start, 12, [&](int month, MutableByteSpan buffer) {
-    const locale::UnitSpan units = locale::lone_month_abbreviation(handle_, month, glo_);
+    const locale::UnitSpan units = locale::other_month_abbreviation(handle_, month, glo_);
     if (units.empty()) return ByteSpan();
     const ByteSpan name = buffer.first(locale::convert_units(buffer, charset, units, glo_));
     return may_lack_letters(name) ? ByteSpan() : name;
   });
 }
 
-// People write an abbreviation as it is alone in dates, too. The full search comes last, for it
-// takes the longest.
+// Many languages have one abbreviation in a date and another one that stands alone. People write
+// both. The full search comes last, for it takes the longest.
 std::optional<int> ElementReader::month_abbreviation() {
   constexpr ub4 kFirst = LX_ITEM_MONTH_ABBREVIATION;
   const ByteSpan text = input_.rest();
@@ -320,8 +320,8 @@ std::optional<int> ElementReader::month_abbreviation() {
   if (index && !input_.has_class(LX_CLASS_LETTER)) return index;
 
   const TextInput after = input_;
-  const auto lone = lone_month_abbreviation({input_.alphabet(), text, shifted});
-  if (lone && !input_.has_class(LX_CLASS_LETTER)) return lone;
+  const auto other = other_month_abbreviation({input_.alphabet(), text, shifted});
+  if (other && !input_.has_class(LX_CLASS_LETTER)) return other;
   input_ = after;
   return is_searched ? index : search_item(kFirst, 12);
 }

@@ -70,7 +70,7 @@ class ElementReader {
   bool may_lack_letters(ByteSpan name) const;
   std::optional<int> take(const RecognisedName& name);
   std::optional<int> month_abbreviation();
-  std::optional<int> lone_month_abbreviation(const TextInput& start);
+  std::optional<int> other_month_abbreviation(const TextInput& start);
   std::optional<int> item_by_small_letters(ub4 first, int count, bool dotted);
   std::optional<int> item_without_cache(ub4 first, int count);
   std::optional<int> item_by_capitals(ub4 first, int count);

@@ -33,7 +33,7 @@ enum LanguageItem : size_t {
   kWindowsCharsetsItem = 50,
   kCommonSortsItem = 51,  // 0, the binary sort, comes last
   // Texts.
-  kLoneShortMonthNameItems = 52,  // 12; empty where a month has the same name in a date
+  kOtherShortMonthNameItems = 52,  // 12, in a date or alone; empty where they are the same
   // Bytes.
   kLanguageNameItem = 94,
   kLanguageItems = 95,

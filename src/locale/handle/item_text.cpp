@@ -173,8 +173,8 @@ UnitSpan date_word(const lxhnd& handle, ub4 item, lxglo& glo) {
   return language_text(handle.date_language_slot, find_item(item).index, glo);
 }
 
-UnitSpan lone_month_abbreviation(const lxhnd& handle, size_t month, lxglo& glo) {
-  return language_text(handle.date_language_slot, kLoneShortMonthNameItems + month, glo);
+UnitSpan other_month_abbreviation(const lxhnd& handle, size_t month, lxglo& glo) {
+  return language_text(handle.date_language_slot, kOtherShortMonthNameItems + month, glo);
 }
 
 UnitSpan territory_text(const lxhnd& handle, size_t index, lxglo& glo) {

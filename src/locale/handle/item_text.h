@@ -10,8 +10,9 @@ namespace tessel::locale {
 // The word `item` (at most LX_ITEM_BC) of the date language, yes and no included.
 UnitSpan date_word(const lxhnd& handle, ub4 item, lxglo& glo);
 
-// The abbreviation of a month (from 0) where it stands alone, if it has another one in a date.
-UnitSpan lone_month_abbreviation(const lxhnd& handle, size_t month, lxglo& glo);
+// The abbreviation of a month (from 0) that is read but not printed, if it has one in a date and
+// another one that stands alone.
+UnitSpan other_month_abbreviation(const lxhnd& handle, size_t month, lxglo& glo);
 
 // The LX_COMPARE_ flag with which names are held against a text: that of the handle's sort, or
 // LX_COMPARE_BINARY for a sort in code, which takes all letters that it does not know for equal.

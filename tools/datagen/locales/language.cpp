@@ -25,15 +25,13 @@ struct NameList {
   uint16_t LanguageObject::*longest;
 };
 
-// There is one list of each kind. Months have the forms that stand in a date, as the C library's %B
-// has them: in many languages genitives. Weekdays have those that stand alone.
+// There is one list of each kind. A month's full name has the form that stands in a date, as the C
+// library's %B has: in many languages a genitive. Weekdays have the form that stands alone.
 constexpr NameList kNameLists[] = {
     {UDAT_STANDALONE_WEEKDAYS, 1, 7, locale::kDayNameItems, &LanguageObject::longest_day_name},
     {UDAT_STANDALONE_SHORT_WEEKDAYS, 1, 7, locale::kShortDayNameItems,
      &LanguageObject::longest_short_day_name},
     {UDAT_MONTHS, 0, 12, locale::kMonthNameItems, &LanguageObject::longest_month_name},
-    {UDAT_SHORT_MONTHS, 0, 12, locale::kShortMonthNameItems,
-     &LanguageObject::longest_short_month_name},
 };
 
 size_t columns_or_characters(std::u16string_view name) {
@@ -72,12 +70,27 @@ void add_names(const CldrLocale& cldr, const NameList& list, LanguageObject& fix
   }
 }
 
-// They are read too, for people write them, and earlier versions printed them.
-void add_lone_abbreviations(const CldrLocale& cldr, UnitItems& items) {
+// MON takes as much room as the longest abbreviation. So of those in a date and those that stand
+// alone the narrower are printed, such as the Catalan "gen" for "de gen". The others are read too.
+void add_month_abbreviations(const CldrLocale& cldr, LanguageObject& fixed, UnitItems& items) {
+  const auto width_of = [&](UDateFormatSymbolType type) {
+    size_t widest = 0;
+    for (int i = 0; i < 12; ++i) {
+      widest = std::max(widest, columns_or_characters(date_name(cldr, type, i)));
+    }
+    return widest;
+  };
+  UDateFormatSymbolType printed = UDAT_SHORT_MONTHS;
+  UDateFormatSymbolType other = UDAT_STANDALONE_SHORT_MONTHS;
+  if (width_of(other) < width_of(printed)) std::swap(printed, other);
+  add_names(
+      cldr,
+      {printed, 0, 12, locale::kShortMonthNameItems, &LanguageObject::longest_short_month_name},
+      fixed, items);
   for (int i = 0; i < 12; ++i) {
-    const std::u16string name = date_name(cldr, UDAT_STANDALONE_SHORT_MONTHS, i);
-    if (name == date_name(cldr, UDAT_SHORT_MONTHS, i)) continue;
-    items.set_text(locale::kLoneShortMonthNameItems + i, checked(name));
+    const std::u16string name = date_name(cldr, other, i);
+    if (name == date_name(cldr, printed, i)) continue;
+    items.set_text(locale::kOtherShortMonthNameItems + i, checked(name));
   }
 }
 
@@ -157,7 +170,7 @@ Object build_language(const Catalogue& catalogue, const LanguageEntry& entry, Ed
   UnitItems items(locale::kLanguageItems);
   items.set_text(locale::kLanguageAbbreviationItem, to_utf16(ascii_upper(entry.abbreviation)));
   for (const NameList& list : kNameLists) add_names(cldr, list, fixed, items);
-  add_lone_abbreviations(cldr, items);
+  add_month_abbreviations(cldr, fixed, items);
   add_words(cldr, items);
   if (edition.is_builtin()) {
     for (const auto list :
