@@ -56,8 +56,9 @@ lxwchar lxwwsg(lxmgetf source, void* context, const lxhnd* handle, lxglo* glo, u
 
 /* The first place inside the wide string where a line may break, or null: one that lxuSchBoundary()
  * finds with LXU_LINE_BREAKS, unless the handle's language forbids the character before it at the
- * end of a line or the one after it at the start. `*mark` tells whether the character before it is
- * one that the language marks, as a soft hyphen. `reserved` is 0. */
+ * end of a line or the one after it at the start. After a line feed or the like it always may.
+ * `*mark` tells whether the character before the place is one that the language marks, as a soft
+ * hyphen. `reserved` is 0. */
 lxwchar* lxwwrap(const lxhnd* handle, const lxwchar* text, sb4 reserved, ub4* mark, lxglo* glo);
 
 /* Converts a wide string to upper case with LX_CASE_UPPER, else to lower case. With

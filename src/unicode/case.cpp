@@ -183,14 +183,18 @@ class CaseConversion {
   }
 
   // The first letter or digit of each word in title case, the others in lower case. Marks, soft
-  // hyphens and joiners are part of what they follow.
+  // hyphens and joiners are part of what they follow, and so are the letters without a case that
+  // stand among those with one.
   ub4 title(const lxsortobj* sort) {
     using enum locale::WordClass;
     bool in_word = false;
     return each([&](uint32_t value) {
       put_by_rules(sort, value, in_word ? LXU_CASE_LOWER : LXU_CASE_TITLE);
       const locale::WordClass kind = data_.text_break_classes(value).word;
-      if (kind != kMark && kind != kJoiner) in_word = data_.is(value, LXU_CLASS_IDENTIFIER);
+      if (kind == kMark || kind == kJoiner) return;
+      const unsigned category = data_.category(value);
+      const bool has_case = category != LXU_CATEGORY_LM && category != LXU_CATEGORY_LO;
+      if (has_case || !text::is_within_word(value)) in_word = data_.is(value, LXU_CLASS_IDENTIFIER);
     });
   }
 

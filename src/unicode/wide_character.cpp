@@ -81,7 +81,13 @@ class WideText {
   WideText(const text::Charset& charset, const lxwchar* text) : charset_(charset), text_(text) {}
 
   bool ends_at(size_t place) const { return text_[place] == 0; }
-  CodePoint at(size_t place) const { return {unicode_of(charset_, text_[place]), 1}; }
+  // In the set UTF8 the halves of a surrogate pair are characters of their own.
+  CodePoint at(size_t place) const {
+    const uint32_t value = unicode_of(charset_, text_[place]);
+    const uint32_t next = is_high_surrogate(value) ? unicode_of(charset_, text_[place + 1]) : 0;
+    if (is_low_surrogate(next)) return {pack_surrogates(value, next), 2};
+    return {value, 1};
+  }
 
  private:
   const text::Charset& charset_;
@@ -93,6 +99,13 @@ bool is_listed(locale::LanguageView language, locale::LanguageItem list, lxuchar
   return std::binary_search(units.begin(), units.end(), unit, [](lxuchar a, lxuchar b) {
     return static_cast<int16_t>(a) < static_cast<int16_t>(b);
   });
+}
+
+// Whether a line ends there whatever follows.
+bool must_break_after(const CharacterData& data, lxuchar unit) {
+  using enum locale::LineBreakClass;
+  const locale::LineBreakClass kind = data.line_break_class(unit);
+  return kind == kBK || kind == kCR || kind == kLF || kind == kNL;
 }
 
 }  // namespace
@@ -187,8 +200,10 @@ lxwchar* lxwwrap(const lxhnd* handle, const lxwchar* text, sb4 reserved, ub4* ma
   while (const size_t length = lines.read(WideText(charset, text), 1).last) {
     text += length;
     const lxuchar before = first_unit(charset, text[-1]);
-    if (!is_listed(language, locale::kNoLineEndItem, before) &&
-        !is_listed(language, locale::kNoLineStartItem, first_unit(charset, text[0]))) {
+    // The lists are for the lines that we break.
+    if (must_break_after(data, before) ||
+        (!is_listed(language, locale::kNoLineEndItem, before) &&
+         !is_listed(language, locale::kNoLineStartItem, first_unit(charset, text[0])))) {
       *mark = is_listed(language, locale::kMarkedBreakItem, before);
       return const_cast<lxwchar*>(text);
     }

@@ -1,3 +1,10 @@
+#include <unicode/ucasemap.h>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+#include <set>
+
+#include "support/real_text.h"
 #include "text_fixture.h"
 
 namespace tessel::test {
@@ -69,6 +76,58 @@ TEST(InitialCapitals, ALetterAfterAMarkIsInTheSameWord) {
   }
 }
 
+std::string title_by_icu(const std::string& word) {
+  UErrorCode error = U_ZERO_ERROR;
+  std::string title(3 * word.size() + 1, '\0');
+  const icu::LocalUCaseMapPointer map(
+      ucasemap_open("", U_TITLECASE_WHOLE_STRING | U_TITLECASE_ADJUST_TO_CASED, &error));
+  title.resize(ucasemap_utf8ToTitle(map.getAlias(), title.data(), title.size(), word.data(),
+                                    word.size(), &error));
+  return U_SUCCESS(error) ? title : "";
+}
+
+// The runs of letters and marks.
+std::set<std::string> words_of(std::string_view language) {
+  std::set<std::string> words;
+  for (const std::string& phrase : real_phrases(language)) {
+    std::string word;
+    for (int32_t at = 0, start = 0; at < std::ssize(phrase); start = at) {
+      UChar32 c;
+      U8_NEXT(phrase.data(), at, std::ssize(phrase), c);
+      if (u_isalpha(c) != 0 || (U_GET_GC_MASK(c) & U_GC_M_MASK) != 0) {
+        word += phrase.substr(start, at - start);
+      } else {
+        words.insert(std::exchange(word, ""));
+      }
+    }
+    words.insert(word);
+  }
+  words.erase("");
+  return words;
+}
+
+TEST(InitialCapitals, AreThoseOfUnicodeInEveryLanguage) {
+  std::set<std::string> words = {"ʻokina", "ǆungla", "juǀʼhoan", "donau\u00ADdampf",
+                                 "hənʼqʼəminʼəm"};
+  for (const char* language : {"az", "be", "br", "cs", "cy", "de", "el", "fr", "hy", "is", "ka",
+                               "kk", "lt", "nl", "pl", "ru", "sr", "to", "uz", "vi", "yo"}) {
+    words.merge(words_of(language));
+  }
+  words.erase("և");  // its capital is two letters
+  ASSERT_TRUE(words.contains("oʻyin") && words.contains("ადამიანი"));
+  for (const char* name : {"AL32UTF8", "AL16UTF16", "GB18030"}) {
+    const SetLocale set(name);
+    for (const std::string& word : words) {
+      for (const ub4 rules : {0U, ub4{LX_CASE_PLAIN}}) {
+        EXPECT_EQ(set.decode(output_of(lxsCnvCase, set, set.encode(word),
+                                       LX_CASE_INITIAL_CAPITALS | rules | kRaw)),
+                  title_by_icu(word))
+            << name;
+      }
+    }
+  }
+}
+
 TEST(CaseUtf8, OnlyTheShortCutNeverGrows) {
   for (const char* name : {"AL32UTF8", "UTF8"}) {
     const SetLocale set(name);
@@ -109,10 +168,32 @@ TEST(CaseInPlace, DoesNotWriteOverWhatIsStillToRead) {
                              utf8.handle(), utf8.glo()));
   EXPECT_EQ(text, "II THEN A LONG ENOUGH RUN OF ASCII TEXT");
 
+  // A block that is stored whole, though it ends early, reaches what is still to be read.
+  text = "ıı abé then " + std::string(99, 'x');
+  text.resize(lxsCnvCaseUTF8(text.data(), text.size(), text.data(), text.size(), LX_CASE_UPPER,
+                             utf8.handle(), utf8.glo()));
+  EXPECT_EQ(text, "II ABÉ THEN " + std::string(99, 'X'));
+
   const SetLocale ascii("US7ASCII");
   text = "abcd.";
   lxsCnvSimple(text.data() + 1, text.data(), 4, LX_CASE_UPPER | kRaw, ascii.handle(), ascii.glo());
   EXPECT_EQ(text, "aABCD");
+}
+
+// The Kelvin sign takes three or four bytes, and its small letter one.
+TEST(CaseInSufficientRoom, WritesNothingBeyondTheResult) {
+  for (const char* name : {"AL32UTF8", "GB18030"}) {
+    const SetLocale set(name);
+    std::string source = "AB";
+    for (std::string expected = "ab"; expected.size() < 30; expected += 'k') {
+      const std::string text = set.encode(source);
+      std::string out(40, '#');
+      lxsCnvCase(out.data(), LX_UNBOUNDED, text.data(), text.size(), LX_CASE_LOWER | kRaw,
+                 set.handle(), set.glo());
+      EXPECT_EQ(out, expected + std::string(out.size() - expected.size(), '#')) << name;
+      source += "\u212A";
+    }
+  }
 }
 
 TEST(CaseFolding, ReportsEveryLoss) {

@@ -181,6 +181,7 @@ TEST(Case, ConvertsWholeTexts) {
        u"letters that share their low bits: āԁā 𐐨ѐ𐐨\0"s},
       {u"ǆEM o'brien", LXU_CASE_TITLE | LXU_CASE_LINGUISTIC, u"ǅem O'Brien"},
       {u"co\u00ADop e\u0301t", LXU_CASE_TITLE | LXU_CASE_LINGUISTIC, u"Co\u00ADop E\u0301t"},
+      {u"hawaiʻi ʻokina ნინო", LXU_CASE_TITLE | LXU_CASE_LINGUISTIC, u"Hawaiʻi ʻOkina ნინო"},
       {u"Crème", LXU_CASE_FOLD, u"creme"},
       {u"a\0b"s, LXU_CASE_UPPER, u"A\0"s},
   };

@@ -97,6 +97,12 @@ TEST(WideCharacter, LinesBreakBetweenWords) {
       {"JAPANESE_JAPAN.SHIFT-JIS", {0x93FA, 0x967B, 0x8CEA, 0}, {1, 2}},
       {".AL32UTF8", {'H', 0xC3A9, 'l', 'o', ' ', ' ', '-', '5', ' ', 'x', 0}, {6, 9}},
       {".ISO-8859-1", {'a', 'b', 0xAD, 'c', 0}, {3}, 1},
+      {".ISO-8859-1", {'a', '\n', '!', '\r', '\n', ')', 'b', 0}, {2, 5}},
+      {".AL32UTF8", {0xF09F9880, 0xF09F9880, 'a', ' ', 0xF09F9880, 0}, {1, 2, 4}},
+      {".UTF8",
+       {0xEDA0BD, 0xEDB880, 0xEDA0BD, 0xEDB880, 'a', ' ', 0xEDA0BD, 0xEDB880, 0},
+       {2, 4, 6}},
+      {".UTF8", {0xEDA0BD, 0}, {}},
       {".ISO-8859-1", {'a', 0}, {}},
       {".ISO-8859-1", {0}, {}},
   };

@@ -117,6 +117,10 @@ class CaseConverter {
     const LetterCase to = by_words ? words_.current() : letter_case(operation_);
     const bool changes = !by_words || pass_word(character);
     Character result = changes ? mapped(to, character) : Character(character);
+    if (by_words && changes && to == LetterCase::kUpper) {
+      const Character initial = title_case_unless_upper(charset_, character);
+      if (!initial.empty()) result = initial;
+    }
 
     if (const lxspecial* row = uses_rows_ ? find_row(to, result, character) : nullptr) {
       return apply(*row, character);

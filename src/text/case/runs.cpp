@@ -327,6 +327,10 @@ CaseProgress CaseRuns::convert_long(E encoding, ByteSpan text, MutableByteSpan o
     const auto value = [&] { return charset_.to_unicode(character); };
     const bool changes = !kByWords || next_words.pass(char_class, value);
     uint32_t partner = changes ? side.partner_of(character, char_class) : 0;
+    if (kByWords && partner != 0 && side.to == LetterCase::kUpper) {
+      const Character initial = title_case_unless_upper(charset_, character);
+      if (!initial.empty()) partner = code_of(initial);
+    }
     if (!grows && code_width(partner) > width) partner = 0;
     const size_t partner_width = has_rows_ ? put_by_row(side.rows, character, partner, room)
                                            : put_partner(character, partner, room);
@@ -405,6 +409,9 @@ CaseProgress CaseRuns::convert_units(ByteSpan text, MutableByteSpan out) {
     uint32_t partner = value;
     if (!kByWords || next_words.pass(char_class, [&] { return value; })) {
       partner = is_common ? side->units[value] : side->partners.of(value, char_class);
+      if (kByWords && side->to == LetterCase::kUpper) {
+        if (const uint32_t letter = title_case_unless_upper(value); letter != 0) partner = letter;
+      }
     }
     if (has_rows && side->rows.may_have(value, partner)) {
       if (side->rows.need_context()) break;

@@ -9,13 +9,30 @@ namespace tessel::text {
 
 inline constexpr uint16_t kCasedClasses = LX_CLASS_UPPER | LX_CLASS_LOWER;
 
-// Of those that stand on letters with a case.
-constexpr bool is_combining_mark(uint32_t value) {
-  constexpr uint32_t kRanges[][2] = {{0x0300, 0x036F}, {0x0483, 0x0489}, {0x1AB0, 0x1AFF},
-                                     {0x1DC0, 0x1DFF}, {0x20D0, 0x20FF}, {0x2DE0, 0x2DFF},
-                                     {0xFE20, 0xFE2F}};
+// Of marks and letters without a case: whether they stand among those with one, as in "oʻzbek". So
+// do the soft hyphen and the invisible joiners.
+constexpr bool is_within_word(uint32_t value) {
+  constexpr uint32_t kRanges[][2] = {{0x00AA, 0x058F}, {0x10FC, 0x10FC}, {0x1AB0, 0x1AFF},
+                                     {0x1D00, 0x1DFF}, {0x200C, 0x200D}, {0x2071, 0x20FF},
+                                     {0x2C60, 0x2C7F}, {0x2DE0, 0x2DFF}, {0xA640, 0xA69F},
+                                     {0xA700, 0xA7FF}, {0xAB30, 0xAB6F}, {0xFE20, 0xFE2F}};
   return std::any_of(std::begin(kRanges), std::end(kRanges),
                      [value](const auto& range) { return value >= range[0] && value <= range[1]; });
+}
+
+// What a word begins with in place of a letter, where that is not its upper case; else 0. Georgian
+// capitals are a style for whole words, and of a digraph such as "ǆ" only one half is a capital.
+constexpr uint32_t title_case_unless_upper(uint32_t letter) {
+  if (letter >= 0x10D0 && letter <= 0x10FF) return letter;
+  if (letter >= 0x01C4 && letter <= 0x01CC) return 0x01C5 + (letter - 0x01C4) / 3 * 3;
+  return letter >= 0x01F1 && letter <= 0x01F3 ? 0x01F2 : 0;
+}
+
+// The same for a character of a set. No single byte is such a letter.
+inline Character title_case_unless_upper(const Charset& charset, ByteSpan character) {
+  if (character.size() == 1) return {};
+  const uint32_t letter = title_case_unless_upper(charset.to_unicode(character));
+  return letter == 0 ? Character() : charset.from_unicode(letter);
 }
 
 // A word is a run of letters, with the marks on them, and digits, so "1st" stays as it is.
@@ -31,8 +48,9 @@ class WordCase {
   template <typename Unicode>
   bool pass(uint16_t character_class, Unicode unicode) {
     const bool continues = (character_class & (letters_ | LX_CLASS_DIGIT)) != 0;
-    const bool may_be_mark = in_word_ && (character_class & LX_CLASS_LETTER) != 0;
-    in_word_ = continues || (may_be_mark && is_combining_mark(unicode()));
+    const bool may_continue =
+        in_word_ && (character_class & (LX_CLASS_LETTER | LX_CLASS_CONTROL)) != 0;
+    in_word_ = continues || (may_continue && is_within_word(unicode()));
     return (character_class & letters_) != 0;
   }
 
