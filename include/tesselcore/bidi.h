@@ -6,7 +6,7 @@
  *   logical text -> lxxshape -> lxxligc -> lxxlayout -> display
  *   display -> lxxrlayout -> lxxligd -> logical text
  *
- * Only the low 8 bits of a character argument are used. */
+ * Only the low 8 bits of a character argument are used. Hebrew text is not reordered. */
 #ifndef TESSELCORE_BIDI_H
 #define TESSELCORE_BIDI_H
 

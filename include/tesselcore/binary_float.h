@@ -43,8 +43,8 @@ enum {
 
 typedef struct lfpctx {
   uint8_t reserved[16];
-  uint8_t fast;                 /* made by lfpfastinit */
-  uint8_t cache[sizeof(void*)]; /* of a fast context: a pointer, not aligned */
+  uint8_t fast;     /* made by lfpfastinit */
+  uint8_t cache[8]; /* of a fast context: a pointer, not aligned */
   uint8_t spare[11];
 } lfpctx;
 

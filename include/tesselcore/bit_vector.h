@@ -78,7 +78,8 @@ void slbiwvand(ub8* target, const ub8* a, const ub8* b, ub8 count);
 void slbiwvandnot(ub8* target, const ub8* a, const ub8* b, ub8 count);
 void slbiwvnot(ub8* target, const ub8* a, sb8 count);
 
-/* Counts the set bits of whole words. A `cap` above 0 bounds the result. */
+/* Counts the set bits of whole words: of all that `count` bits take. A `cap` above 0 bounds the
+ * result. */
 ub8 slbiwvpopc(const ub8* words, ub8 count, ub8 cap);
 
 /* Its dispatch cell, the cell's first value, and the one variant. */

@@ -74,7 +74,8 @@
  *   accent that does not count is taken with its letter. A UCA sort does let it end before a mark
  *   that composes with nothing, and only it and MULTILINGUAL_KOREAN know jamo.
  * - Under a sort in code, and a monolingual sort in a multibyte set that is not Unicode, a match is
- *   binary and keeps its strength. There a monolingual _AI does not make "ss" of "ß".
+ *   binary and keeps its strength: INSTR finds "ß" for "ss" under a monolingual _AI or _CI, though
+ *   the comparison, without the strength, does not take them for equal.
  * - BINARY_CI matches by Unicode's case folding, but compares in lower case, as its stored keys
  *   are: "Straße" is LIKE "STRASSE" and "ς" LIKE "Σ", but they are not equal; "İ" equals "i".
  * - A match leaves out a character that the end of its text cuts.

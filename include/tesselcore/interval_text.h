@@ -17,7 +17,8 @@ TESSEL_BEGIN_DECLS
 
 /* Read an interval of an LdiInterType: a sign, then the type's part of "Y-M" or of "D H:M:S.F".
  * YEAR TO MONTH and DAY TO SECOND may also be ISO 8601 durations, "P1Y2M" and "P3DT4H5M6.7S", whose
- * fields are carried; the first ignores days and time. `reserved` is not read.
+ * fields are carried; the first ignores days and time. The one sign is at the start, "-P1Y2M": a
+ * field has none of its own. `reserved` is not read.
  *   1843, 1850 to 1852  a later field out of range      1877  over 255 bytes (510 in UTF-16)
  *   1867                not an interval                 1891  an unknown type
  *   1873                a field of over nine digits, or a leading one of over `precision` */

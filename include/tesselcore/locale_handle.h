@@ -4,10 +4,10 @@
  *   if (lxhLaToId("GERMAN_GERMANY.AL32UTF8", 23, &handle, LX_LOCALE_STRICT, &glo) == NULL) return;
  *   lxhlmod(&handle, "BINARY_CI", 9, LX_ITEM_SORT, 0, 0, &glo);
  *
- * A handle owns nothing and may be copied. It names objects by slot, so it is valid for as long as
- * the object list of its area is. Calls that take no area use the one that the handle was built
- * for: it must stay alive and in place, and threads may share a handle only for calls to which each
- * gives an area of its own. */
+ * A handle owns nothing, may be copied, and names objects by slot in the object list of its area.
+ * Calls that take no area use the one that it was built for, which must stay alive and in place.
+ * Threads may share a handle for calls to which each gives an area of its own, but not for dates
+ * and times in its default formats: those are compiled into the handle when they are first used. */
 #ifndef TESSELCORE_LOCALE_HANDLE_H
 #define TESSELCORE_LOCALE_HANDLE_H
 

@@ -31,6 +31,10 @@ TESSEL_BEGIN_DECLS
  * a `length` of 0 says that the text's first byte holds its length. *consumed (optional) receives
  * the bytes read: compare it with the length. Without a number the value is zero and *consumed 0.
  *
+ * All digits are read, and the value is rounded to the 20 pairs of them that a NUMBER holds, which
+ * are 39 or 40 digits. A value from 1e126 up becomes infinite, and one below 1e-130 zero; *consumed
+ * does not tell.
+ *
  * With a scale the value is rounded to that many places. With a precision (and scale 0 unless one
  * is given) a value that needs more digits is written all the same, but *consumed is 0. `out` may
  * be null. A handle without a global area consumes 0 and writes nothing. lnxcpng_int is lnxcpng. */

@@ -61,7 +61,7 @@ struct lxhnd;
 /* lxoCpChar and lxoCvChar: copy the character, but leave the input cursor on it. */
 #define LX_COPY_KEEP_INPUT 0x200u
 
-/* What counts as one: lxoSkip, lxsCntChar, lxsCntByte. */
+/* What counts as one: lxoSkip, lxsCntChar; lxsCntByte knows only the first and the last. */
 #define LX_UNIT_CHARACTER 0x1000u  /* as the set delimits them; in UTF-16, one 16-bit unit */
 #define LX_UNIT_CODE_POINT 0x2000u /* a surrogate pair is one */
 #define LX_UNIT_COMPLETE 0x4000u   /* a base character with its jamo and combining marks */

@@ -37,7 +37,7 @@ size_t lxsCntByte(const void* text, size_t length, size_t count, ub4 flags,
                   const struct lxhnd* handle, struct lxglo* glo);
 size_t lxoCntByte(const lxmcur* cursor, size_t limit, size_t count, ub4 flags, struct lxglo* glo);
 
-/* The display columns of a text. Flags: how it ends, and LX_COLUMNS_FOR_SHIFTS. */
+/* The display columns; only in UTF-16 a combining mark has none. Flag: LX_COLUMNS_FOR_SHIFTS. */
 ub4 lxsCntDisp(const void* text, size_t length, ub4 flags, const struct lxhnd* handle,
                struct lxglo* glo);
 

@@ -92,8 +92,8 @@ ub4 lxsBytePos(const void* text, size_t length, size_t position, const struct lx
                struct lxglo* glo);
 
 /* Scans. Each reports up to `capacity` characters, advances `*text` and `*length`, and returns the
- * number found or LX_SCAN_FAILED; call again until `*length` is 0. An empty text or no capacity is
- * status 26. Shift-sensitive and escape-switched sets, UTFE and AL16UTF16LE are not served. */
+ * number or LX_SCAN_FAILED; call again until `*length` is 0 or `scan->end` is set. Status 26: no
+ * text or capacity. Shift-sensitive and escape-switched sets, UTFE and AL16UTF16LE are refused. */
 
 /* Finds the characters that the set does not define. Status 26 for a set that is not served. */
 ub4 lxsUnclassifiedChar(lxsfinding* findings, ub4 capacity, const ub1** text, ub4* length,
