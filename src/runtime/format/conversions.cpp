@@ -41,6 +41,8 @@ ByteSpan first_columns(const Output& out, ByteSpan text, size_t columns) {
   if (runs.occur()) return text.first(runs.whole_within(text, columns));  // a byte is a column
   const size_t length = lxsCntByte(text.data(), text.size(), columns, LX_COLUMNS | LX_TEXT_RAW,
                                    &out.language(), out.area());
+  const size_t rest = text.size() - length;
+  if (rest == 0 || rest >= LX_MAX_CHARACTER_BYTES) return text.first(length);
   const text::Charset charset(out.language(), *out.area());
   const bool rest_is_cut = text::measure(charset.encoding(), text).bytes == length;
   return rest_is_cut && columns_of(out, text.first(length)) < columns ? text : text.first(length);
