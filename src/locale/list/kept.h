@@ -5,8 +5,7 @@
 //   const void* names = find_kept(glo, key);
 //   if (names == nullptr && keeps_more(glo, ...)) names = keep(glo, key, work_out(...));
 //
-// It is read without a lock. Whatever works a piece out is handed only what the key is made of, so
-// that it cannot depend on more: see handle/bare_handle.h.
+// It is read without a lock.
 #pragma once
 
 #include "base/bytes.h"
@@ -63,7 +62,9 @@ inline lxlobl* kept_slots(lxlobl* list) {
 }
 
 inline size_t chain_of(KeptKey key) {
-  const uint64_t mixed = (key.words[0] ^ key.words[1] * 31) * 0x9E3779B97F4A7C15U;
+  const uint64_t words = key.words[0] ^ key.words[1] * 31;
+  // Folded first: a product's middle bits know nothing of what differs only above them.
+  const uint64_t mixed = (words ^ words >> 32) * 0x9E3779B97F4A7C15U;
   return 2 + (mixed >> 32) % kKeptChains + (is_from_users(key.kind()) ? kKeptChains : 0);
 }
 
