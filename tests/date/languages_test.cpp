@@ -148,6 +148,7 @@ TEST(Languages, CalendarsRefuseDatesThatTheyLack) {
   EXPECT_EQ(japanese.parse("S64-01-07", "EYY-MM-DD"), "1989-01-07");
   EXPECT_EQ(japanese.parse("S64-01-08", "EYY-MM-DD"), "error 1864");
   EXPECT_EQ(japanese.parse("X64", "EYY"), "error 1865");
+  EXPECT_EQ(japanese.parse("令和元年5月1日", "EEYY\"年\"MM\"月\"DD\"日\""), "2019-05-01");
   japanese.reference = date_of("1800-01-01");
   EXPECT_EQ(japanese.parse("h0001-02-03", "EYYYY-MM-DD"), "1989-02-03");
   EXPECT_EQ(japanese.parse("1-02-03", "YYYY-MM-DD"), "error 1863");

@@ -267,6 +267,7 @@ TEST(Parse, ConvertsFromTheHandlesCalendar) {
   DateTimeTexts japanese(".IBM930", "Japanese Imperial");
   expect_values(japanese, LDI_DATE,
                 {{"平成01年02月", "EEYY\"年\"MM\"月\"", "1989-02-01"},
+                 {"令和元年5月1日", "EEYY\"年\"MM\"月\"DD\"日\"", "2019-05-01"},
                  {"6-3-11", "YYYY-MM-DD", "2024-03-11"},
                  {"2445030", "J", "1982-03-01"},
                  {"S64-01-08", "EYY-MM-DD", "error 1864"},

@@ -152,6 +152,15 @@ TEST(TypedText, ReadsAlikeByEveryReader) {
   }
 }
 
+TEST(TypedText, NeedsNoBlankAfterTheDayPart) {
+  DateTimeTexts taiwan("TRADITIONAL CHINESE_TAIWAN.AL32UTF8");
+  DateTimeTexts american;
+  DateContext dates("JAPANESE.AL32UTF8");
+  EXPECT_EQ(taiwan.parse("2024/3/5 下午3:30:09", "", LDI_TIMESTAMP), "2024-03-05 15:30:09");
+  EXPECT_EQ(american.parse("PM3:30", "AM HH:MI", LDI_TIMESTAMP), "2031-06-01 15:30:00");
+  EXPECT_EQ(dates.parse("午後3:30", "AM HH:MI"), "2031-06-01 15:30:00");
+}
+
 // Digits that belong to several numbers of the model, but not together.
 TEST(TypedText, IsNotTakenApart) {
   const std::pair<const char*, const char*> cases[] = {

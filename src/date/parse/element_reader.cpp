@@ -103,6 +103,15 @@ std::optional<Number> ElementReader::any_number(size_t width, bool grouped) {
   return Number{value, length};
 }
 
+// 令和元年 is 2019.
+bool ElementReader::take_first_year() {
+  constexpr uint32_t kOrigin = 0x5143;
+  const bool is_first = handle_.calendar != LX_CALENDAR_GREGORIAN && !input_.peek().empty() &&
+                        input_.alphabet().charset().to_unicode(input_.peek()) == kOrigin;
+  if (is_first) input_.step();
+  return is_first;
+}
+
 // By characters, not bytes: in a shift-sensitive set the text's shift bytes are not the literal's.
 bool ElementReader::literal(TextInput expected) {
   const TextInput start = input_;

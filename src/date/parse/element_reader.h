@@ -43,6 +43,9 @@ class ElementReader {
     return Number{static_cast<int32_t>(digits.value), digits.count};
   }
 
+  // The first year of an era, where it is written with a sign of its own.
+  bool take_first_year();
+
   // The rest of `expected`, in either case. After a mismatch the input may have moved.
   bool literal(TextInput expected);
 

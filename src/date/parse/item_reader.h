@@ -131,8 +131,9 @@ inline Error ItemReader::read_literal(Item item) {
 // Without a separator before it, only its width tells where a number ends.
 inline bool ItemReader::needs_full_width(Item item, size_t characters) const {
   if (format_exact_ && item.has(LDX_MODIFIER_FILL)) return true;
-  const bool is_short_rrrr = item.code() == LDX_ELEMENT_RRRR && characters == 2;
-  return is_lenient() && !(mode_ & LDX_PARSE_SEPARATED) && !is_short_rrrr;
+  const bool may_be_short = (item.code() == LDX_ELEMENT_RRRR && characters == 2) ||
+                            digits_.is_hour_after_name(item.code());
+  return is_lenient() && !(mode_ & LDX_PARSE_SEPARATED) && !may_be_short;
 }
 
 inline Error ItemReader::read_number(Item item, ItemValue& result) {
@@ -141,6 +142,10 @@ inline Error ItemReader::read_number(Item item, ItemValue& result) {
   // Of the years with four digits, only RRRR may have two.
   const bool is_cut_year = result.code == LDX_ELEMENT_YY && result.code != item.code();
   if (is_cut_year) return LDX_ERROR_NUMBER_WIDTH;
+  if (kYears.contains(item.code()) && elements_.take_first_year()) {
+    result = {LDX_ELEMENT_YYYY, 1, kElements[LDX_ELEMENT_YYYY].width};
+    return kOk;
+  }
   const Element& element = kElements[result.code];
   const std::optional<Number> number =
       elements_.number(element.width - (element.has(kSigned) ? 1 : 0), element.has(kGrouped));

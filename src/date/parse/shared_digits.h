@@ -12,9 +12,12 @@
 
 #include <tesselcore/calendar.h>
 
+#include <utility>
+
 #include "date/characters/input.h"
 #include "date/format/element_set.h"
 #include "date/format/model.h"
+#include "date/parse/offset_watch.h"
 
 namespace tessel::date {
 
@@ -53,12 +56,19 @@ class SharedDigits {
     if (!kNumbers.contains(code)) return code;
     const bool begins_group = number.position() != after_number_;
     after_number_ = number.next().position();
+    is_after_name_ = std::exchange(ends_in_name_, false);
     if (input.rest().data() >= end_) begin(number, input, begins_group, is_lenient);
     seen_.add(code);
     const bool has_own_width = year_digits_ == 0 || year_digits_ == number.digits();
     return kYears.contains(code) && !has_own_width ? year_of_width(code, year_digits_) : code;
   }
-  void pass_name(int code) { seen_.add(code); }
+  void pass_name(int code) {
+    seen_.add(code);
+    ends_in_name_ = true;
+  }
+
+  // Whether the last number was the hour right after a name: "PM3:30" needs no separator there.
+  bool is_hour_after_name(int code) const { return is_after_name_ && is_hour(code); }
 
   // Whether several numbers took digits that do not belong together. Whatever they are then, the
   // text does not say it.
@@ -232,6 +242,8 @@ class SharedDigits {
   const uint8_t* after_number_ = nullptr;  // in the model, after the last number
   size_t year_digits_ = 0;                 // in the current digits; 0: as in the model
   ElementSet seen_;
+  bool ends_in_name_ = false;   // what has been read
+  bool is_after_name_ = false;  // the last number
   bool has_full_year_ = false;
   bool needs_full_year_ = false;
   bool has_whole_time_ = false;

@@ -183,6 +183,7 @@ Status Pass::read_element(int code, Token token) {
   if (kRadixOrFraction.contains(code)) return read_fraction(code, token);
   if (has_attribute(Ldifcd[code], LDI_ATTRIBUTE_TEXT)) return read_name(code);
 
+  if (reader_.take_first_year(code)) return fields_.store(LDI_ELEMENT_YYYY, 1, 4);
   if (const Status status = kShortYears.contains(code) ? fields_.fetch_reference() : 0)
     return status;
   NumberReading number;

@@ -148,8 +148,9 @@ NumberReading TokenReader::read_number(const LdiAttributes& element) {
 bool TokenReader::has_wrong_width(int code, const LdiAttributes& element, uint8_t modifier,
                                   const NumberReading& number) const {
   const size_t characters = number.characters();
-  const bool may_be_short =
-      kFractions.contains(code) || (code == LDI_ELEMENT_RRRR && characters == 2);
+  const bool may_be_short = kFractions.contains(code) ||
+                            (code == LDI_ELEMENT_RRRR && characters == 2) ||
+                            digits_.is_hour_after_name(code);
   const bool is_checked = is_lenient() ? has(LDI_PARSE_UNSEPARATED) && !may_be_short
                                        : (modifier & LDI_MODIFIER_PADDED) != 0;
   // A plus sign fills the place that a signed element has for one: "+05" is how TZH is printed.

@@ -76,6 +76,11 @@ class TokenReader {
   bool has_torn_digits() const { return digits_.are_torn(); }
   void take_minus_for_separator() { offsets_.take_minus_for_separator(); }
 
+  // See date::ElementReader.
+  bool take_first_year(int code) {
+    return date::kYears.contains(code) && elements_.take_first_year();
+  }
+
   // Passes the decimal character, or notes that no fraction follows.
   Status read_radix();
 
