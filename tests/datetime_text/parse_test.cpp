@@ -405,18 +405,24 @@ TEST(FastParser, ReportsALackOfMemory) {
 
 // A text of numbers by its model takes a short way, unless a blank closes it.
 TEST(Parse, ReadsPlainNumbersAsItDoesBeforeABlank) {
+  const std::pair<const char*, LdiDateType> models[] = {{"DD.MM.YYYY HH24:MI:SSXFF", LDI_TIMESTAMP},
+                                                        {"YYYYMMDD\"T\"FF3", LDI_TIMESTAMP},
+                                                        {"RR-XFF", LDI_TIMESTAMP},
+                                                        {"HH25MI", LDI_TIMESTAMP},
+                                                        {"HH24:MI:SSXFF TZR", LDI_TIME_TZ},
+                                                        {"HH24MITZR", LDI_TIME_TZ},
+                                                        {"HH24-MI-TZH:TZM", LDI_TIME_TZ}};
   for (const char* locale : {".AL32UTF8", "GERMAN_GERMANY.SHIFT-JIS"}) {
     DateTimeTexts texts(locale);
-    for (const char* model : {"DD.MM.YYYY HH24:MI:SSXFF", "YYYYMMDD\"T\"FF3", "RR-XFF", "HH25MI"}) {
-      const std::string printed =
-          texts.print(stored(LDI_TIMESTAMP, "2024-11-03 08:09:07.25"), model);
+    for (const auto& [model, type] : models) {
+      const char* fields = type == LDI_TIMESTAMP ? "2024-11-03 08:09:07.25" : "08:09:07.25 -05:30";
+      const std::string printed = texts.print(stored(type, fields), model);
       for (size_t at = 0; at <= printed.size(); ++at) {
         for (const char* other : {"", " ", "-", "0", ".", ","}) {
           for (const size_t replaced : {0, 1}) {
             std::string text = printed;
             text.replace(at, replaced, other);
-            EXPECT_EQ(texts.parse(text, model, LDI_TIMESTAMP),
-                      texts.parse(text + " ", model, LDI_TIMESTAMP))
+            EXPECT_EQ(texts.parse(text, model, type), texts.parse(text + " ", model, type))
                 << model << ": " << text;
           }
         }

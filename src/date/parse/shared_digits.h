@@ -80,14 +80,15 @@ class SharedDigits {
   void begin(Item first, const TextInput& input, bool begins_group, bool is_lenient) {
     constexpr size_t kMost = 30;  // more than the numbers of a model have
     const ByteSpan text = input.unshifted_run(kMost);
-    const DigitRun run = leading_digits(text, input.alphabet().native('0'));
+    const uint8_t zero = input.alphabet().native('0');
     const bool is_year = kYears.contains(first.code());
     const bool has_next = kNumbers.contains(first.next().code());
+    const size_t own = first.digits();
+    const bool may_run_on = text.size() > own && text[own] - unsigned{zero} <= 9;
+    const DigitRun run = is_year || may_run_on ? leading_digits(text, zero) : DigitRun{};
     year_digits_ = 0;
-    if (begins_group && (has_next || run.count > first.digits()) && is_as_printed(first, input)) {
-      return;
-    }
-    if (run.count > first.digits()) {
+    if (begins_group && (has_next || run.count > own) && is_as_printed(first, input)) return;
+    if (run.count > own) {
       if (!is_lenient) {
         are_torn_ |= has_next;
         return;
@@ -98,10 +99,11 @@ class SharedDigits {
       }
       year_digits_ = 4;
     }
-    // This one has them all.
-    if (is_year) has_full_year_ = run.count == 4 && is_recent(run.value);
-    are_torn_ |= (is_year && needs_full_year_ && !has_full_year_) ||
-                 (has_whole_time_ && kTimeNumbers.contains(first.code()));
+    // This number has them all.
+    are_torn_ |= has_whole_time_ && kTimeNumbers.contains(first.code());
+    if (!is_year) return;
+    has_full_year_ = run.count == 4 && is_recent(run.value);
+    are_torn_ |= needs_full_year_ && !has_full_year_;
   }
 
   // Whether the text goes on with all that the model writes together, at its full width.

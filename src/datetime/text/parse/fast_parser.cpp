@@ -13,8 +13,8 @@ constexpr ElementSet kPlainNumbers =
                              LDI_ELEMENT_HH24, LDI_ELEMENT_HH25, LDI_ELEMENT_MI, LDI_ELEMENT_SS,
                              LDI_ELEMENT_SSSSS};
 
-// Each step returns whether the text was plain. Without `names` only plain numbers and fractions
-// are, between the very separators of the model.
+// Each step returns whether the text was plain. Without `names` only plain numbers, fractions and
+// offsets are, between the very separators of the model.
 class PlainReader {
  public:
   PlainReader(const lxhnd& handle, const ParseRequest& request, ByteSpan text,
@@ -36,6 +36,7 @@ class PlainReader {
   bool read_literal(Token token);
   bool read_element(Token token);
   bool read_own_number(Token token);
+  bool read_whole_offset();
   bool read_number(Token token);
   bool read_year(Token token);
   bool read_fraction(Token token);
@@ -101,9 +102,11 @@ bool PlainReader::read_element(Token token) {
 }
 
 // What the general parser reads in the same way: a number, a decimal character that is the handle's
-// own, or a fraction of no more digits than the element has.
+// own, a fraction of no more digits than the element has, or an offset.
 bool PlainReader::read_own_number(Token token) {
   const int code = token.code();
+  if (kOffsetElements.contains(code)) return read_offset_element(token);
+  if (code == LDI_ELEMENT_TZR) return read_whole_offset();
   if (code == LDI_ELEMENT_X) return text_.take(static_cast<char>(handle_.numeric_characters[0]));
   if (!kFractions.contains(code)) {
     return kPlainNumbers.contains(code) && code != LDI_ELEMENT_HH25 && read_number(token);
@@ -203,6 +206,20 @@ bool PlainReader::read_offset_element(Token token) {
   const Digits number = text_.digits(2);
   (is_hour ? zone.hours : zone.minutes) = sign * static_cast<int>(number.value);
   return number.count != 0 && number.value <= token.element().maximum;
+}
+
+// "+05:30" under TZR.
+bool PlainReader::read_whole_offset() {
+  ZoneFields& zone = fields_.zone();
+  if (!text_.at_sign()) return false;
+  const int sign = text_.take_sign();
+  const Digits hours = text_.digits(2);
+  if (hours.count != 2 || hours.value > kMostOffsetHours || !text_.take(':')) return false;
+  const Digits minutes = text_.digits(2);
+  zone.hours = sign * static_cast<int>(hours.value);
+  zone.minutes = static_cast<int>(minutes.value);
+  zone.is_west = sign < 0;
+  return minutes.count == 2 && check_offset(0, minutes.value) == 0 && text_.at_end();
 }
 
 // Not an offset, nor a word that follows more blanks or punctuation than the model has.

@@ -11,8 +11,8 @@ namespace tessel::datetime {
 Status parse_text(const lxhnd& handle, const ParseRequest& request, ByteSpan text,
                   const LdiFmt* model, const date::NameCache* names, LdiDate& value);
 
-// Reads a text of numbers that follows its model byte for byte, as most do. False leaves it to
-// parse_text(), of which it is the first step.
+// Reads a text of numbers, with or without an offset, that follows its model byte for byte. False
+// leaves it to parse_text(), of which it is the first step.
 bool parse_plain_numbers(const date::Alphabet& alphabet, const ParseRequest& request, ByteSpan text,
                          const LdiFmt* model, LdiDate& value);
 
