@@ -49,9 +49,16 @@ bool TokenReader::read_literal(Token token, SignAfter rule) {
 
 // A separator stands for up to as many characters that are neither letters nor digits.
 bool TokenReader::pass_separator(Token token, SignAfter rule) {
+  const Token next = token.next();
+  // Nearly every separator is one sign, which is there, before a plain number.
+  if (blanks_ == 0 && token.text().size() == 1 && at_literal(token) &&
+      date::kNumbers.contains(next.code()) &&
+      !has_attribute(next.element(), LDI_ATTRIBUTE_SIGNED)) {
+    input_.step();
+    return true;
+  }
   const date::TextInput separator(input_.alphabet(), token.text());
   const size_t length = date::TextInput(separator).skip(SIZE_MAX);
-  const Token next = token.next();
   const LdiAttributes& element_read = Ldifcd[token.next_read().code()];
   const char first = input_.basic();
 
