@@ -5,7 +5,8 @@
 //   const void* names = find_kept(glo, key);
 //   if (names == nullptr && keeps_more(glo, ...)) names = keep(glo, key, work_out(...));
 //
-// It is read without a lock.
+// It is read without a lock. Whatever works a piece out is handed only what the key is made of, so
+// that it cannot depend on more: see handle/bare_handle.h.
 #pragma once
 
 #include "base/bytes.h"
