@@ -128,8 +128,11 @@ class StandardInput final : public Buffer {
 // on to only in order to measure it.
 class LineOutput final : public Buffer {
  public:
+  // With room for a whole block behind an unfinished line, so that one call takes all of it or, on
+  // a full disk, nothing.
   static size_t capacity_of(const Options& options) {
-    return options.block_size + (options.has_format(LFIRF_STDSTREAM) ? 0 : kGatheredSize);
+    const size_t size = options.block_size;
+    return size + (options.has_format(LFIRF_STDSTREAM) ? 0 : std::max(size, kGatheredSize));
   }
 
   LineOutput(Owned<uint8_t> area, Channel& channel, const Options& options, const LineEnds& ends)

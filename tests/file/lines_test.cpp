@@ -181,6 +181,21 @@ TEST_F(LineTest, AFullDiskLosesAndDoublesNoLine) {
   }
 }
 
+TEST_F(LineTest, AFullDiskRefusesAPieceThatEndsALineWhole) {
+  lfifile* file = open(name("f"), kReplace, LFILRF_WR_ASIS, 4000);
+  const std::string piece = "end\n" + std::string(3000, 'x');
+  std::string expected;
+  for (int count = 0; count < 9; ++count) {
+    const sb8 on_full_disk = (FullDisk(0), write(file, piece));
+    if (on_full_disk == LFI_FAILED) {
+      EXPECT_EQ(write(file, piece), piece.size());
+    }
+    expected += piece;
+  }
+  EXPECT_EQ(lficls(context, file), 0);
+  EXPECT_EQ(content("f"), expected + "\n");
+}
+
 TEST_F(LineTest, StandardOutputShowsAPromptOnce) {
   lfifile* out = context->service->standard_output;
   CaptureStdout();
