@@ -80,7 +80,7 @@ class WrittenNames {
   // Whoever reads names may keep something about a spelling here, for the search among these names
   // (0) and for that among those in the other form (1). It is 0 at first, and may change under way.
   // It must follow from the names' origin too.
-  using Note = uint32_t;
+  using Note = uint16_t;
   Note& note(int index, int spelling, int search) const { return notes_[search][index][spelling]; }
 
  private:

@@ -26,18 +26,8 @@ struct Verdict {
   };
   Range holds;
   uint8_t name_number;  // from 1; 0: no name
-  // A sort may ignore all but letters. So a longer name may match where at least so many are among
-  // the next bytes.
-  uint8_t letters_for_longer;
-  uint8_t reach;
 };
 static_assert(sizeof(Verdict) == sizeof(WrittenNames::Note));
-
-size_t count_letters(ByteSpan text, const Alphabet& alphabet) {
-  const uint16_t* classes = alphabet.charset().tables().class_table();
-  return std::ranges::count_if(
-      text, [classes](uint8_t byte) { return (classes[byte] & LX_CLASS_LETTER) != 0; });
-}
 
 // How far a verdict on `spelling` holds beside `name`, which goes on where the spelling ends, be it
 // in small letters or in capitals.
@@ -75,7 +65,7 @@ class Group {
   ByteSpan name(int index) const { return names_.spelling(index, 0); }
   RecognisedName search(ByteSpan text) const;
   Verdict examine(ByteSpan spelling) const;
-  bool sorts_like_longer_name(ByteSpan text, size_t length) const;
+  bool sorts_like_start_of(ByteSpan name, ByteSpan spelling) const;
 
   NameGroup group_;
   const WrittenNames& names_;
@@ -101,17 +91,11 @@ Verdict Group::examine(ByteSpan spelling) const {
   const bool is_whole = found.length == spelling.size();
   if (found.index && (!is_whole || name(*found.index).size() > found.length)) return doubt;
 
-  Verdict verdict = {Verdict::kEverywhere, static_cast<uint8_t>(found.index.value_or(-1) + 1),
-                     UINT8_MAX};
-  const size_t letters = count_letters(spelling, alphabet_);
+  Verdict verdict = {Verdict::kEverywhere, static_cast<uint8_t>(found.index.value_or(-1) + 1)};
   for (int other = 0; other < group_.size; ++other) {
-    verdict.holds = std::min(verdict.holds, range_beside(name(other), spelling, alphabet_));
-    const size_t its_letters = count_letters(name(other), alphabet_);
-    if (name(other).size() <= spelling.size() || its_letters < letters) continue;
-    verdict.letters_for_longer =
-        std::min(verdict.letters_for_longer, static_cast<uint8_t>(its_letters - letters));
-    verdict.reach =
-        std::max(verdict.reach, static_cast<uint8_t>(name(other).size() - spelling.size()));
+    const Verdict::Range range = range_beside(name(other), spelling, alphabet_);
+    if (range == Verdict::kEverywhere && sorts_like_start_of(name(other), spelling)) return doubt;
+    verdict.holds = std::min(verdict.holds, range);
   }
   return verdict;
 }
@@ -130,32 +114,20 @@ Verdict Group::verdict_on(ByteSpan spelling, WrittenNames::Note& note) const {
   return verdict;
 }
 
-bool Group::sorts_like_longer_name(ByteSpan text, size_t length) const {
-  for (int other = 0; other < group_.size; ++other) {
-    const size_t its_length = name(other).size();
-    if (its_length <= length || its_length > text.size()) continue;
-    if (count_letters(text.first(its_length), alphabet_) != count_letters(name(other), alphabet_))
-      continue;
-    if (locale::is_word_by_sort(text.data(), name(other).data(), its_length, alphabet_.handle(),
-                                alphabet_.glo())) {
-      return true;
-    }
-  }
-  return false;
+// A sort may take letters with different accents for the same. Then a text that begins with the
+// spelling may go on as the longer name does.
+bool Group::sorts_like_start_of(ByteSpan name, ByteSpan spelling) const {
+  return alphabet_.charset().is_single_byte() && name.size() > spelling.size() &&
+         locale::is_word_by_sort(spelling.data(), name.data(), spelling.size(), alphabet_.handle(),
+                                 alphabet_.glo());
 }
 
 // Whether the verdict on the spelling of that length holds in the text, which begins with it.
 bool Group::holds(Verdict verdict, const TextInput& input, size_t length) const {
-  if (verdict.holds == Verdict::kNowhere) return false;
-  if (verdict.holds == Verdict::kBeforeBreak) {
-    TextInput next = input;
-    next.advance(length);
-    if (next.at_alphanumeric()) return false;
-  }
-  if (!alphabet_.charset().is_single_byte()) return true;
-  const ByteSpan rest = text::prefix(input.rest().subspan(length), verdict.reach);
-  return count_letters(rest, alphabet_) < verdict.letters_for_longer ||
-         !sorts_like_longer_name(input.rest(), length);
+  if (verdict.holds != Verdict::kBeforeBreak) return verdict.holds == Verdict::kEverywhere;
+  TextInput next = input;
+  next.advance(length);
+  return !next.at_alphanumeric();
 }
 
 }  // namespace
