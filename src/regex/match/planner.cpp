@@ -3,13 +3,11 @@
 namespace tessel::regex {
 namespace {
 
-// Marks in `target` every byte that `source` does not rule out.
-void merge(const Verdicts& source, Verdicts& target) {
-  Verdicts merged;
-  for (size_t byte = 0; byte < merged.size(); ++byte) {
-    merged[byte] = Verdict(static_cast<uint8_t>(source[byte]) | static_cast<uint8_t>(target[byte]));
+// Marks among the `openers` every place that the `members` do not rule out.
+void add_members(const Verdicts& members, Verdicts& openers) {
+  for (size_t place = 0; place < openers.size(); ++place) {
+    if (members[place] != Verdict::kMiss) openers[place] = Verdict::kDepends;
   }
-  target = merged;
 }
 
 }  // namespace
@@ -272,7 +270,7 @@ bool Planner::add_openers(size_t first, StepSet& visited, Verdicts& openers) con
         if (!add_literal_openers(step, openers)) return false;
         break;
       case Action::kAny:
-      case Action::kList: merge(tables_[step.members], openers); break;
+      case Action::kList: add_members(tables_[step.members], openers); break;
       case Action::kStartAnchor:
       case Action::kEndAnchor: openers[comparer_.line_feed()] = Verdict::kDepends; break;
       case Action::kOpenGroup:
@@ -290,7 +288,7 @@ bool Planner::add_openers(size_t first, StepSet& visited, Verdicts& openers) con
 
 bool Planner::add_literal_openers(const Step& step, Verdicts& openers) const {
   if (step.members != kNoTable) {
-    merge(tables_[step.members], openers);
+    add_members(tables_[step.members], openers);
     return true;
   }
   const Folder* folder = comparer_.folder();
