@@ -67,8 +67,7 @@ class FastParser {
     }
     const DigitRun digits = read_digits(element.width);
     // Next to another number, only its width tells where this one ends.
-    const bool adjoins = item.position() == after_number_;
-    if (adjoins && digits.count != element.width) return false;
+    if (digits.count != element.width && item.position() == after_number_) return false;
     after_number_ = item.position() + kItemHeadSize;
     const auto value = static_cast<int32_t>(digits.value);
     return digits.count != 0 && value >= element.minimum && value <= element.maximum &&

@@ -105,12 +105,11 @@ bool PlainReader::read_element(Token token) {
 // own, a fraction of no more digits than the element has, or an offset.
 bool PlainReader::read_own_number(Token token) {
   const int code = token.code();
+  if (kPlainNumbers.contains(code)) return code != LDI_ELEMENT_HH25 && read_number(token);
+  if (code == LDI_ELEMENT_X) return text_.take(static_cast<char>(handle_.numeric_characters[0]));
   if (kOffsetElements.contains(code)) return read_offset_element(token);
   if (code == LDI_ELEMENT_TZR) return read_whole_offset();
-  if (code == LDI_ELEMENT_X) return text_.take(static_cast<char>(handle_.numeric_characters[0]));
-  if (!kFractions.contains(code)) {
-    return kPlainNumbers.contains(code) && code != LDI_ELEMENT_HH25 && read_number(token);
-  }
+  if (!kFractions.contains(code)) return false;
   const size_t before = text_.rest().size();
   return read_fraction(token) && before != text_.rest().size() &&
          before - text_.rest().size() <= token.element().digits;
@@ -122,9 +121,8 @@ bool PlainReader::read_number(Token token) {
   const Digits number = element.digits == 2 ? text_.digits(2) : text_.digits(element.digits);
   const auto value = static_cast<int32_t>(number.value);
   // Next to another number, only its width tells where this one ends.
-  const bool adjoins = token.position() == after_number_;
-  if (adjoins && number.count != element.digits) return false;
-  after_number_ = token.next().position();
+  if (number.count != element.digits && token.position() == after_number_) return false;
+  after_number_ = token.position() + date::kItemHeadSize;
   return number.count != 0 && value >= element.minimum && number.value <= element.maximum &&
          store(token.code(), value, number.count);
 }
