@@ -127,6 +127,8 @@ const Row kRows[] = {
     {"MI, SYYYY", "07/-0044", {"-44-06-01 00:07:00"}},
     {"MI--SYYYY", "07--0044", {"44-06-01 00:07:00"}},
     {"YYYY-MM-DD HH24:MI:SS", "2024-01-15-12-30-05", {"2024-01-15 12:30:05"}},
+    {"YYYY-MM-DD HH24:MI:SS", "2024:01:15 12:30:05", {"2024-01-15 12:30:05"}},
+    {"DD/MM/YYYY HH24:MI", "15/01/2024:12:30", {"2024-01-15 12:30:00"}},
     {"YYYY-MM-DD HH24:MI", "2024-01-15T12:30", {"error"}},
     // An offset is no minute and no second.
     {"YYYY-MM-DD HH24:MI:SS", "2024-01-15 12:30+02", {"error"}},
@@ -175,6 +177,9 @@ TEST(TypedText, IsNotTakenApart) {
       {"DD.MM.YYYY HH24:MI", "25.12.201910:30"},
       {"YY-MM-DD", "24-0105"},
       {"YYYYMMDD", "2024111"},
+      {"DD.MM.RR HH24:MI:SS", "10:30 05/03/24"},
+      {"DD.MM.RR HH24:MI:SS", "10:30:15 05/03/24"},
+      {"DD.MM.YYYY HH24:MI", "05.03. 10:30"},    // not in the year 10
       {"DD.MM.RR HH24:MI:SS", "050320011230"}};  // in 2001, or at 01:12:30 in 2020
   Readers readers;
   for (const auto& [model, text] : cases) {

@@ -17,6 +17,7 @@
 #include "date/characters/input.h"
 #include "date/format/element_set.h"
 #include "date/format/model.h"
+#include "date/parse/colon_watch.h"
 #include "date/parse/offset_watch.h"
 
 namespace tessel::date {
@@ -58,6 +59,7 @@ class SharedDigits {
     after_number_ = number.next().position();
     is_after_name_ = std::exchange(ends_in_name_, false);
     if (input.rest().data() >= end_) begin(number, input, begins_group, is_lenient);
+    colons_.pass(number, input, kDateParts);
     seen_.add(code);
     const bool has_own_width = year_digits_ == 0 || year_digits_ == number.digits();
     return kYears.contains(code) && !has_own_width ? year_of_width(code, year_digits_) : code;
@@ -70,9 +72,9 @@ class SharedDigits {
   // Whether the last number was the hour right after a name: "PM3:30" needs no separator there.
   bool is_hour_after_name(int code) const { return is_after_name_ && is_hour(code); }
 
-  // Whether several numbers took digits that do not belong together. Whatever they are then, the
-  // text does not say it.
-  bool are_torn() const { return are_torn_; }
+  // Whether several numbers took digits that do not belong together, or a date those of a time.
+  // Whatever they are then, the text does not say it.
+  bool are_torn() const { return are_torn_ || colons_.has_time_for_date(); }
 
  private:
   // At the first of some digits in a row.
@@ -246,6 +248,7 @@ class SharedDigits {
   ElementSet seen_;
   bool ends_in_name_ = false;   // what has been read
   bool is_after_name_ = false;  // the last number
+  ColonWatch colons_;
   bool has_full_year_ = false;
   bool needs_full_year_ = false;
   bool has_whole_time_ = false;
