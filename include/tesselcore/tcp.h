@@ -42,8 +42,8 @@ TESSEL_BEGIN_DECLS
 /* Starts the layer. Returns 1. */
 boolean slputcpinit(void);
 
-/* Connect to the first address of `host` that answers, and return a blocking socket. Each address
- * has an equal share of what the ones before it have left of the time-out. */
+/* Connect to the first address of `host` that answers, and return a blocking socket. When one has
+ * not answered within its share of the time-out, the next is tried beside it. */
 int slputcpopen(const char* host, ub2 port);
 int slputcpopen2(const char* host, ub2 port, int family);
 int slputcpopen3(const char* host, ub2 port, int family, ub4 timeout);

@@ -4,10 +4,12 @@
 #include <sys/time.h>
 #include <tesselcore/tcp.h>
 
+#include <chrono>
 #include <csignal>
 #include <string>
 #include <thread>
 #include <utility>
+#include <vector>
 
 namespace tessel::test {
 namespace {
@@ -80,6 +82,33 @@ TEST(TcpHost, IsReachedAtWhicheverAddressAnswers) {
     const int client = slputcpopen3(nullptr, port, SLPU_ANY_FAMILY, kShortly);
     EXPECT_GE(client, 0) << answering;
     for (const int socket : {client, waiting, full, listener}) slputcpclose(socket);
+  }
+}
+
+// The system repeats a request that got no answer after a second, which is more than a share.
+TEST(TcpHost, IsStillAwaitedWhereItIsSlowWhileOtherAddressesAreTried) {
+  constexpr ub4 kLessThanTwoSeconds = 1'900'000;
+  const char* const addresses[] = {"::1", "127.0.0.1"};
+  for (const char* slow : addresses) {
+    ub2 port = 0;
+    int listener = -1;
+    std::vector<int> sockets;
+    for (const char* host : {slow, addresses[slow == addresses[0] ? 1 : 0]}) {
+      sockets.push_back(listen_at(host, port));
+      if (sockets.back() < 0) GTEST_SKIP() << "no " << host;
+      ASSERT_EQ(listen(sockets.back(), 0), 0);
+      if (host == slow) listener = sockets.back();
+      sockets.push_back(slputcpopen3(host, port, SLPU_ANY_FAMILY, kLessThanTwoSeconds));
+    }
+    std::thread server([&] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+      sockets.push_back(slputcpaccept(listener));
+    });
+    const int client = slputcpopen3(nullptr, port, SLPU_ANY_FAMILY, kLessThanTwoSeconds);
+    EXPECT_GE(client, 0) << slow;
+    server.join();
+    slputcpclose(client);
+    for (const int socket : sockets) slputcpclose(socket);
   }
 }
 

@@ -6,12 +6,14 @@
 #include <tesselcore/os_calls.h>
 #include <tesselcore/tcp.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <memory>
 #include <optional>
 
 #include "base/byte_writer.h"
+#include "base/owned_memory.h"
 #include "platform/sockets/transfer.h"
 
 namespace tessel::platform {
@@ -60,8 +62,9 @@ AddressList resolve(const char* host, ub2 port, int family, int resolver_flags) 
   return AddressList(getaddrinfo(host, service, &hints, &found) == 0 ? found : nullptr);
 }
 
-int make_socket(const addrinfo& address) {
-  return ssOswSocket(address.ai_family, address.ai_socktype | SOCK_CLOEXEC, address.ai_protocol);
+int make_socket(const addrinfo& address, int flags) {
+  return ssOswSocket(address.ai_family, address.ai_socktype | SOCK_CLOEXEC | flags,
+                     address.ai_protocol);
 }
 
 // An unconnected socket for the first address of `host` that can have one, and that address.
@@ -70,35 +73,65 @@ int slputcpsockaddr(const char* host, ub2 port, int family, int resolver_flags, 
   int socket = -1;
   for (const addrinfo* entry = found.get(); entry != nullptr && socket < 0;
        entry = entry->ai_next) {
-    socket = make_socket(*entry);
+    socket = make_socket(*entry, 0);
     if (socket >= 0) std::memcpy(address, entry->ai_addr, entry->ai_addrlen);
   }
   return socket;
 }
 
-bool connect_socket(int socket, const sockaddr* address, const Deadline& deadline) {
-  if (connect(socket, address, address_length(address)) == 0 || errno == EISCONN) return true;
-  const bool under_way =
-      errno == EINPROGRESS || errno == EINTR || errno == EADDRINUSE || errno == EALREADY;
-  if (!under_way || wait_for(socket, POLLOUT, deadline) == 0) return false;
-  int failure = 0;
-  socklen_t size = sizeof failure;
-  if (getsockopt(socket, SOL_SOCKET, SO_ERROR, &failure, &size) != 0) return false;
-  if (failure != 0) errno = failure;
-  return failure == 0;
+// Connections that are under way.
+using Attempts = SmallVector<pollfd, 8>;
+
+void begin_connecting(const addrinfo& address, Attempts& attempts) {
+  const int socket = make_socket(address, SOCK_NONBLOCK);
+  if (socket < 0) return;
+  const bool has_begun =
+      connect(socket, address.ai_addr, address.ai_addrlen) == 0 || errno == EINPROGRESS;
+  if (!has_begun || !attempts.push_back({.fd = socket, .events = POLLOUT})) abandon(socket);
 }
 
-bool connect_within(int socket, const sockaddr* address, const Deadline& deadline) {
-  const int flags = fcntl(socket, F_GETFL);
-  return flags != -1 && fcntl(socket, F_SETFL, flags | O_NONBLOCK) != -1 &&
-         connect_socket(socket, address, deadline) && fcntl(socket, F_SETFL, flags) != -1;
+// Takes out those that have ended. Returns one that has succeeded, or -1 with the errno of a
+// failure.
+int take_connected(Attempts& attempts) {
+  for (size_t index = attempts.size(); index-- > 0;) {
+    const pollfd attempt = attempts[index];
+    if (attempt.revents == 0) continue;
+    attempts[index] = attempts.back();
+    attempts.pop_back();
+    int failure = 0;
+    socklen_t size = sizeof failure;
+    if (getsockopt(attempt.fd, SOL_SOCKET, SO_ERROR, &failure, &size) == 0 && failure == 0) {
+      return attempt.fd;
+    }
+    if (failure != 0) errno = failure;
+    abandon(attempt.fd);
+  }
+  return -1;
 }
 
-// Returns the socket, now connected and waiting again, or closes it.
-int finish_opening(int socket, const sockaddr* address, const Deadline& deadline) {
-  const bool connected = deadline.exists() ? connect_within(socket, address, deadline)
-                                           : connect_socket(socket, address, deadline);
-  return connected ? socket : abandon(socket);
+// Returns a socket, which waits, for the first of the addresses that answers. The next one is tried
+// when one has failed, or the latest has used up its share of the time; that may still answer, as a
+// distant host does.
+int connect_to_any(const addrinfo* next, const Deadline& deadline) {
+  size_t untried = 0;
+  for (const addrinfo* entry = next; entry != nullptr; entry = entry->ai_next) ++untried;
+  Attempts attempts;
+  int connected = -1;
+  bool in_time = true;
+  while (connected < 0 && (untried != 0 || (in_time && !attempts.empty()))) {
+    const Deadline share = deadline.share(std::max<size_t>(untried, 1));
+    if (untried != 0) {
+      begin_connecting(*next, attempts);
+      next = next->ai_next;
+      --untried;
+    }
+    if (attempts.empty()) continue;
+    in_time = wait_for_any({attempts.data(), attempts.size()}, share);
+    if (in_time) connected = take_connected(attempts);
+  }
+  for (const pollfd& attempt : attempts) abandon(attempt.fd);
+  if (connected >= 0) fcntl(connected, F_SETFL, fcntl(connected, F_GETFL) & ~O_NONBLOCK);
+  return connected;
 }
 
 void set_port(sockaddr_storage& address, ub2 port) {
@@ -130,8 +163,11 @@ int connect_to_peer_of(int connected, ub2 port, ub4 timeout) {
   auto* address = reinterpret_cast<sockaddr*>(&storage);
   if (getpeername(connected, address, &size) != 0) return -1;
   set_port(storage, port);
-  const int socket = ssOswSocket(storage.ss_family, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  return socket < 0 ? -1 : finish_opening(socket, address, Deadline(timeout));
+  const addrinfo peer = {.ai_family = storage.ss_family,
+                         .ai_socktype = SOCK_STREAM,
+                         .ai_addrlen = size,
+                         .ai_addr = address};
+  return connect_to_any(&peer, Deadline(timeout));
 }
 
 }  // namespace tessel::platform
@@ -149,17 +185,7 @@ int slputcpopen2(const char* host, ub2 port, int family) {
 
 int slputcpopen3(const char* host, ub2 port, int family, ub4 timeout) {
   const AddressList addresses = resolve(host, port, family, 0);
-  size_t untried = 0;
-  for (const addrinfo* entry = addresses.get(); entry != nullptr; entry = entry->ai_next) ++untried;
-  const Deadline deadline(timeout);
-  int socket = -1;
-  for (const addrinfo* entry = addresses.get(); untried != 0 && socket < 0;
-       entry = entry->ai_next) {
-    const Deadline own_deadline = deadline.share(untried--);
-    socket = make_socket(*entry);
-    if (socket >= 0) socket = finish_opening(socket, entry->ai_addr, own_deadline);
-  }
-  return socket;
+  return connect_to_any(addresses.get(), Deadline(timeout));
 }
 
 int slputcplisten(ub2 port, void* address) {

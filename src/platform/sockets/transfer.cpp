@@ -1,7 +1,6 @@
 #include "platform/sockets/transfer.h"
 
 #include <fcntl.h>
-#include <poll.h>
 #include <sys/socket.h>
 #include <sys/time.h>
 
@@ -80,14 +79,19 @@ int Deadline::milliseconds_left() const {
   return static_cast<int>(std::max(ceil<milliseconds>(*end_ - now()), milliseconds(0)).count());
 }
 
-short wait_for(int socket, short event, const Deadline& deadline) {
-  pollfd request = {.fd = socket, .events = event};
+bool wait_for_any(std::span<pollfd> requests, const Deadline& deadline) {
   const int reason = errno;
-  while (poll(&request, 1, deadline.milliseconds_left()) < 0) {
-    if (errno != EINTR) return 0;
+  int count = 0;
+  while ((count = poll(requests.data(), requests.size(), deadline.milliseconds_left())) < 0) {
+    if (errno != EINTR) return false;
   }
   errno = reason;
-  return request.revents;
+  return count != 0;
+}
+
+short wait_for(int socket, short event, const Deadline& deadline) {
+  pollfd request = {.fd = socket, .events = event};
+  return wait_for_any({&request, 1}, deadline) ? request.revents : short{0};
 }
 
 Received receive_first(int socket, MutableByteSpan buffer, const Deadline& deadline) {

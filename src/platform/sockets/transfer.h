@@ -1,10 +1,12 @@
 // Receiving and sending within a time, whatever signals arrive meanwhile.
 #pragma once
 
+#include <poll.h>
 #include <tesselcore/types.h>
 
 #include <chrono>
 #include <optional>
+#include <span>
 
 #include "base/bytes.h"
 
@@ -29,6 +31,9 @@ class Deadline {
  private:
   std::optional<std::chrono::nanoseconds> end_;  // on the monotonic clock
 };
+
+// Whether any request has been met, or its socket has failed, in time.
+bool wait_for_any(std::span<pollfd> requests, const Deadline& deadline);
 
 // The poll() events of a socket, once it has `event` or has failed; 0 when none came in time.
 short wait_for(int socket, short event, const Deadline& deadline);
