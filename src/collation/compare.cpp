@@ -66,6 +66,8 @@ sb4 weigh_byte_strings(const Collator& collator, ByteSpan text1, ByteSpan text2,
 [[gnu::noinline]] sb4 compare_texts(const void* text1, size_t length1, const void* text2,
                                     size_t length2, ub4 flags, const lxhnd& handle,
                                     lxcollid collation, lxglo& glo) {
+  const bool is_ordinary = (flags & kFlagsForEngines) == 0;
+  if (is_ordinary && same_bytes(byte_span(text1, length1), byte_span(text2, length2))) return 0;
   const Collator collator(handle, collation, glo);
   if ((flags & LX_COMPARE_BINARY) != 0 || !has_weights(collator) ||
       collator.charset.is_shift_sensitive()) {

@@ -23,17 +23,21 @@ using text::Decoded;
 // three bytes before it announces a character across it.
 inline size_t utf8_boundary(ByteSpan before) {
   size_t end = before.size();
-  while (true) {
-    if (end >= 1 && before[end - 1] >= 0xC0) {
+  // Near the start a byte is read twice, which is harmless and spares branches that no processor
+  // could predict.
+  const auto byte_at = [&](size_t distance) { return before[end - std::min(end, distance)]; };
+  while (end != 0) {
+    if (byte_at(1) >= 0xC0) {
       end -= 1;
-    } else if (end >= 2 && before[end - 2] >= 0xE0) {
+    } else if (byte_at(2) >= 0xE0) {
       end -= 2;
-    } else if (end >= 3 && before[end - 3] >= 0xF0) {
+    } else if (byte_at(3) >= 0xF0) {
       end -= 3;
     } else {
       return end;
     }
   }
+  return 0;
 }
 
 class Source {
