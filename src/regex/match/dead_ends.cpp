@@ -8,7 +8,7 @@ namespace {
 constexpr size_t kFirstEntries = 256;
 constexpr size_t kMostEntries = size_t{1} << 18;  // both tables then take 8 MB
 
-// A key has the step and the shift state in these bits, and the place above them.
+// A key has the step and the shift state in these bits, and a place or a word's number above them.
 constexpr unsigned kStepBits = 10;
 static_assert(2 * (LXREG_MAX_PROGRAM_BYTES / sizeof(Arc) + 1) <= size_t{1} << kStepBits);
 
@@ -95,16 +95,33 @@ bool DeadEnds::covers(const Outlook& ahead, uint64_t failed, uint64_t passes) co
   return covers;
 }
 
+// For a step with one counter ahead of it at most.
+bool DeadEnds::is_known_bit(const Outlook& ahead, uint64_t step_key, size_t offset) {
+  uint64_t bit = offset;
+  uint64_t covering = 0;  // so many bits before this one
+  ahead.for_each([&](size_t counter) {
+    const auto [enough, highest] = counters_[counter];
+    const uint64_t passes = count_passes(ahead);
+    bit = offset * (highest + uint64_t{1}) + passes;
+    covering = passes - std::min<uint64_t>(enough, passes);
+  });
+  const uint64_t key = bit / kWordBits << kStepBits | step_key;
+  Entry* entry = entry_for(key, [](uint64_t) { return true; });
+  if (entry == nullptr) return false;
+
+  bit %= kWordBits;
+  covering = std::min(covering, bit);  // those in another word are let go
+  const uint64_t mask = ((uint64_t{2} << covering) - 1) << (bit - covering);
+  const bool is_known = (entry->value & mask) != 0;
+  entry->value |= uint64_t{1} << bit;
+  return is_known;
+}
+
 bool DeadEnds::is_known(size_t step, Place place) {
   if (outlooks_ == nullptr || outlooks_[step].has(kUntold)) return false;
   const Outlook& ahead = outlooks_[step];
   const uint64_t step_key = (step + 1) << 1 | (place.shifted ? 1 : 0);
-  if (ahead == Outlook()) {
-    const uint64_t bit = uint64_t{1} << place.offset % kWordBits;
-    const uint64_t key = place.offset / kWordBits << kStepBits | step_key;
-    Entry* entry = entry_for(key, [](uint64_t) { return true; });
-    return entry != nullptr && (std::exchange(entry->value, entry->value | bit) & bit) != 0;
-  }
+  if (!ahead.has_several()) return is_known_bit(ahead, step_key, place.offset);
 
   const uint64_t key = place.offset << kStepBits | step_key;
   const uint64_t passes = count_passes(ahead);

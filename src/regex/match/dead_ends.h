@@ -47,6 +47,9 @@ class DeadEnds {
     bool has(size_t bit) const { return (words_[bit / kWordBits] >> bit % kWordBits & 1) != 0; }
     void add(size_t bit) { words_[bit / kWordBits] |= uint64_t{1} << bit % kWordBits; }
     void remove(size_t bit) { words_[bit / kWordBits] &= ~(uint64_t{1} << bit % kWordBits); }
+    bool has_several() const {
+      return std::popcount(words_[0]) + std::popcount(words_[1]) + std::popcount(words_[2]) > 1;
+    }
     void merge(const Outlook& other) {
       for (size_t index = 0; index < std::size(words_); ++index)
         words_[index] |= other.words_[index];
@@ -72,9 +75,10 @@ class DeadEnds {
     uint32_t highest;  // more make no difference
   };
 
-  // Without counters ahead of the step, the key has the number of a stretch of places, and the
-  // value a bit for each of them. Otherwise the key has one place, and the value what the counters
-  // said; there may be several such entries.
+  // With one counter at most ahead of a step, its places have a row of bits: for each of them as
+  // many as the counter has values. The value is a word of that row, and the key has the number of
+  // the word. Otherwise the key has one place, and the value what the counters said; there may be
+  // several such entries.
   struct Entry {
     uint64_t key;  // 0: there is none
     uint64_t value;
@@ -96,6 +100,7 @@ class DeadEnds {
   bool can_count(const Outlook& ahead) const;
   uint64_t count_passes(const Outlook& ahead) const;
   bool covers(const Outlook& ahead, uint64_t failed, uint64_t passes) const;
+  bool is_known_bit(const Outlook& ahead, uint64_t step_key, size_t offset);
   template <typename Accept>
   Entry* entry_for(uint64_t key, Accept accept);
   bool make_room();
