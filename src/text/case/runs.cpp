@@ -1,5 +1,9 @@
 // ASCII, kana and ideographs go 16 bytes at a time. Any other character costs a walk of the class
 // trie, and one that has the other case also a look into the case pairs.
+//
+// One rule says what becomes of a character, but three loops apply it: to single bytes, to longer
+// characters and to UTF-16 units. With one loop for both kinds of bytes, texts would take up to
+// twice as long under a sort that allows no blocks, as TURKISH does.
 #include "text/case/runs.h"
 
 #include <emmintrin.h>
