@@ -113,6 +113,7 @@ TEST(InitialCapitals, AreThoseOfUnicodeInEveryLanguage) {
                                "kk", "lt", "nl", "pl", "ru", "sr", "to", "uz", "vi", "yo"}) {
     words.merge(words_of(language));
   }
+  words.insert("𞤀𞤤𞤦𞤢𞤲𞤭𞥅𞤪𞤫");
   words.erase("և");  // its capital is two letters
   ASSERT_TRUE(words.contains("oʻyin") && words.contains("ადამიანი"));
   for (const char* name : {"AL32UTF8", "AL16UTF16", "GB18030"}) {

@@ -10,12 +10,13 @@ namespace tessel::text {
 inline constexpr uint16_t kCasedClasses = LX_CLASS_UPPER | LX_CLASS_LOWER;
 
 // Of marks and letters without a case: whether they stand among those with one, as in "oʻzbek". So
-// do the soft hyphen and the invisible joiners.
+// do the soft hyphen and the invisible joiners. The last range is Adlam's, as surrogate pairs.
 constexpr bool is_within_word(uint32_t value) {
-  constexpr uint32_t kRanges[][2] = {{0x00AA, 0x058F}, {0x10FC, 0x10FC}, {0x1AB0, 0x1AFF},
-                                     {0x1D00, 0x1DFF}, {0x200C, 0x200D}, {0x2071, 0x20FF},
-                                     {0x2C60, 0x2C7F}, {0x2DE0, 0x2DFF}, {0xA640, 0xA69F},
-                                     {0xA700, 0xA7FF}, {0xAB30, 0xAB6F}, {0xFE20, 0xFE2F}};
+  constexpr uint32_t kRanges[][2] = {{0x00AA, 0x058F},        {0x10FC, 0x10FC}, {0x1AB0, 0x1AFF},
+                                     {0x1D00, 0x1DFF},        {0x200C, 0x200D}, {0x2071, 0x20FF},
+                                     {0x2C60, 0x2C7F},        {0x2DE0, 0x2DFF}, {0xA640, 0xA69F},
+                                     {0xA700, 0xA7FF},        {0xAB30, 0xAB6F}, {0xFE20, 0xFE2F},
+                                     {0xD83ADD44, 0xD83ADD4B}};
   return std::any_of(std::begin(kRanges), std::end(kRanges),
                      [value](const auto& range) { return value >= range[0] && value <= range[1]; });
 }
