@@ -71,7 +71,7 @@ boolean lxpUCALinMatch(lxmcur* text, size_t length, lxmcur* pattern, size_t patt
  * is sought among the last characters only: 1.5 to 5 times as many as the pattern has. Under a
  * multilingual sort it also takes the ignorable characters after it. Under a sort in code a prefix
  * must have the pattern's very bytes. An empty pattern is no match, but stores the offset 0 and the
- * text's length. */
+ * text's length. In a row of one letter, a suffix takes time by the square of its length. */
 boolean lxpLinDirMatch(const void* text, size_t length, const void* pattern, size_t pattern_length,
                        ub4* match_offset, ub4* match_length, ub4 flags, const lxhnd* handle,
                        lxcollid collation, lxglo* glo);

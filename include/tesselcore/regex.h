@@ -14,9 +14,10 @@
  * pattern, and a bar at its very end is ignored.
  *
  * The matcher backtracks: it finds the leftmost match, and there the first in the pattern's order
- * of preference. It takes no path twice, so its time grows with the subject's length and no faster;
- * the bounds of an interval such as {1,500} may multiply it. Only what leads to a back-reference
- * may take exponential time; the interrupt function can stop it. No match starts after a final line
+ * of preference. It takes no path twice, so its time grows with the subject's length and no faster.
+ * The bounds of an interval such as {1,500} may multiply it, and high ones may be too much to
+ * remember in subjects of 100,000 characters. Only then, and where a back-reference is ahead, can
+ * time grow exponentially; the interrupt function can stop it. No match starts after a final line
  * feed, unless the search starts there or the last match has ended there.
  *
  * A range such as [A-Z] follows the sort in force, which may have small letters between capitals.
