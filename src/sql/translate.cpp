@@ -120,19 +120,21 @@ size_t lxkTranslate2(void* out, size_t capacity, const void* text, size_t length
 
   const Charset charset(*handle, *glo);
   if (has_switched_runs(charset)) collation = 0;
-  const Unit unit = *collation != 0 ? weighed_unit(charset) : unsplit_unit(charset);
-  const Units units(charset, unit, *glo);
   const Sets sets{byte_span(from, from_length), byte_span(to, to == nullptr ? 0 : to_length)};
   TextWriter writer(out, out == nullptr ? 0 : capacity, charset.shift_bytes());
+  if (*collation == 0 && charset.is_single_byte()) {
+    if (!translate_bytes(writer, byte_span(text, length), sets)) report_cut(*glo);
+    return writer.size();
+  }
   writer.keep_room_to_close();
+  const Unit unit = *collation != 0 ? weighed_unit(charset) : unsplit_unit(charset);
+  const Units units(charset, unit, *glo);
   const locale::ShortfallWatch watch(*glo);
-  const bool by_bytes = *collation == 0 && charset.is_single_byte();
-  Members members(units, by_bytes ? Slice() : units.open(sets.from), units.open(sets.to), *glo);
+  Members members(units, units.open(sets.from), units.open(sets.to), *glo);
   const LastBytes last_bytes(members);
   std::optional<CharacterFinder> finder;
   if (*collation != 0) finder.emplace(units, *handle, *collation, *glo, members);
   const auto translate = [&](ByteSpan part) {
-    if (by_bytes) return translate_bytes(writer, part, sets);
     const Slice input = units.open(part);
     return finder ? translate_linguistic(writer, units, *finder, input)
                   : translate_characters(writer, units, input, members, last_bytes);
