@@ -173,6 +173,8 @@ class UcaMatcher {
   mutable Shadow shadow_;
   // A row of accents in which no match can begin, since the pattern begins with a letter.
   mutable Shadow accents_;
+  // A run of marks without a weight, whichever of them is the first.
+  mutable Shadow ignorable_;
   mutable Lead dead_end_;
 };
 

@@ -155,11 +155,18 @@ size_t UcaMatcher::ignorable_start(const Source& text, size_t enough) const {
   const auto next_weights = [&](const Source& rest) {
     return CountedElements(rules_, rest.remainder()).next();
   };
+  const uint8_t* place = text.rest().data();
+  if (ignorable_.contains(place)) {
+    const size_t known = ignorable_.end - place;
+    if (enough <= known) return known;
+  }
   Source rest = text;
   if (!starts_ignorable(rest)) return 0;
-  for (const size_t end = ignorable_runs(rules_, text, enough); rest.offset() < end;) {
-    rest.advance(rest.peek());
+  const size_t end = ignorable_runs(rules_, text, enough);
+  if (enough <= text.peek().width && !is_punctuation(text.peek())) {
+    ignorable_ = {place, place + end};
   }
+  while (rest.offset() < end) rest.advance(rest.peek());
   // The run that follows may owe its weight to a mark alone, as a blank with a Thai vowel does. But
   // the blank stays if it takes the weight of another mark.
   while (rest.offset() < enough && starts_ignorable(rest)) {
