@@ -71,7 +71,7 @@ TEST_F(BuilderTest, AZoneThatTheDatabaseDroppedFollowsAnotherOrStopsTheBuild) {
   add_line("zones.txt", "5001 | Mars/Utopia");
   const Outcome outcome = build("", "zones");
   EXPECT_NE(outcome.status, 0);
-  EXPECT_THAT(outcome.output, HasSubstr("Mars/Utopia: the time-zone database has dropped it"));
+  EXPECT_THAT(outcome.output, HasSubstr("Mars/Utopia: the time-zone database lacks it"));
 }
 
 struct BadLine {

@@ -56,7 +56,7 @@ bool is_reserved(uint16_t id) {
 // Stored values hold the ids of names that the database has dropped since.
 void keep_dropped_name(const Row& row, Database& database) {
   if (row.columns.size() < 3) {
-    fail("the time-zone database has dropped it: add the name of the zone that it is to follow");
+    fail("the time-zone database lacks it: upgrade tzdata, or name the zone that it is to follow");
   }
   const auto followed = database.targets.find(row.text(2));
   if (followed == database.targets.end()) fail("there is no zone " + row.text(2) + " to follow");
