@@ -98,14 +98,18 @@ class Job {
   std::string out_;
 };
 
-// The phrases of a language that the set can hold.
+// The phrases of a language that the set holds as they are. The peers replace what has no mapping
+// back.
 std::string text_for(const std::string& language, Set set) {
   constexpr size_t kSize = 256 << 10;
   test::Conversion conversion(kUtf8.id, set.id);
+  test::Conversion back(set.id, kUtf8.id);
   const std::vector<std::string> phrases = test::real_phrases(language);
   std::string text;
   for (size_t i = 0; text.size() < kSize; i = (i + 1) % phrases.size()) {
-    if (!conversion.whole(phrases[i]).replaced) text += phrases[i] + ' ';
+    if (back.whole(conversion.whole(phrases[i]).bytes).bytes == phrases[i]) {
+      text += phrases[i] + ' ';
+    }
   }
   return text;
 }
