@@ -49,8 +49,9 @@ lint: packages-clang
 format: packages-clang
 	git ls-files '*.h' '*.c' '*.cpp' | xargs clang-format -i
 
+# Some shells leave the ~ of PREFIX=~/folder as it is.
 install: all
-	cmake --install build/release --prefix $(PREFIX)
+	cmake --install build/release --prefix "$(PREFIX:~/%=$(HOME)/%)"
 
 clean:
 	rm -rf build
