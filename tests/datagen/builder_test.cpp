@@ -32,7 +32,10 @@ class BuilderTest : public testing::Test {
   TemporaryFolder folder_;
 };
 
-TEST_F(BuilderTest, GivesTheSameBytesWhereverItRuns) {
+TEST_F(BuilderTest, GivesTheSameFilesWhereverItRuns) {
+  // Of a sort that an earlier build still had. Whatever lies there is installed and packed.
+  const std::string stale_file = folder_.path("root/nls/data/lx3ffff.nlb");
+  run_command("install -D /dev/null " + stale_file);
   ASSERT_EQ(build("LC_ALL=tr_TR.UTF-8 TZ=Asia/Tokyo").status, 0);
   const Outcome difference =
       run_command("cd " + folder_.path("root") + " && find . -type f | xargs -I{} cmp {} " +

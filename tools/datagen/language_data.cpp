@@ -1,6 +1,7 @@
 #include "language_data.h"
 
 #include <algorithm>
+#include <set>
 #include <tuple>
 
 #include "calendars.h"
@@ -49,13 +50,17 @@ Objects build_objects(const Catalogue& catalogue, const Dialect& dialect) {
 void write_language_data(const Catalogue& catalogue, const Dialect& dialect,
                          const std::string& root) {
   const std::string folder = root + "/nls/data/";
+  const std::string boot_file = "lx1boot.nlb";
   const Objects objects = build_objects(catalogue, dialect);
+  std::set<std::string> names = {boot_file};
   for (const Object& object : objects) {
     if (object.compiled_in) continue;
     write_file(folder + file_name(object),
                concerning(object.name, [&] { return object.image.render(dialect); }));
+    names.insert(file_name(object));
   }
-  write_file(folder + "lx1boot.nlb", build_boot_file(objects, false).render(dialect));
+  write_file(folder + boot_file, build_boot_file(objects, false).render(dialect));
+  remove_earlier_files(folder, "lx", names);
   write_calendar_files(catalogue, root + "/nls");
 }
 

@@ -5,6 +5,7 @@
 #include <zlib.h>
 
 #include <cstdio>
+#include <filesystem>
 
 #include "base/scope_guard.h"
 #include "support/failure.h"
@@ -43,6 +44,14 @@ void write_file(const std::string& path, std::string_view content) {
   const bool written = std::fwrite(content.data(), 1, content.size(), file) == content.size();
   if (std::fclose(file) != 0 || !written || std::rename(temporary.c_str(), path.c_str()) != 0) {
     fail("cannot write " + path);
+  }
+}
+
+void remove_earlier_files(const std::string& folder, std::string_view prefix,
+                          const std::set<std::string>& kept) {
+  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    const std::string name = entry.path().filename();
+    if (name.starts_with(prefix) && !kept.contains(name)) std::filesystem::remove(entry);
   }
 }
 

@@ -4,7 +4,6 @@
 #include <tesselcore/timezone_file.h>
 
 #include <cstdio>
-#include <filesystem>
 #include <map>
 #include <set>
 
@@ -146,10 +145,7 @@ void write_set(const std::string& folder, const std::string& base_name, uint16_t
   if (image.size() > LDI_MAX_ZONE_FILE_SIZE) fail(base_name + " is larger than readers accept");
   const std::string name = base_name + "_" + std::to_string(database.version) + ".dat";
   write_file(folder + name, image);
-  for (const auto& entry : std::filesystem::directory_iterator(folder)) {
-    const std::string other = entry.path().filename();
-    if (other != name && other.starts_with(base_name)) std::filesystem::remove(entry);
-  }
+  remove_earlier_files(folder, base_name, {name});
 }
 
 }  // namespace
