@@ -284,8 +284,8 @@ std::optional<int> ElementReader::item_without_cache(ub4 first, int count) {
 std::optional<int> ElementReader::dotted_indicator() {
   char word[kDottedNames[0].size()];
   TextInput after = input_;
-  for (char& character : word) {
-    character = ascii::to_lower(after.basic());
+  for (size_t index = 0; index < sizeof word; ++index) {  // GCC 12 warns of a loop over references
+    word[index] = ascii::to_lower(after.basic());
     after.step();
   }
   for (size_t index = 0; index < std::size(kDottedNames); ++index) {
