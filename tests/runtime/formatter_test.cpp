@@ -119,9 +119,12 @@ TEST_F(Formatter, KeepsTheStartOfACharacterThatATextsEndCuts) {
     const std::string bar = locale.encode("|");
     const std::string format = locale.encode("%s|%.*s|%s") + '\0';
     const size_t precision = text.size();
-    EXPECT_EQ(print(format, LSFTXTP, text.c_str(), LSFSIZET, &precision, LSFTXTP, text.c_str(),
-                    LSFTXTP, "x"),
-              closed + bar + closed + bar + "x");
+    const std::string whole = closed + bar + closed + bar + closed;
+    for (const size_t size : {whole.size() - 1, whole.size()}) {
+      EXPECT_EQ(print_into(size, format, LSFTXTP, text.c_str(), LSFSIZET, &precision, LSFTXTP,
+                           text.c_str(), LSFTXTP, text.c_str()),
+                size < whole.size() ? "!-11" : whole);
+    }
   }
 }
 

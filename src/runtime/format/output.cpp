@@ -3,8 +3,6 @@
 #include <tesselcore/charset.h>
 #include <tesselcore/convert.h>
 
-#include <utility>
-
 #include "locale/objects.h"
 #include "runtime/arguments/entries.h"
 #include "text/charset.h"
@@ -75,9 +73,11 @@ bool Output::put_character(lxmcur& text) {
 // Its bytes, in the mode that they are in.
 bool Output::put_cut_character(lxmcur& text) {
   const ByteSpan bytes(text.position, LXMCUR_REMAINING(&text));
-  if (bytes.size() + (text.shifted != 0 ? 2 : 0) > room()) return false;
-  if (text.shifted != 0 && std::exchange(cursor_.shifted, 1) == 0) {
+  const bool shifts = text.shifted != 0 && cursor_.shifted == 0;
+  if (bytes.size() + (shifts ? 1 : 0) > room()) return false;
+  if (shifts) {
     put_bytes({&cursor_.handle->shift_out, 1});
+    cursor_.shifted = 1;
   }
   text.position += bytes.size();
   return put_bytes(bytes);
