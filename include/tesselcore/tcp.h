@@ -43,7 +43,7 @@ TESSEL_BEGIN_DECLS
 boolean slputcpinit(void);
 
 /* Connect to the first address of `host` that answers, and return a blocking socket. When one has
- * not answered within its share of the time-out, the next is tried beside it. */
+ * not answered within a second, or its share of a short time-out, the next is tried beside it. */
 int slputcpopen(const char* host, ub2 port);
 int slputcpopen2(const char* host, ub2 port, int family);
 int slputcpopen3(const char* host, ub2 port, int family, ub4 timeout);

@@ -31,6 +31,17 @@ int listen_at(const char* host, ub2& port) {
   return listener;
 }
 
+// The numeric host at the other end, or nothing.
+std::string peer_of(int socket) {
+  sockaddr_storage address;
+  socklen_t size = sizeof address;
+  char text[64] = "";
+  if (getpeername(socket, reinterpret_cast<sockaddr*>(&address), &size) == 0) {
+    slputcpnameinfo(&address, text, sizeof text, nullptr, 0, SLPU_NUMERIC_HOST);
+  }
+  return text;
+}
+
 class Tcp : public testing::Test {
  protected:
   void SetUp() override {
@@ -73,15 +84,23 @@ TEST(TcpHost, IsReachedAtWhicheverAddressAnswers) {
       slputcpclose(client);
     }
 
-    // The other now takes no one, without a word.
+    // The other now takes no one for a while, without a word.
     const char* silent = addresses[answering == addresses[0] ? 1 : 0];
     const int full = listen_at(silent, port);
     ASSERT_EQ(listen(full, 0), 0);
     const int waiting = slputcpopen3(silent, port, SLPU_ANY_FAMILY, kShortly);
     EXPECT_EQ(slputcpopen3(silent, port, SLPU_ANY_FAMILY, kBriefly), -1);
-    const int client = slputcpopen3(nullptr, port, SLPU_ANY_FAMILY, kShortly);
-    EXPECT_GE(client, 0) << answering;
-    for (const int socket : {client, waiting, full, listener}) slputcpclose(socket);
+    std::thread late([full] {
+      std::this_thread::sleep_for(std::chrono::seconds(2));
+      slputcpclose(slputcpaccept(full));
+    });
+    for (const ub4 timeout : {kShortly, 0U}) {
+      const int client = slputcpopen3(nullptr, port, SLPU_ANY_FAMILY, timeout);
+      EXPECT_EQ(peer_of(client), answering);
+      slputcpclose(client);
+    }
+    late.join();
+    for (const int socket : {waiting, full, listener}) slputcpclose(socket);
   }
 }
 

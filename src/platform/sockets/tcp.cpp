@@ -111,7 +111,7 @@ int take_connected(Attempts& attempts) {
 
 // Returns a socket, which waits, for the first of the addresses that answers. The next one is tried
 // when one has failed, or the latest has used up its share of the time; that may still answer, as a
-// distant host does.
+// distant host does, and is awaited to the end.
 int connect_to_any(const addrinfo* next, const Deadline& deadline) {
   size_t untried = 0;
   for (const addrinfo* entry = next; entry != nullptr; entry = entry->ai_next) ++untried;

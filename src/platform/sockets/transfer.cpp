@@ -69,8 +69,11 @@ nanoseconds Deadline::now() {
 }
 
 Deadline Deadline::share(size_t count) const {
+  if (count == 1) return *this;
+  nanoseconds time = std::chrono::seconds(1);
+  if (end_) time = std::min(time, (*end_ - now()) / static_cast<int64_t>(count));
   Deadline first = *this;
-  if (end_) first.end_ = now() + (*end_ - now()) / static_cast<int64_t>(count);
+  first.end_ = now() + time;
   return first;
 }
 

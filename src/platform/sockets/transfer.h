@@ -23,7 +23,8 @@ class Deadline {
   static std::chrono::nanoseconds now();
 
   bool exists() const { return end_.has_value(); }
-  // For the first of `count` waits that are to share what is left.
+  // For the first of `count` waits that are to share what is left. All but the last take at most a
+  // second, also without a deadline.
   Deadline share(size_t count) const;
   // For poll(): -1 without a deadline.
   int milliseconds_left() const;
