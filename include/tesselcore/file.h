@@ -18,8 +18,9 @@
  *   block    LFIRF_BLOCK: any bytes
  * Lines are in the character set of the file service's language (lfisni). A line and its line feed
  * must fit the block size; a longer one is an error, after which reading goes on at the next line.
- * Standard input delivers such a line in pieces, of which only the last has a line feed. That ends
- * its line whatever comes before it, even the start of a character that was cut.
+ * Standard input delivers such a line in pieces, of which only the last has a line feed, and the
+ * other standard streams take it. A line feed ends its line whatever comes before it, even the
+ * start of a character that was cut.
  *
  * After a fork each process has a position of its own in a regular file, unless that is written
  * sequentially or in block mode: then they share one.

@@ -123,16 +123,26 @@ class StandardInput final : public Buffer {
   bool is_interrupted_ = false;
 };
 
-// A file gets whole lines only, and what the system does not take is kept for the next flush. A
-// standard stream gets everything at once, so that a prompt is seen, and an unfinished line is held
-// on to only in order to measure it.
+// Everything passes at once, so that a prompt is seen, and lines may have any length.
+class StandardOutput final : public Buffer {
+ public:
+  explicit StandardOutput(Channel& channel) : channel_(channel) {}
+
+  int64_t write(const Step& step, ByteSpan bytes) override {
+    return channel_.write_stream(step, bytes, "slfiws") == 0 ? std::ssize(bytes) : LFI_FAILED;
+  }
+
+ private:
+  Channel& channel_;
+};
+
+// The file gets whole lines only, and what the system does not take is kept for the next flush.
 class LineOutput final : public Buffer {
  public:
   // With room for a whole block behind an unfinished line, so that one call takes all of it or, on
   // a full disk, nothing.
   static size_t capacity_of(const Options& options) {
-    const size_t size = options.block_size;
-    return size + (options.has_format(LFIRF_STDSTREAM) ? 0 : std::max(size, kGatheredSize));
+    return options.block_size + std::max<size_t>(options.block_size, kGatheredSize);
   }
 
   LineOutput(Owned<uint8_t> area, Channel& channel, const Options& options, const LineEnds& ends)
@@ -140,7 +150,6 @@ class LineOutput final : public Buffer {
         capacity_(capacity_of(options)),
         channel_(channel),
         block_size_(options.block_size),
-        is_standard_(options.has_format(LFIRF_STDSTREAM)),
         ends_(ends) {}
 
   // A line that is too long is refused, and the rest of the bytes taken.
@@ -158,12 +167,11 @@ class LineOutput final : public Buffer {
         refuse(part);
       }
     }
-    if (is_standard_ && flush(step) != 0) return LFI_FAILED;
     return all_fit ? std::ssize(bytes) : step.fail(kErrorLineTooLong, "lfibfll()");
   }
 
   sword flush(const Step& step) override {
-    if (send_up_to(step, is_standard_ ? fill_ : whole_) != 0) return LFI_FAILED;
+    if (send_up_to(step, whole_) != 0) return LFI_FAILED;
     copy_bytes(area_.get(), unfinished());
     fill_ -= whole_;
     sent_ -= whole_;
@@ -207,16 +215,14 @@ class LineOutput final : public Buffer {
   // What earlier calls wrote of the line stays, and joins no other line.
   void refuse(ByteSpan part) {
     channel_.note_lost_data();
-    if (fill_ == whole_) return;
-    const bool is_over = ends_.end(part);
-    if (is_over) fill_ += ends_.write(unfinished(), area_.get() + fill_);
-    if (is_over || is_standard_) whole_ = fill_;
+    if (fill_ == whole_ || !ends_.end(part)) return;
+    fill_ += ends_.write(unfinished(), area_.get() + fill_);
+    whole_ = fill_;
   }
 
   sword send_up_to(const Step& step, size_t end) {
     ByteSpan rest(area_.get() + sent_, end - sent_);
     sent_ = end;
-    if (is_standard_) return channel_.write_stream(step, rest, "slfiws");
     const sword result = channel_.write_all(step, rest);
     sent_ -= rest.size();
     return result;
@@ -226,7 +232,6 @@ class LineOutput final : public Buffer {
   const size_t capacity_;
   Channel& channel_;
   const size_t block_size_;
-  const bool is_standard_;
   const LineEnds ends_;
 
   // Offsets in the area, which begins with a line.
@@ -238,11 +243,13 @@ class LineOutput final : public Buffer {
 }  // namespace
 
 Owned<Buffer> make_line_buffer(Channel& channel, const Options& options, const LineEnds& ends) {
+  const bool is_standard = options.has_format(LFIRF_STDSTREAM);
   if (options.writes()) {
+    if (is_standard) return Owned<Buffer>(create<StandardOutput>(channel));
     const size_t size = LineOutput::capacity_of(options) + LineEnds::kMaxSize;
     return make_with_area<LineOutput>(size, channel, options, ends);
   }
-  if (options.has_format(LFIRF_STDSTREAM)) {
+  if (is_standard) {
     const size_t size = StandardInput::area_size(options.block_size);
     return make_with_area<StandardInput>(size, channel, options, ends);
   }

@@ -258,6 +258,22 @@ TEST_F(LineTest, StandardInputGivesALineOrAPieceOfOne) {
   EXPECT_THAT(read_all(in, 40000), ElementsAre(piece, "yz\n", piece, "\n", "last\n", piece, "\n"));
 }
 
+TEST_F(LineTest, AFilterPassesLinesOfAnyLength) {
+  use_charset("IBM930");
+  std::string text;
+  for (const size_t length : {0, 1, 10'900, 11'000, 60'000}) {
+    for (size_t count = 0; count < length; ++count) text += "1日本";
+    text += "\n";
+  }
+  const std::string bytes = locale->encode(text);
+  ASSERT_NE(std::freopen(folder.write("in", bytes).c_str(), "r", stdin), nullptr);
+  CaptureStdout();
+  for (const std::string& piece : read_all(context->service->standard_input, 10'000)) {
+    EXPECT_EQ(write(context->service->standard_output, piece), piece.size());
+  }
+  EXPECT_TRUE(GetCapturedStdout() == bytes);
+}
+
 TEST_F(LineTest, StandardInputThatDoesNotBlockLosesNoStartOfALine) {
   int ends[2];
   ASSERT_EQ(pipe(ends), 0);
