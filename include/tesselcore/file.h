@@ -158,8 +158,9 @@ sb8 lfird(lfictx* context, lfifile* file, void* buffer, sb8 length);
  * later. What earlier calls brought is kept for the next write or flush. Of a call with more bytes
  * than the block size, some first lines may have been written.
  *
- * Block mode and the standard streams write through the C library: a signal without SA_RESTART can
- * fail their writes to a full pipe, and lose bytes. */
+ * Block mode and the standard streams write through the C library. A full disk, or a signal without
+ * SA_RESTART as it waits for a full pipe, makes it drop what it has gathered, also from earlier
+ * calls. Once a write has failed in block mode, lficls() fails as well. */
 sb8 lfiwr(lfictx* context, lfifile* file, const void* data, sb8 length);
 
 /* The same with the result cut to 32 bits. */

@@ -120,7 +120,7 @@ int64_t Channel::read_stream(const Step& step, MutableByteSpan buffer) {
   }
   const size_t count = platform::read_stream(stream_, buffer);
   if (count != 0) return static_cast<int64_t>(count);
-  return std::feof(stream_) ? LFI_END_OF_FILE : step.fail_system(kErrorStreamRead, "slfirdb");
+  return std::feof(stream_) ? LFI_END_OF_FILE : fail_stream(step, kErrorStreamRead, "slfirdb");
 }
 
 int Channel::read_byte() {
@@ -131,7 +131,7 @@ int Channel::read_byte() {
 
 sword Channel::write_stream(const Step& step, ByteSpan bytes, const char* routine) {
   if (platform::write_stream(stream_, bytes) == bytes.size()) return 0;
-  return step.fail_system(kErrorStreamWrite, routine);
+  return fail_stream(step, kErrorStreamWrite, routine);
 }
 
 sword Channel::seek_stream(const Step& step, int origin, uint64_t distance, bool forward) {
@@ -141,7 +141,7 @@ sword Channel::seek_stream(const Step& step, int origin, uint64_t distance, bool
   } else if (position_ ? move_position(origin, offset) : fseeko(stream_, offset, origin) == 0) {
     return 0;
   }
-  return step.fail_system(kErrorStreamSeek, "slfiskb");
+  return fail_stream(step, kErrorStreamSeek, "slfiskb");
 }
 
 sword Channel::tell_stream(const Step& step, uint64_t& position) {
@@ -152,7 +152,12 @@ sword Channel::tell_stream(const Step& step, uint64_t& position) {
 }
 
 sword Channel::flush(const Step& step) {
-  return stream_ == nullptr || std::fflush(stream_) == 0 ? 0 : step.fail_system(kErrorStreamFlush);
+  return stream_ == nullptr || std::fflush(stream_) == 0 ? 0 : fail_stream(step, kErrorStreamFlush);
+}
+
+sword Channel::fail_stream(const Step& step, uint32_t number, const char* routine) {
+  if (stream_ != nullptr && platform::has_dropped_bytes(stream_)) note_lost_data();
+  return step.fail_system(number, routine);
 }
 
 }  // namespace tessel::file

@@ -62,7 +62,7 @@ class Channel {
   void take_rights_of(const platform::FileStatus& replaced);
 
   // Whether bytes that were meant for the file may be missing from it.
-  bool has_lost_data() const { return lost_data_ || (stream_ != nullptr && std::ferror(stream_)); }
+  bool has_lost_data() const { return lost_data_; }
   void note_lost_data() { lost_data_ = true; }
 
   // Descriptors. One read gives a count, 0 at the end, or -1 with nothing reported.
@@ -86,6 +86,8 @@ class Channel {
   sword prepare(const Step& step, const Options& options);
   int64_t read_through_window(MutableByteSpan buffer);
   bool move_position(int origin, int64_t offset);
+  // Any operation of a stream may have to write out what is buffered.
+  sword fail_stream(const Step& step, uint32_t number, const char* routine = nullptr);
 
   int descriptor_ = -1;
   // Of a regular file that is read or has random access: one that a fork does not share.

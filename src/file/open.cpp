@@ -80,7 +80,10 @@ enum class Ending { kClose, kAbandon };
 // Ends the buffer and the channel, reporting each failure under `number`.
 bool shut(const Step& step, lfifile& file, Ending ending) {
   const uint32_t number = ending == Ending::kClose ? kErrorClosing : kErrorAborting;
-  const bool must_be_whole = ending == Ending::kClose && file.options.has(LFIOPTY_PROT);
+  // In block mode, what is lost may be what earlier calls have brought.
+  const Options& options = file.options;
+  const bool must_be_whole =
+      ending == Ending::kClose && (options.has(LFIOPTY_PROT) || options.has_format(LFIRF_BLOCK));
   const bool finished =
       file.buffer->finish(step) == 0 && !(must_be_whole && file.channel.has_lost_data());
   if (!finished) step.fail(number, "lfibfr()");

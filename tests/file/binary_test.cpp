@@ -150,6 +150,30 @@ TEST_F(BlockTest, ALargeReadMayFollowAWrite) {
   write(file, "lost");
   const std::string on_full_disk = (FullDisk(1), read(file, 10'000));
   EXPECT_EQ(on_full_disk, "LFI-152 LFI-1510*");
+  EXPECT_EQ(errors_of(lficls(context, file)), "LFI-116*");
+}
+
+// Whatever the call that meets the full disk, and however well later ones do.
+TEST_F(BlockTest, ACloseTellsOfBytesThatAFullDiskHasLost) {
+  const struct {
+    std::function<sb8(lfifile*)> call;
+    const char* errors;
+  } cases[] = {
+      {[&](lfifile* file) { return write(file, std::string(10'000, 'x')); }, "LFI-4 LFI-1507*"},
+      {[&](lfifile* file) { return lfiflu(context, file); }, "LFI-1506*"},
+      {[&](lfifile* file) { return lfiskb(context, file, LFI_FROM_START, 0, LFI_FORWARD); },
+       "LFI-103 LFI-1504*"}};
+  for (const auto& row : cases) {
+    folder.write("f", numbers());
+    lfifile* file = open(name("f"), kUpdate, LFIRF_BLOCK, 0, LFIOPTY_RANDOM);
+    EXPECT_EQ(write(file, "lost"), 4);
+    const sb8 on_full_disk = (FullDisk(0), row.call(file));
+    EXPECT_EQ(errors_of(on_full_disk), row.errors);
+    EXPECT_EQ(lfiskb(context, file, LFI_FROM_START, 5, LFI_FORWARD), 0);
+    EXPECT_EQ(read(file, 3), numbers().substr(5, 3));
+    EXPECT_EQ(write(file, "kept"), 4);
+    EXPECT_EQ(errors_of(lficls(context, file)), "LFI-116*");
+  }
 }
 
 TEST_F(BlockTest, InputIsTheSameInPiecesOfAnySize) {
