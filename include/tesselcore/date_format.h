@@ -230,7 +230,8 @@ ub4 ldxdtsint(ldxctx* context, char* text, ub2 size, const ldxdate* date, const 
  * year of the first century.
  *
  * A colon that is not the model's tells a time in the place of a date: "10:30 5.3.24" and "5.3.
- * 10:30" are refused by "DD.MM.YYYY HH24:MI", but "5:3:2024" and "5/3/2024:10:30" are read.
+ * 10:30" are refused by "DD.MM.YYYY HH24:MI", but "5:3:2024" and "5/3/2024:10:30" are read. So is
+ * "5 MAR 24:10:30:15" by "DD-MON-YY HH24:MI:SS", for no time has four numbers.
  *
  * An offset from UTC is refused in place of a part of the time ("10:00-07"), but a minus before the
  * hour is a separator, and so it is in a time that has one between hour and minutes: "10-05-07".

@@ -146,6 +146,8 @@ TEST(Parse, ReadsTheElementsOfATime) {
   expect_values(german, LDI_TIMESTAMP,
                 {{"2.019", "Y,YYY.SSSSS", "2019-06-01 00:00:00"},
                  {"300000002024", "SSFF6NYYYY", "2024-06-01 00:00:30"},
+                 {"5/3 24:10:12:15:12", "DD/MM/YY HH24:MI:SS:FF2", "2024-03-05 10:12:15.12"},
+                 {"5/3 10:12:15:12", "DD/MM/YY HH24:MI:SS:FF2", "error 1861"},  // not in 2010
                  {"10153000000005012024", "HH24MISSFF6DDMMYYYY", "2024-01-05 10:15:30"}});
 }
 

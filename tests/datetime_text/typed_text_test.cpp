@@ -19,7 +19,8 @@ class Collected {
       case LDX_ELEMENT_YYYY:
       case LDX_ELEMENT_RRRR:
       case LDX_ELEMENT_SYYYY: date_.year = static_cast<sb2>(value); break;
-      case LDX_ELEMENT_MM: date_.month = static_cast<sb1>(value); break;
+      case LDX_ELEMENT_MM:
+      case LDX_ELEMENT_MON: date_.month = static_cast<sb1>(value); break;
       case LDX_ELEMENT_DD: date_.day = static_cast<sb1>(value); break;
       case LDX_ELEMENT_HH24: date_.hour = static_cast<ub1>(value); break;
       case LDX_ELEMENT_MI: date_.minute = static_cast<ub1>(value); break;
@@ -129,6 +130,8 @@ const Row kRows[] = {
     {"YYYY-MM-DD HH24:MI:SS", "2024-01-15-12-30-05", {"2024-01-15 12:30:05"}},
     {"YYYY-MM-DD HH24:MI:SS", "2024:01:15 12:30:05", {"2024-01-15 12:30:05"}},
     {"DD/MM/YYYY HH24:MI", "15/01/2024:12:30", {"2024-01-15 12:30:00"}},
+    {"DD-MON-YY HH24:MI:SS", "05 MAR 24:10:30:15", {"2024-03-05 10:30:15"}},
+    {"YYYY MM DD HH24.MI.SS", "2024 03 05:10:30:15", {"2024-03-05 10:30:15"}},
     {"YYYY-MM-DD HH24:MI", "2024-01-15T12:30", {"error"}},
     // An offset is no minute and no second.
     {"YYYY-MM-DD HH24:MI:SS", "2024-01-15 12:30+02", {"error"}},
@@ -179,7 +182,8 @@ TEST(TypedText, IsNotTakenApart) {
       {"YYYYMMDD", "2024111"},
       {"DD.MM.RR HH24:MI:SS", "10:30 05/03/24"},
       {"DD.MM.RR HH24:MI:SS", "10:30:15 05/03/24"},
-      {"DD.MM.YYYY HH24:MI", "05.03. 10:30"},    // not in the year 10
+      {"DD.MM.YYYY HH24:MI", "05.03. 10:30"},  // not in the year 10
+      {"DD-MON-YY HH24:MI:SS", "05 MAR 10:12:15:"},
       {"DD.MM.RR HH24:MI:SS", "050320011230"}};  // in 2001, or at 01:12:30 in 2020
   Readers readers;
   for (const auto& [model, text] : cases) {

@@ -5,6 +5,7 @@
 //                            "5.3. 10:30"          the year is missing
 //                            "5/3/2024:10:30"      a date and a time
 //                            "5:3:2024 10:30"      likewise: cameras write such dates
+//                            "5.3. 24:10:30:15"    likewise: no time has four numbers
 #pragma once
 
 #include <utility>
@@ -19,7 +20,7 @@ class ColonWatch {
   // For each number in turn, at its beginning. `dates` are the elements of a date.
   template <typename Item>
   void pass(Item number, const TextInput& input, ElementSet dates) {
-    constexpr size_t kMost = 12;
+    constexpr size_t kMost = 20;
     const ByteSpan text = input.unshifted_run(kMost);
     const Alphabet& alphabet = input.alphabet();
     const size_t digits = leading_digits(text, alphabet.native('0')).count;
@@ -28,18 +29,18 @@ class ColonWatch {
     const bool may_differ = separator.is_literal() && separator.kind() != LDX_LITERAL_QUOTED;
     if (digits == text.size() || !may_differ) return;
 
-    const uint8_t colon = alphabet.native(':');
-    const bool has_colon = text[digits] == colon;
+    const bool precedes_colon = text[digits] == alphabet.native(':');
     if (!dates.contains(number.code())) {
       has_slash_in_time_ |= text[digits] == alphabet.native('/');
-    } else if (as_text(separator.text()).find(static_cast<char>(colon)) != std::string_view::npos) {
+    } else if (has_colon(separator.text(), alphabet)) {
       return;
     } else if (is_before(separator, dates)) {
-      (has_colon ? has_colon_in_date_ : has_other_in_date_) = true;
+      (precedes_colon ? has_colon_in_date_ : has_other_in_date_) = true;
     } else {
       const bool follows_blank = end_before != nullptr && end_before < text.data() &&
                                  text.data()[-1] == alphabet.native(' ');
-      has_time_for_year_ = has_colon && follows_blank && digits <= 2;
+      has_time_for_year_ = precedes_colon && follows_blank && digits <= 2 &&
+                           !is_longer_than_time(text, alphabet, separator);
     }
   }
 
@@ -48,6 +49,25 @@ class ColonWatch {
   }
 
  private:
+  // No time has as many numbers as colons join here: it has three, and a fourth only where the
+  // model has a colon before the fraction.
+  template <typename Item>
+  static bool is_longer_than_time(ByteSpan text, const Alphabet& alphabet, Item item) {
+    while (!item.is_end() && item.code() != LDX_ELEMENT_SS) item = item.next();
+    const bool has_colon_after_seconds =
+        !item.is_end() && item.next().is_literal() && has_colon(item.next().text(), alphabet);
+    for (int most = has_colon_after_seconds ? 4 : 3; most > 0; --most) {
+      const size_t digits = leading_digits(text, alphabet.native('0')).count;
+      if (digits == text.size() || text[digits] != alphabet.native(':')) return false;
+      text = text.subspan(digits + 1);
+    }
+    return leading_digits(text, alphabet.native('0')).count != 0;
+  }
+
+  static bool has_colon(ByteSpan text, const Alphabet& alphabet) {
+    return as_text(text).find(static_cast<char>(alphabet.native(':'))) != std::string_view::npos;
+  }
+
   template <typename Item>
   static bool is_before(Item separator, ElementSet dates) {
     Item next = separator;
