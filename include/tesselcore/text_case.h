@@ -20,7 +20,8 @@ TESSEL_BEGIN_DECLS
  * A character that becomes several is written whole or not at all, and one whose folding or base
  * letter the set lacks stays as it is. For initial capitals a word is a run of letters that have a
  * case, with the marks and other letters among them, and of digits; each call's start begins one.
- * Georgian has no such capitals. In UTF-16, a pair that `length` parts is copied as it is.
+ * Georgian has no such capitals, and of a digraph such as U+01C4 only the first half is one. In
+ * UTF-16, a pair that `length` parts is copied as it is.
  *
  * With LX_CASE_PLAIN a single-byte text goes to lxsCnvSimple and a raw UTF-8 text to
  * lxsCnvCaseUTF8, on their terms; lxpsCnvCase0 never takes these short cuts. */

@@ -107,8 +107,8 @@ std::set<std::string> words_of(std::string_view language) {
 }
 
 TEST(InitialCapitals, AreThoseOfUnicodeInEveryLanguage) {
-  std::set<std::string> words = {"ʻokina", "ǆungla", "juǀʼhoan", "donau\u00ADdampf",
-                                 "hənʼqʼəminʼəm"};
+  std::set<std::string> words = {"ʻokina", "ǆungla",   "Ǆungla",           "ǅungla",       "ǲ", "Ǳ",
+                                 "ჽ",      "juǀʼhoan", "donau\u00ADdampf", "hənʼqʼəminʼəm"};
   for (const char* language : {"az", "be", "br", "cs", "cy", "de", "el", "fr", "hy", "is", "ka",
                                "kk", "lt", "nl", "pl", "ru", "sr", "to", "uz", "vi", "yo"}) {
     words.merge(words_of(language));

@@ -331,7 +331,7 @@ CaseProgress CaseRuns::convert_long(E encoding, ByteSpan text, MutableByteSpan o
     const auto value = [&] { return charset_.to_unicode(character); };
     const bool changes = !kByWords || next_words.pass(char_class, value);
     uint32_t partner = changes ? side.partner_of(character, char_class) : 0;
-    if (kByWords && partner != 0 && side.to == LetterCase::kUpper) {
+    if (kByWords && changes && side.to == LetterCase::kUpper) {
       const Character initial = title_case_unless_upper(charset_, character);
       if (!initial.empty()) partner = code_of(initial);
     }
