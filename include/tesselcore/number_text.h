@@ -213,7 +213,8 @@ void lnxnftgarr(const lnxnum* const* values, const uint16_t* lengths, const lnxf
  * Group separators may stand beside the model's own: anywhere in "1,2,34.50", but in a text without
  * a fraction only where none can have been meant as the decimal character. By 9999999, "1,234" and
  * "12,34,567" are read, while "2,5", "12,50", "0,125" and "1250,500" are refused. Where the
- * separator is a blank, the no-break blanks U+00A0 and U+202F are read as that.
+ * separator is a blank, the no-break blanks U+00A0 and U+202F are read as that, and where it is an
+ * apostrophe, the typographic one, U+2019.
  *
  * What a model has written reads back, but for three cases: the blank that PR and PT write after a
  * positive value must be trimmed first; a zero without a digit or a decimal character ("$" by $, or

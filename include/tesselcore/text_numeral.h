@@ -60,9 +60,10 @@ size_t lxoCnvIntToNumStr(lxmcur* out, size_t size, sb4 value, size_t width, ub4 
 /* Reads the integer at the start of a text; the bytes read tell how far. Only decimal takes a sign,
  * which does not widen the range. A group separator ends the number where it may have been meant as
  * the decimal character: of "2,5" only the 2 is read, and of "1250,500" only 1250. Where it is a
- * blank, U+00A0 and U+202F are read as that. A Roman numeral, of either case, must be the whole
- * text unless it is a month. The result is 0 on failure, and for an empty text of digits, which is
- * none. The cursor forms move the cursor, and read nothing in double-byte mode. */
+ * blank, U+00A0 and U+202F are read as that, and U+2019 where it is an apostrophe. A Roman numeral,
+ * of either case, must be the whole text unless it is a month. The result is 0 on failure, and for
+ * an empty text of digits, which is none. The cursor forms move the cursor, and read nothing in
+ * double-byte mode. */
 sb8 lxsCnvNumStrToLong(const void* text, size_t length, ub4 flags, const struct lxhnd* handle,
                        struct lxglo* glo);
 sb4 lxsCnvNumStrToInt(const void* text, size_t length, ub4 flags, const struct lxhnd* handle,

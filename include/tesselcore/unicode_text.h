@@ -201,8 +201,9 @@ ub4 lxuCnvIntToNumStr(const lxuctx* context, lxuchar* out, ub4 capacity, sb4 val
  * U+5104 multiply what comes before them, which alone is 0. A group separator is read only after a
  * decimal digit: not in hexadecimal, nor where a filled width begins with one (",012"). Where it
  * may have been meant as the decimal character ("2,5", "1250,500"), the text is invalid. U+00A0 and
- * U+202F are read as a separator that is a blank. Returns an LXU_NUMBER_* status and stores
- * `*value` only on success; the most negative value of each type is out of range. */
+ * U+202F are read as a separator that is a blank, and U+2019 as one that is an apostrophe. Returns
+ * an LXU_NUMBER_* status and stores `*value` only on success; the most negative value of each type
+ * is out of range. */
 ub4 lxuCnvNumStrToLong(const lxuctx* context, sb8* value, const lxuchar* text, ub4 length,
                        ub4 flags);
 ub4 lxuCnvNumStrToInt(const lxuctx* context, sb4* value, const lxuchar* text, ub4 length,

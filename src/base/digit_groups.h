@@ -17,7 +17,11 @@ constexpr bool is_digit_group(size_t digits, bool is_last) {
 // not: that was meant as the decimal character.
 constexpr bool is_first_digit_group(size_t digits) { return digits <= 3; }
 
-// Where a blank separates the groups, spreadsheets write one at which no line breaks.
-constexpr bool is_no_break_blank(uint32_t scalar) { return scalar == 0xA0 || scalar == 0x202F; }
+// The separator that a character stands for in texts from spreadsheets and word processors: a blank
+// at which no line breaks, or a typographic apostrophe. 0 for any other.
+constexpr char plain_separator(uint32_t scalar) {
+  if (scalar == 0xA0 || scalar == 0x202F) return ' ';
+  return scalar == 0x2019 ? '\'' : '\0';
+}
 
 }  // namespace tessel

@@ -270,9 +270,8 @@ ub4 read_number(const lxuctx* context, Units text, ub4 flags, sb8& result) {
     const ub4 status = cjk >= 10 ? number.multiply(cjk) : number.add(term);
     if (status != LXU_NUMBER_OK) return status;
     text = text.subspan(term.units);
-    const bool has_separator =
-        !text.empty() && (text[0] == separator || (separator == ' ' && is_no_break_blank(text[0])));
-    if (has_separator) {
+    const bool is_grouped = separator != 0 && !text.empty();
+    if (is_grouped && (text[0] == separator || plain_separator(text[0]) == separator)) {
       take_first(text);
       if (!groups.end_with_separator()) return LXU_NUMBER_INVALID;
     }

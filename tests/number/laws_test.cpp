@@ -12,7 +12,7 @@ namespace {
 constexpr const char* kModels[] = {"L9G999G990D99",       "FM9G999G990D99US",  "S0G000G000C99",
                                    "9G999G990D99LMI",     "FMC9,999,990.00PR", "9D99999999EEEE",
                                    "99G999D99999999EEEE", "9,999,990",         "9G999G990MI",
-                                   "FM9G999G990L99"};
+                                   "FM9G999G990L99",      "099999G9G99"};
 constexpr std::string_view kValues[] = {"0", "-0.25", "1234.5", "-1234567.75", "1234567"};
 
 std::string print(const std::string& value, const lnxfmt& format, const Locale& locale) {
@@ -145,16 +145,19 @@ TEST(Laws, WhatPeopleTypeReadsAsWhatItSaysOrIsRefused) {
   }
 }
 
-// As spreadsheets write the blank that separates groups.
-TEST(Laws, NoBreakBlanksSeparateGroupsWhereBlanksDo) {
+// As spreadsheets write a blank or an apostrophe that separates groups.
+TEST(Laws, TypographicSeparatorsAreReadAsPlainOnes) {
+  constexpr std::pair<const char*, const char*> kCases[] = {
+      {"FRENCH_FRANCE.", "-1\u00A0234\u00A0567,5"},
+      {"FRENCH_FRANCE.", "-1\u202F234\u202F567,5"},
+      {"GERMAN_SWITZERLAND.", "-1\u2019234\u2019567.5"}};
   for (const std::string& set : all_names(LX_ITEM_CHARSET)) {
-    const Locale locale("FRENCH_FRANCE." + set);
-    for (const std::string blank : {"\u00A0", "\u202F"}) {
-      const std::string typed = "-1" + blank + "234" + blank + "567,5";
+    for (const auto& [language, typed] : kCases) {
+      const Locale locale(language + set);
       const ExactBuffer text(locale.encode(typed));
       if (locale.decode(text.text()) != typed) continue;
       for (const std::string_view model : {"999999999D99", "FM999G999G990D00"}) {
-        SCOPED_TRACE(std::string(model) + " in " + set);
+        SCOPED_TRACE(std::string(model) + " in " + language + set);
         lnxfmt format;
         ASSERT_EQ(lnxpfl(model.data(), model.size(), &format, nullptr), 0);
         NumberResult result;

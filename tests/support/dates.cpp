@@ -30,8 +30,9 @@ std::string error_text(int error) { return "error " + std::to_string(error); }
 std::vector<std::string> all_names(ub4 group) {
   const Locale locale;
   std::vector<std::string> names;
-  for (ub2 id = 1; id < 200; ++id) {
-    if (const char* name = lxhid2name(group, id, locale.glo())) names.emplace_back(name);
+  for (ub2 id = 1; id <= LX_CHARSET_AL16UTF16; ++id) {
+    const char* name = lxhid2name(group, id, locale.glo());
+    if (name != nullptr && id != LX_CHARSET_UTF16) names.emplace_back(name);
   }
   if (names.size() < 40) throw std::runtime_error("the language data is incomplete");
   return names;

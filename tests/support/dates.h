@@ -26,7 +26,8 @@ std::string date_text(const ldxdate& date);
 // "error 1839".
 std::string error_text(int error);
 
-// Every shipped language (LX_ITEM_LANGUAGE_NAME) or territory (LX_ITEM_TERRITORY).
+// Every shipped language (LX_ITEM_LANGUAGE_NAME), territory (LX_ITEM_TERRITORY) or character set
+// (LX_ITEM_CHARSET), but for the built-in sets and those with escape sequences.
 std::vector<std::string> all_names(ub4 group);
 
 using Model = std::vector<ldxfmt>;

@@ -1,3 +1,4 @@
+#include "support/dates.h"
 #include "text_fixture.h"
 
 namespace tessel::test {
@@ -94,11 +95,15 @@ TEST_P(Numeral, IsReadAsFarAsItGoes) {
   }
 }
 
-TEST(GroupedNumeral, HasNoBreakBlanksWhereBlanksSeparate) {
-  for (const std::string set : {"ISO-8859-1", "IBM1047", "AL32UTF8", "AL16UTF16", "GB18030"}) {
-    const Locale locale("FRENCH_FRANCE." + set);
-    const std::string typed = locale.encode("12\u00A0345\u00A0678");
-    EXPECT_EQ(result_of(lxsCnvNumStrToLong, locale, typed, kGrouped), 12345678) << set;
+TEST(GroupedNumeral, HasTypographicSeparatorsForPlainOnes) {
+  for (const std::string& set : all_names(LX_ITEM_CHARSET)) {
+    for (const auto& [language, typed] : {std::pair("FRENCH_FRANCE.", "12\u00A0345\u00A0678"),
+                                          {"GERMAN_SWITZERLAND.", "12\u2019345\u2019678"}}) {
+      const Locale locale(language + set);
+      const std::string text = locale.encode(typed);
+      if (locale.decode(text) != typed) continue;
+      EXPECT_EQ(result_of(lxsCnvNumStrToLong, locale, text, kGrouped), 12345678) << language << set;
+    }
   }
 }
 

@@ -336,10 +336,13 @@ TEST(Numerals, OfOtherScriptsAndBadOnes) {
   sb4 small = 0;
   EXPECT_EQ(lxuCnvNumStrToInt(context, &small, units_of(u"-2147483648"), 11, LXU_NUMBER_DECIMAL),
             LXU_NUMBER_OUT_OF_RANGE);
-  EXPECT_EQ(lxuCnvNumStrToInt(Context("FRENCH_FRANCE.AL32UTF8"), &small,
-                              units_of(u"12\u00A0345\u202F678"), LXU_TERMINATED, kGrouped),
-            LXU_NUMBER_OK);
-  EXPECT_EQ(small, 12345678);
+  for (const auto& [locale, text] : {std::pair("FRENCH_FRANCE.AL32UTF8", u"12\u00A0345\u202F678"),
+                                     {"GERMAN_SWITZERLAND.AL32UTF8", u"12\u2019345\u2019678"}}) {
+    EXPECT_EQ(lxuCnvNumStrToInt(Context(locale), &small, units_of(text), LXU_TERMINATED, kGrouped),
+              LXU_NUMBER_OK);
+    EXPECT_EQ(small, 12345678);
+    small = 0;
+  }
 }
 
 }  // namespace

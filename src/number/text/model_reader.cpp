@@ -176,11 +176,16 @@ class Reader {
     if (rest_.empty()) return 0;
     if (rest_.front() == byte) return 1;
     const auto known = static_cast<uint8_t>(next());
-    const bool may_be_blank = known == 0 || known >= 0x80;
-    if (byte != code_(' ') || !may_be_blank) return 0;
+    const bool may_be_typographic = known == 0 || known >= 0x80;
+    return may_be_typographic ? width_of_typographic_mark(byte) : 0;
+  }
+
+  [[gnu::noinline]] size_t width_of_typographic_mark(uint8_t byte) const {
+    if (byte != code_(' ') && byte != code_('\'')) return 0;
     const text::Charset charset(handle_, glo_);
-    const ByteSpan character = text::AnyReader(charset.encoding(), rest_).peek();
-    return is_no_break_blank(charset.decode(character).value) ? character.size() : 0;
+    text::AnyReader reader(charset.encoding(), rest_);
+    const char separator = plain_separator(charset.decode(reader.next()).value);
+    return byte == code_(separator) ? reader.offset() : 0;
   }
 
   // At the end of the text, only a sign can follow the currency.

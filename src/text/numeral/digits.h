@@ -20,9 +20,9 @@ class Digits {
       : ascii_(in_ascii),
         lower_a_(!in_ascii && set_id == LX_CHARSET_IBM930 ? kKatakanaSetsA : native('a')) {}
 
+  uint8_t native(char c) const { return ascii_ ? c : ebcdic::from_ascii(c); }
   uint8_t plus() const { return native('+'); }
   uint8_t minus() const { return native('-'); }
-  uint8_t blank() const { return native(' '); }
 
   uint8_t byte_of(unsigned digit, bool upper_case) const {
     if (digit < 10) return zero() + digit;
@@ -40,7 +40,6 @@ class Digits {
   // In IBM930 katakana stand where the other EBCDIC sets have the small letters.
   static constexpr uint8_t kKatakanaSetsA = 0x62;
 
-  uint8_t native(char c) const { return ascii_ ? c : ebcdic::from_ascii(c); }
   uint8_t zero() const { return native('0'); }
   uint8_t upper_a() const { return native('A'); }
 

@@ -78,8 +78,10 @@ class NumberScanner {
 
   bool at_separator(uint16_t separator) const {
     if (code_ == separator) return true;
-    if (separator != digits_.blank() || width_ == 0 || digit() != Digits::kNone) return false;
-    return is_no_break_blank(charset_.to_unicode(reader_.peek()));
+    const bool has_other_forms =
+        separator == digits_.native(' ') || separator == digits_.native('\'');
+    if (!has_other_forms || width_ == 0 || digit() != Digits::kNone) return false;
+    return separator == digits_.native(plain_separator(charset_.to_unicode(reader_.peek())));
   }
 
   void look() {
