@@ -4,9 +4,11 @@
 #include <tesselcore/convert.h>
 #include <tesselcore/date_format.h>
 #include <unicode/udat.h>
+#include <unicode/uloc.h>
 #include <unicode/ustring.h>
 
 #include <chrono>
+#include <set>
 
 #include "locale/format/charset.h"
 #include "shipped.h"
@@ -161,6 +163,34 @@ TEST(LocaleDataTest, EveryLanguageReadsTheMonthsOfCldrsDates) {
             << date << " in " << language[1];
       }
     }
+  }
+}
+
+// Regions abbreviate some months in ways of their own. What a language reads of these, it reads as
+// the right month.
+TEST(LocaleDataTest, LanguagesReadAbbreviationsOfOtherRegions) {
+  constexpr std::pair<const char*, const char*> kRead[] = {
+      {"AMERICAN", "5 Sept 2024"},         {"ENGLISH", "5 Sept 2024"},
+      {"GERMAN", "5 Jän. 2024"},           {"FRENCH", "5 juill. 2024"},
+      {"CANADIAN FRENCH", "5 juil. 2024"}, {"ARABIC", "5 تشرين الثاني 2024"}};
+  std::set<std::pair<std::string, std::string>> read;
+  for (const auto& language : read_catalogue("languages.txt")) {
+    DateTimeTexts texts(language[1] + ".AL32UTF8");
+    for (int32_t i = 0; i < uloc_countAvailable(); ++i) {
+      const std::string region = uloc_getAvailable(i);
+      if (region.substr(0, region.find('_')) != language[3].substr(0, 2)) continue;
+      int month = 0;
+      for (const std::string& date : cldr_dates(region, u"d MMM y")) {
+        const std::string digits = std::to_string(100 + ++month).substr(1);
+        const std::string result = texts.parse(date, "DD MON YYYY", LDI_DATE);
+        if (result.starts_with("error")) continue;
+        EXPECT_EQ(result, "2024-" + digits + "-05") << date << " in " << language[1];
+        read.emplace(language[1], date);
+      }
+    }
+  }
+  for (const auto& [language, date] : kRead) {
+    EXPECT_TRUE(read.contains({language, date})) << date << " in " << language;
   }
 }
 

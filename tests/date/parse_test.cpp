@@ -85,6 +85,8 @@ const Case kCases[] = {
     {"DD-MON-YYYY", "01-JANUARY-2024", "2024-01-01"},
     {"DD-MONTH-YYYY", "01-Jan-2024", "2024-01-01"},
     {"DD-MM-YYYY", "01-JAN-2024", "2024-01-01"},
+    {"DD-MON-YYYY", "08-SEPT-2036", "2036-09-08"},
+    {"MON\"T\"HH24", "SEPT10", "2031-09-01 10:00:00"},  // as it is printed
     {"MM DD", "APR 3", "2031-04-03"},
     {"FXMM", "APR", "error 1858"},
     {"FXMONTH", "JAN", "error 1843"},

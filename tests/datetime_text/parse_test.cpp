@@ -42,6 +42,7 @@ TEST(Parse, ReadsTheElementsOfADate) {
                                  {"44 b.c.", "YYYY A.D.", "-44-06-01"},
                                  {"1 sep", "DD MONTH", "2031-09-01"},
                                  {"1 September", "DD MON", "2031-09-01"},
+                                 {"SEPT10", "MON\"T\"DD", "2031-09-10"},
                                  {"1-Jan", "DD-MM", "2031-01-01"},
                                  {"viii", "RM", "2031-08-01"},
                                  {"2024 366", "YYYY DDD", "2024-12-31"},

@@ -79,6 +79,17 @@ bool pass_same_capital(TextInput& a, TextInput& b) {
   return true;
 }
 
+// Whether a text may have the name there, with no letter after it. Plain letters tell quickly.
+bool may_have_name(TextInput text, locale::UnitSpan name) {
+  for (const uint16_t unit : name) {
+    const char basic = text.basic();
+    if (basic == 0 || unit >= 0x80) return true;
+    if (basic != ascii::to_upper(static_cast<char>(unit))) return false;
+    text.step();
+  }
+  return !text.has_class(LX_CLASS_LETTER);
+}
+
 }  // namespace
 
 // A group has three digits: what follows the separator in "569.5" is the next number.
@@ -310,10 +321,17 @@ std::optional<int> ElementReader::other_month_abbreviation(const TextInput& star
   const lxdcs* charset = locale::charset_of(handle_, glo_);
   return longer_by_capitals(start, 12, [&](int month, MutableByteSpan buffer) {
     const locale::UnitSpan units = locale::other_month_abbreviation(handle_, month, glo_);
-    if (units.empty()) return ByteSpan();
+    if (units.empty() || !may_have_name(start, units)) return ByteSpan();
     const ByteSpan name = buffer.first(locale::convert_units(buffer, charset, units, glo_));
     return may_lack_letters(name) ? ByteSpan() : name;
   });
+}
+
+bool ElementReader::at_text_after_month() {
+  const TextInput start = input_;
+  const bool found = !text_after_month_.empty() && literal({input_.alphabet(), text_after_month_});
+  input_ = start;
+  return found;
 }
 
 // Many languages have one abbreviation in a date and another one that stands alone. People write
@@ -323,10 +341,10 @@ std::optional<int> ElementReader::month_abbreviation() {
   const ByteSpan text = input_.rest();
   const bool shifted = input_.shifted();
   const auto known = cache_ == nullptr ? recognise_name(kFirst, 12, input_) : std::nullopt;
-  const bool is_searched = known || cache_ != nullptr;
+  const bool is_searched = known || cache_ != nullptr || !text_after_month_.empty();
   std::optional<int> index;
   if (is_searched) index = known ? take(*known) : search_item(kFirst, 12);
-  if (index && !input_.has_class(LX_CLASS_LETTER)) return index;
+  if (index && (!input_.has_class(LX_CLASS_LETTER) || at_text_after_month())) return index;
 
   const TextInput after = input_;
   const auto other = other_month_abbreviation({input_.alphabet(), text, shifted});

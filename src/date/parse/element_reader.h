@@ -49,6 +49,12 @@ class ElementReader {
   // The rest of `expected`, in either case. After a mismatch the input may have moved.
   bool literal(TextInput expected);
 
+  // Told of the model's item after a name of a month: quoted text there is no part of the month,
+  // although some months have a longer abbreviation, too. "SEPT10" is September by 'MON"T"HH24'.
+  template <typename Item>
+  void end_month_before(Item next) {
+    if (next.is_literal() && next.kind() == LDX_LITERAL_QUOTED) text_after_month_ = next.text();
+  }
   // Months count from 1, in the handle's calendar.
   std::optional<int> month(NameForm form);
   std::optional<int> roman_month();
@@ -72,6 +78,7 @@ class ElementReader {
   bool has_double(ub4 item) const;
   bool may_lack_letters(ByteSpan name) const;
   std::optional<int> take(const RecognisedName& name);
+  bool at_text_after_month();
   std::optional<int> month_abbreviation();
   std::optional<int> other_month_abbreviation(const TextInput& start);
   std::optional<int> item_by_small_letters(ub4 first, int count, bool dotted);
@@ -87,6 +94,7 @@ class ElementReader {
   const NameCache* cache_;
   const lxhnd& handle_;
   lxglo& glo_;
+  ByteSpan text_after_month_;
 };
 
 }  // namespace tessel::date

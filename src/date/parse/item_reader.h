@@ -164,6 +164,7 @@ inline Error ItemReader::read_number(Item item, ItemValue& result) {
 inline Error ItemReader::read_element(Item item, ItemValue& result) {
   result = {item.code()};
   after_filled_name_ = item.element().has(kText) && item.has(LDX_MODIFIER_FILL);
+  if (kMonthNames.contains(item.code())) elements_.end_month_before(item.next());
   const Error error =
       item.element().is_readable_number() ? read_number(item, result) : read_text_element(result);
   if (error == kOk && is_lenient()) mode_ &= ~LDX_PARSE_SEPARATED;

@@ -33,7 +33,7 @@ enum LanguageItem : size_t {
   kWindowsCharsetsItem = 50,
   kCommonSortsItem = 51,  // 0, the binary sort, comes last
   // Texts.
-  kOtherShortMonthNameItems = 52,  // 12, in a date or alone; empty where they are the same
+  kOtherShortMonthNameItems = 52,  // 12 that are read but not printed; empty where there is none
   // Bytes.
   kLanguageNameItem = 94,
   kLanguageItems = 95,

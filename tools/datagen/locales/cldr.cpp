@@ -118,6 +118,17 @@ std::u16string CldrLocale::lower_case(const std::u16string& text) const {
   });
 }
 
+std::vector<std::string> CldrLocale::regions() const {
+  const std::string language = name_.substr(0, name_.find('_'));
+  std::vector<std::string> regions;
+  for (int32_t i = 0; i < uloc_countAvailable(); ++i) {
+    const std::string locale = uloc_getAvailable(i);
+    const bool has_language = locale.substr(0, locale.find('_')) == language;
+    if (has_language && language_file(locale) == language_file(name_)) regions.push_back(locale);
+  }
+  return regions;
+}
+
 size_t widest_encoding(std::u16string_view text) {
   const size_t ascii = std::count_if(text.begin(), text.end(), [](char16_t c) { return c < 0x80; });
   return std::max(2 * text.size(), ascii + 4 * (text.size() - ascii));

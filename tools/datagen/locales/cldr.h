@@ -7,6 +7,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace tessel::datagen {
 
@@ -29,6 +30,9 @@ class CldrLocale {
 
   bool is_right_to_left() const;
   std::u16string lower_case(const std::u16string& text) const;
+
+  // The locales of all regions that have this language in the same script.
+  std::vector<std::string> regions() const;
 
  private:
   std::string name_;

@@ -3,6 +3,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 
 #include "locales/cldr.h"
 #include "locales/locales.h"
@@ -70,9 +72,50 @@ void add_names(const CldrLocale& cldr, const NameList& list, LanguageObject& fix
   }
 }
 
+// Whether a text that has `name` for this month has a name that is not its own yet, and that
+// neither begins another month or weekday nor begins with one, as "jui" begins the French "juil".
+bool is_new_and_clear(const CldrLocale& cldr, const std::u16string& name, int month) {
+  for (const auto& [type, first_index, count] : {std::tuple(UDAT_MONTHS, 0, 12),
+                                                 {UDAT_SHORT_MONTHS, 0, 12},
+                                                 {UDAT_STANDALONE_SHORT_MONTHS, 0, 12},
+                                                 {UDAT_STANDALONE_WEEKDAYS, 1, 7},
+                                                 {UDAT_STANDALONE_SHORT_WEEKDAYS, 1, 7}}) {
+    for (int i = 0; i < count; ++i) {
+      const std::u16string other = date_name(cldr, type, first_index + i);
+      const bool is_own = count == 12 && i == month;
+      if (is_own ? other == name : other.starts_with(name) || name.starts_with(other)) return false;
+    }
+  }
+  return true;
+}
+
+// The abbreviations that most of the other regions have for each month, such as the British "sept".
+std::vector<std::u16string> regional_month_abbreviations(const CldrLocale& cldr) {
+  std::map<std::u16string, int> uses[12];
+  for (const std::string& name : cldr.regions()) {
+    const CldrLocale region(name);
+    for (int month = 0; month < 12; ++month) {
+      ++uses[month][date_name(region, UDAT_SHORT_MONTHS, month)];
+    }
+  }
+  std::vector<std::u16string> abbreviations;
+  for (int month = 0; month < 12; ++month) {
+    std::pair<std::u16string, int> most_used;
+    for (const auto& use : uses[month]) {
+      if (use.second > most_used.second && is_new_and_clear(cldr, use.first, month)) {
+        most_used = use;
+      }
+    }
+    abbreviations.push_back(most_used.first);
+  }
+  return abbreviations;
+}
+
 // MON takes as much room as the longest abbreviation. So of those in a date and those that stand
-// alone the narrower are printed, such as the Catalan "gen" for "de gen". The others are read too.
-void add_month_abbreviations(const CldrLocale& cldr, LanguageObject& fixed, UnitItems& items) {
+// alone the narrower are printed, such as the Catalan "gen" for "de gen". The others are read too,
+// or those of other regions where there is only one.
+void add_month_abbreviations(const CldrLocale& cldr, LanguageObject& fixed, UnitItems& items,
+                             Edition edition) {
   const auto width_of = [&](UDateFormatSymbolType type) {
     size_t widest = 0;
     for (int i = 0; i < 12; ++i) {
@@ -87,10 +130,13 @@ void add_month_abbreviations(const CldrLocale& cldr, LanguageObject& fixed, Unit
       cldr,
       {printed, 0, 12, locale::kShortMonthNameItems, &LanguageObject::longest_short_month_name},
       fixed, items);
+  // The object that is compiled in has no room for more.
+  const std::vector<std::u16string> regional =
+      edition.is_builtin() ? std::vector<std::u16string>(12) : regional_month_abbreviations(cldr);
   for (int i = 0; i < 12; ++i) {
-    const std::u16string name = date_name(cldr, other, i);
-    if (name == date_name(cldr, printed, i)) continue;
-    items.set_text(locale::kOtherShortMonthNameItems + i, checked(name));
+    std::u16string name = date_name(cldr, other, i);
+    if (name == date_name(cldr, printed, i)) name = regional[i];
+    if (!name.empty()) items.set_text(locale::kOtherShortMonthNameItems + i, checked(name));
   }
 }
 
@@ -170,7 +216,7 @@ Object build_language(const Catalogue& catalogue, const LanguageEntry& entry, Ed
   UnitItems items(locale::kLanguageItems);
   items.set_text(locale::kLanguageAbbreviationItem, to_utf16(ascii_upper(entry.abbreviation)));
   for (const NameList& list : kNameLists) add_names(cldr, list, fixed, items);
-  add_month_abbreviations(cldr, fixed, items);
+  add_month_abbreviations(cldr, fixed, items, edition);
   add_words(cldr, items);
   if (edition.is_builtin()) {
     for (const auto list :

@@ -70,6 +70,7 @@ class TokenReader {
 
   // The element to read for one of the model, which differs for some years.
   int element_for(Token token) {
+    if (date::kMonthNames.contains(token.code())) elements_.end_month_before(token.next());
     return is_lenient() ? digits_.element_for(token, input_, true) : token.code();
   }
   // See date::SharedDigits and date::OffsetWatch.
