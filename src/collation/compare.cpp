@@ -137,6 +137,38 @@ bool orders_by_bytes(const lxhnd& handle) {
   return compare_tabled(first, second, common, set);
 }
 
+// Of texts in UTF-8 that part at ASCII letters, when all that a binary comparison ignores is case
+// or accents; otherwise kUndecided.
+sb4 order_in_lower_case(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
+                        lxcollid collation, const lxglo& glo) {
+  flags |= flags_of_strength(collation);
+  if ((flags & kFlagsForEngines) != 0 || (flags & kFoldingFlags) == 0 ||
+      text::encoding_kind(handle) != text::EncodingKind::kUtf8)
+    return kUndecided;
+  // Without their data, characters stand for themselves.
+  if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0 &&
+      known_slot<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo) == 0)
+    return kUndecided;
+  const size_t common = parting_of(text1, text2);
+  if (common == text1.size() || common == text2.size() || text2[common] >= 0x80 ||
+      !starts_ascii(text1, common))
+    return kUndecided;
+  const sb4 order = ascii::to_lower(text1[common]) - ascii::to_lower(text2[common]);
+  return order != 0 ? order : kUndecided;
+}
+
+// Apart, so that it is no burden to comparisons under a sort.
+[[gnu::noinline]] sb4 compare_folded_texts(const void* text1, size_t length1, const void* text2,
+                                           size_t length2, ub4 flags, const lxhnd& handle,
+                                           lxcollid collation, lxglo& glo) {
+  const sb4 order = order_in_lower_case(byte_span(text1, length1), byte_span(text2, length2), flags,
+                                        handle, collation, glo);
+  if (order == kUndecided)
+    return compare_by_letters(text1, length1, text2, length2, flags, handle, collation, glo);
+  locale::set_status(glo, LX_STATUS_OK);
+  return order;
+}
+
 // From the cheapest way to the most general one.
 [[gnu::always_inline]] inline sb4 compare_plain_texts(const void* text1, size_t length1,
                                                       const void* text2, size_t length2, ub4 flags,
@@ -149,6 +181,8 @@ bool orders_by_bytes(const lxhnd& handle) {
                ? compare_by_bytes(first, second, handle, glo)
                : compare_by_characters(text1, length1, text2, length2, flags, handle, glo);
   }
+  if ((collation & LX_COLL_SORT_MASK) == 0)
+    return compare_folded_texts(text1, length1, text2, length2, flags, handle, collation, glo);
   const sb4 order = order_of_ascii_letters(first, second, flags, handle, collation, glo);
   if (order == kUndecided) {
     return compare_by_letters(text1, length1, text2, length2, flags, handle, collation, glo);
