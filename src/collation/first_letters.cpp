@@ -17,13 +17,17 @@ constexpr uint32_t kEnd = 0xFFFFFFFE;
 constexpr uint32_t kUnusual = 0xFFFFFFFF;
 
 struct Bytes {
-  const uint16_t* units;
+  CharsetView set;
 
   uint32_t take(ByteSpan& text) const {
     if (text.empty()) return kEnd;
     const uint8_t byte = text[0];
     text = text.subspan(1);
-    return units[byte];
+    return set.unicode_of_byte(byte);
+  }
+  bool has(uint32_t unit) const {
+    uint8_t byte;
+    return text::SingleByteCodec(set).encode(unit, &byte) != 0;
   }
   static size_t boundary_at(ByteSpan /*text*/, size_t offset) { return offset; }
   static size_t boundary_before(ByteSpan /*text*/, size_t boundary) { return boundary - 1; }
@@ -38,6 +42,7 @@ struct Utf8 {
     text = text.subspan(next.width);
     return next.value;
   }
+  static bool has(uint32_t /*unit*/) { return true; }
   static size_t boundary_at(ByteSpan text, size_t offset) {
     return utf8_boundary(text.first(offset));
   }
@@ -56,6 +61,7 @@ struct BigUnits {
     text = text.subspan(2);
     return unit;
   }
+  static bool has(uint32_t /*unit*/) { return true; }
   static size_t boundary_at(ByteSpan /*text*/, size_t offset) { return offset & ~size_t{1}; }
   static size_t boundary_before(ByteSpan /*text*/, size_t boundary) { return boundary - 2; }
 };
@@ -74,6 +80,42 @@ struct Tabled {
   size_t boundary_at(ByteSpan text, size_t offset) const { return set.boundary_at(text, offset); }
   // To find the last one might take as long as to read the text from its start.
   static size_t boundary_before(ByteSpan /*text*/, size_t /*boundary*/) { return 0; }
+};
+
+// These two fold a letter as Folder does. One that becomes several takes an engine.
+struct FoldByObject {
+  const void* object;
+
+  uint32_t operator()(uint32_t unit, ByteSpan /*character*/ = {}) const {
+    if (unit < 0x80) return ascii::to_lower(unit);
+    const Folded folded = FoldingView(object).fold(unit);
+    if (folded.unchanged()) return unit;
+    return folded.is_sequence() ? kUnusual : folded[0];
+  }
+};
+
+struct FoldToBaseLetter {
+  const lxsortobj* sort;
+  std::span<const SortPage> letters;
+
+  uint32_t operator()(uint32_t unit) const {
+    if (lxligsbl(sort, unit, 0) != nullptr) return kUnusual;
+    const auto letter = value_in<uint16_t>(letters, unit);
+    return letter != 0 ? letter : unit;
+  }
+};
+
+// A form whose letters are folded as they are taken, unless the set lacks what they would become.
+template <typename Form, typename Fold>
+struct FoldedForm : Form {
+  Fold fold;
+
+  uint32_t take(ByteSpan& text) const {
+    const uint32_t unit = Form::take(text);
+    if (unit >= kEnd) return unit;
+    const uint32_t letter = fold(unit);
+    return letter == unit || letter == kUnusual || Form::has(letter) ? letter : unit;
+  }
 };
 
 template <typename Form>
@@ -134,16 +176,6 @@ struct LowerCase {
   uint32_t operator()(uint16_t /*unit*/, ByteSpan character) const {
     return set.change_case(LetterCase::kLower, code_of(character),
                            set.class_of(character.data(), character.size()));
-  }
-};
-
-struct BaseLetter {
-  const void* object;
-
-  uint32_t operator()(uint16_t unit, ByteSpan /*character*/) const {
-    const Folded folded = FoldingView(object).fold(unit);
-    if (folded.unchanged()) return unit;
-    return folded.is_sequence() ? kUnusual : folded[0];
   }
 };
 
@@ -423,17 +455,38 @@ template <typename Form, typename Letters>
   }
 }
 
+// Null until an engine has loaded it.
+const void* folding_object(ub4 flags, const lxglo& glo) {
+  const bool by_letters = (flags & LX_COMPARE_IGNORE_ACCENTS) != 0;
+  const ub2 id = by_letters ? LX_NAMED_BINARY_AI : LX_NAMED_CASE_FOLDING;
+  return loaded_object(slot_of<LX_OBJECT_NAMED>(id, glo), LX_OBJECT_NAMED, glo);
+}
+
 [[gnu::always_inline]] inline sb4 compare_folded(ByteSpan text1, ByteSpan text2, ub4 flags,
                                                  const lxhnd& handle, lxglo& glo) {
   if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0) {
-    const ub2 slot = slot_of<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo);
-    const void* letters = loaded_object(slot, LX_OBJECT_NAMED, glo);
+    const void* letters = folding_object(flags, glo);
     if (letters == nullptr) return kUndecided;
-    return compare(Utf8(), BinaryLetters(BaseLetter{letters}), text1, text2);
+    return compare(Utf8(), BinaryLetters(FoldByObject{letters}), text1, text2);
   }
   const lxdcs* charset = charset_of(handle, glo);
   if (charset == nullptr || (flags & LX_COMPARE_IGNORE_CASE) == 0) return kUndecided;
   return compare(Utf8(), BinaryLetters(LowerCase{charset}), text1, text2);
+}
+
+// Under a monolingual sort.
+template <typename Form>
+[[gnu::flatten, gnu::noinline]] sb4 compare_folded_in(Form form, ByteSpan text1, ByteSpan text2,
+                                                      ub4 flags, const lxsortobj* sort,
+                                                      const lxglo& glo) {
+  const MonolingualLetters letters(sort);
+  if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0 && has_base_letters(sort)) {
+    const FoldToBaseLetter fold{sort, rows_of<SortPage>(sort, kSortBaseLetterPagesItem)};
+    return compare(FoldedForm<Form, FoldToBaseLetter>{form, fold}, letters, text1, text2);
+  }
+  const void* object = folding_object(flags, glo);
+  if (object == nullptr) return kUndecided;
+  return compare(FoldedForm<Form, FoldByObject>{form, {object}}, letters, text1, text2);
 }
 
 template <typename Form>
@@ -450,9 +503,9 @@ template <typename Form>
     const bool lowers = kind == SortKind::kBinary && folding == LX_COMPARE_IGNORE_CASE;
     return lowers ? compare(form, LowerCodes(), text1, text2) : kUndecided;
   } else {
-    return kind == SortKind::kMonolingual && folding == 0
-               ? compare(form, MonolingualLetters(sort), text1, text2)
-               : kUndecided;
+    if (kind != SortKind::kMonolingual) return kUndecided;
+    return folding == 0 ? compare(form, MonolingualLetters(sort), text1, text2)
+                        : compare_folded_in(form, text1, text2, folding, sort, glo);
   }
 }
 
@@ -472,7 +525,7 @@ sb4 order_of_first_letters(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhn
   const lxdcs* set = charset_of(handle, glo);
   if (set == nullptr) return kUndecided;
   if (kind == text::EncodingKind::kSingleByte)
-    return compare_in(Bytes{set->lxdcsusw}, text1, text2, flags, collation, glo);
+    return compare_in(Bytes{set}, text1, text2, flags, collation, glo);
   return is_tabled(set)
              ? compare_in(Tabled{TabledCharset(set)}, text1, text2, flags, collation, glo)
              : kUndecided;

@@ -15,6 +15,8 @@ const void* item_start(const lxsortobj* sort, SortItem item) {
 
 const lxspecial* find_special(const lxsortobj* sort, SortItem item, ub2 code, ub2 context) {
   const std::span rows = rows_of<lxspecial>(sort, item);
+  // Most letters of a text are ASCII, and few rows are.
+  if (rows.empty() || code < rows.front().code) return nullptr;
   for (auto row = std::ranges::lower_bound(rows, code, {}, &lxspecial::code);
        row != rows.end() && row->code == code; ++row) {
     if (row->kind == LX_SPECIAL_IN_ANY_CONTEXT || row->context == context) return &*row;

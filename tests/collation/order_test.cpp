@@ -58,6 +58,7 @@ TEST(Order, FollowsTheLanguage) {
 TEST(Order, ReachesBeyondLatin1) {
   const std::pair<const char*, const char*> chains[] = {
       {"TURKISH_AI", "h < ı = I < i = İ"},
+      {"HUNGARIAN_AI", "dy < dz = Ǆ < e"},
       {"GERMAN", "a\U00010000 < a\U00010400 < a\U00020400"},
       {"MULTILINGUAL", "é = e\u0301 < \U00010428 < \U00010400 < 一 < 丁 < \U00020000 < \U00020400"},
       {"MULTILINGUAL", "tắm < tằm < tấm < tầm < 一丁, = 一,丁 < 一丁!"},
@@ -78,6 +79,12 @@ TEST(Order, ReachesBeyondLatin1) {
     Sorting("MULTILINGUAL_JAPANESE", charset)
         .expect_chain("Aか < Aかか < AかかB < かー < かあ < 亜 < 愛");
   }
+}
+
+// Both would be "ı", which the first set lacks.
+TEST(Order, LeavesLettersWhoseBaseLetterTheSetLacks) {
+  Sorting("TURKISH_AI", "ISO-8859-1").expect_chain("Î < Ï");
+  Sorting("TURKISH_AI", "ISO-8859-9").expect_chain("Î = Ï");
 }
 
 TEST(Order, IsBinaryWhereAMonolingualSortCannotWeighTheSet) {

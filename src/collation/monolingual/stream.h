@@ -79,14 +79,9 @@ class Weights {
     return has_ordered_rows() && (rows.empty() || unit < rows.front().code);
   }
 
-  // A sort has a handful of pages, and text keeps to the first ones.
   uint8_t weight_of(locale::SortItem item, uint16_t unit) const {
-    const auto* table = locale::record_at<uint8_t>(sort_ + 1, sort_->offsets[item]);
-    for (const auto& page :
-         std::span(locale::record_at<locale::SortPage>(table, 0), sort_->counts[item])) {
-      if (page.high_byte == unit >> 8) return table[page.offset + (unit & 0xFF)];
-    }
-    return 0;
+    const auto* pages = locale::record_at<locale::SortPage>(sort_ + 1, sort_->offsets[item]);
+    return locale::value_in<uint8_t>({pages, sort_->counts[item]}, unit);
   }
 
   const lxsortobj* sort_;

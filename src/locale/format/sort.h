@@ -54,6 +54,17 @@ struct SortPage {
   uint16_t offset;  // from the start of the item
 };
 
+// The value of a unit; 0 if it has no page. A sort has a handful of pages, and text keeps to the
+// first ones.
+template <typename Value>
+Value value_in(std::span<const SortPage> pages, uint16_t unit) {
+  for (const SortPage& page : pages) {
+    if (page.high_byte == unit >> 8U)
+      return record_at<Value>(pages.data(), page.offset)[unit & 0xFFU];
+  }
+  return 0;
+}
+
 // What each base-letter page takes of its item: its SortPage and 512 units, half of them unused.
 inline constexpr size_t kSortBaseLetterPageBytes = 1028;
 
