@@ -200,7 +200,7 @@ void compare_binary(const char* charset, double target) {
 }  // namespace
 
 void add_comparisons() {
-  const std::pair<std::string, const char*> languages[] = {
+  const std::pair<std::string, std::string> languages[] = {
       {"en", "ENGLISH"}, {"fr", "FRENCH"}, {"ru", "RUSSIAN"}, {"ja", "ENGLISH"}};
   const locale_t system_locale = compiled_locale("en_US");
   for (const auto& [language, sort] : languages) {
@@ -208,11 +208,14 @@ void add_comparisons() {
     const Pairs pairs = pairs_of(phrases);
     compare_sorting(language);
     compare_uca(language, phrases, pairs);
-    compare("monolingual comparison, " + language, "strcoll", 1,
-            over(pairs, our_comparison(locale_with(sort))),
-            over(pairs, [=](const std::string& a, const std::string& b) {
-              return strcoll_l(a.c_str(), b.c_str(), system_locale);
-            }));
+    for (const auto& [strength, target] : {std::pair("", 1.0), {"_CI", 1.0}, {"_AI", 1.3}}) {
+      const std::string name = sort + strength;
+      compare("comparison under " + name + ", " + language, "strcoll", target,
+              over(pairs, our_comparison(locale_with(name.c_str()))),
+              over(pairs, [=](const std::string& a, const std::string& b) {
+                return strcoll_l(a.c_str(), b.c_str(), system_locale);
+              }));
+    }
   }
   compare_binary(".AL32UTF8", 2);
   compare_binary(".ISO-8859-1", 2);

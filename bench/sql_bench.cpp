@@ -177,7 +177,8 @@ auto search_by_icu(const std::vector<std::string>& rows, const std::string& word
 void compare_collations(const std::string& language, const std::string& word) {
   const std::tuple<std::string, UCollationStrength, double> collations[] = {
       {"BINARY_CI", UCOL_SECONDARY, 0.5},    {"BINARY_AI", UCOL_PRIMARY, 0.7},
-      {"GERMAN", UCOL_TERTIARY, 0.3},        {"MULTILINGUAL_CI", UCOL_SECONDARY, 1},
+      {"GERMAN", UCOL_TERTIARY, 0.3},        {"GERMAN_CI", UCOL_SECONDARY, 1},
+      {"GERMAN_AI", UCOL_PRIMARY, 1},        {"MULTILINGUAL_CI", UCOL_SECONDARY, 1},
       {"UCA1400_ROOT_VN", UCOL_TERTIARY, 1}, {"UCA1400_ROOT_S1_VN", UCOL_PRIMARY, 1}};
   const std::vector<std::string> rows = column_values(language);
   for (const auto& [name, strength, target] : collations) {
@@ -186,6 +187,31 @@ void compare_collations(const std::string& language, const std::string& word) {
     };
     compare("LIKE '%word%', " + name + ", " + language + " prose", "usearch", target,
             over(rows, ours), search_by_icu(rows, word, strength));
+  }
+}
+
+// For those who ignore case or accents. The peer only searches.
+void compare_finding_and_replacing() {
+  const std::vector<std::string> rows = column_values("fr");
+  const std::string word = "système";
+  const std::pair<std::string, UCollationStrength> collations[] = {{"BINARY_CI", UCOL_SECONDARY},
+                                                                   {"BINARY_AI", UCOL_PRIMARY},
+                                                                   {"GERMAN_CI", UCOL_SECONDARY},
+                                                                   {"GERMAN_AI", UCOL_PRIMARY}};
+  for (const auto& [name, strength] : collations) {
+    const lxcollid id = id_of(name);
+    const auto instr = [=](const std::string& row) {
+      return lxkInstr2(row.data(), row.size(), word.data(), word.size(), 1, 1, 0, utf8().handle(),
+                       id, utf8().glo());
+    };
+    const auto replace = [=](const std::string& row) {
+      char out[1000];
+      return lxkReplace2(out, sizeof out, row.data(), row.size(), word.data(), word.size(), "x", 1,
+                         0, nullptr, utf8().handle(), id, utf8().glo());
+    };
+    const auto peer = search_by_icu(rows, word, strength);
+    compare("INSTR, " + name + ", fr prose", "usearch", 1, over(rows, instr), peer);
+    compare("REPLACE, " + name + ", fr prose", "usearch", 1, over(rows, replace), peer);
   }
 }
 
@@ -321,6 +347,7 @@ void add_comparisons() {
   const std::pair<std::string, std::string> common_words[] = {
       {"en", "system"}, {"fr", "système"}, {"ru", "систем"}, {"ja", "システム"}};
   for (const auto& [language, word] : common_words) compare_collations(language, word);
+  compare_finding_and_replacing();
   compare_letter_case();
   compare_underscores();
   compare_ends();
