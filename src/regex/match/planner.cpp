@@ -23,7 +23,7 @@ Planner::Planner(const lxregex& regex, Comparer& comparer, Care care, Groups gro
   if (care == Care::kThorough) recognise_literals();
   add_table(Verdict::kDepends);
   study_beginning();
-  if (care == Care::kThorough && !comparer.has_switched_runs()) find_required();
+  if (!comparer.has_switched_runs()) find_required();
   if (comparer.can_tabulate()) tabulate();
   ready_ = true;
 }
@@ -80,27 +80,36 @@ void Planner::study_beginning() {
 }
 
 void Planner::find_required() {
+  StepSet shared;  // by the paths that have been found to end well
+  shared.set();
   for (size_t index = 0; index < steps_.size(); ++index) {
     const Step& step = steps_[index];
     const bool is_literal = step.action == Action::kBytes || step.action == Action::kLiteral;
-    if (!is_literal || step.text.data() == prefix_.data()) continue;
+    if (!shared[index] || !is_literal || step.text.data() == prefix_.data()) continue;
+    StepSet visited;
+    StepSet path;
+    if (reaches_accept(0, index, visited, path)) {
+      shared &= path;
+      continue;
+    }
     const ByteSpan needed = comparer_.needed_bytes(step.text);
     if (needed.empty()) continue;
-    StepSet visited;
-    if (reaches_accept(0, index, visited)) continue;
     required_[required_count_++] = needed;
     if (required_count_ == required_.size()) return;
   }
 }
 
 // Whether a path from this step or its alternatives may end well that does not take the `avoided`
-// one. It recurses at most once for each state.
-bool Planner::reaches_accept(size_t first, size_t avoided, StepSet& visited) const {
+// one; and if so, the steps of such a path. It recurses at most once for each state.
+bool Planner::reaches_accept(size_t first, size_t avoided, StepSet& visited, StepSet& path) const {
   for (size_t index = first; !visited[index]; ++index) {
     visited[index] = true;
     const Step& step = steps_[index];
     if (step.action == Action::kAccept || step.action == Action::kBadProgram) return true;
-    if (index != avoided && reaches_accept(step.target, avoided, visited)) return true;
+    if (index != avoided && reaches_accept(step.target, avoided, visited, path)) {
+      path[index] = true;
+      return true;
+    }
     if (!step.has_alternative) break;
   }
   return false;

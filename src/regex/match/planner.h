@@ -47,7 +47,7 @@ class Planner {
   void recognise_literals();
   void study_beginning();
   void find_required();
-  bool reaches_accept(size_t first, size_t avoided, StepSet& visited) const;
+  bool reaches_accept(size_t first, size_t avoided, StepSet& visited, StepSet& path) const;
   void tabulate();
   void find_opening();
   void tabulate_members(size_t index);
