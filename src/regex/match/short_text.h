@@ -63,12 +63,12 @@ class ShortText {
            (ascii::is_letter(low) ? between(low ^ kCaseBit, high ^ kCaseBit) : 0);
   }
 
-  // Where the characters of a range in binary order stand, and those of a class.
+  // Where the characters from one to another in binary order stand, and those of a class. Shorter
+  // characters come first.
   Places in_range(ByteSpan low, ByteSpan high) const {
-    const BinaryRange range(charset_, low, high);
-    const auto bytes = range.single_bytes();
-    const Places single = bytes ? between(bytes->first, bytes->last) & ~multibyte_ : 0;
-    if (multibyte_ == 0 || !range.lead_bytes()) return single;
+    const uint8_t last_byte = high.size() == 1 ? high[0] : UINT8_MAX;
+    const Places single = low.size() == 1 ? between(low[0], last_byte) & ~multibyte_ : 0;
+    if (multibyte_ == 0 || high.size() == 1) return single;
     const Places from_low = low.size() == 1 ? multibyte_ : in_order(low, std::greater_equal());
     return single | (characters() & from_low & in_order(high, std::less_equal()));
   }
