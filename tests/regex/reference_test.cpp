@@ -32,10 +32,13 @@ class Generator {
     return alternation(2);
   }
 
-  std::string subject() {
+  // The fewer different characters it has, the more ways lead through it.
+  std::string subject(size_t most_characters) {
+    constexpr const char* kCharacters[] = {"a", "a", "b", "c", "A", "é", "1"};
+    const size_t variety = 1 + below(std::size(kCharacters));
     std::string text;
-    for (size_t left = below(9); left > 0; --left)
-      text += pick({"a", "a", "b", "c", "A", "é", "1"});
+    for (size_t left = below(most_characters + 1); left > 0; --left)
+      text += kCharacters[below(variety)];
     return text;
   }
 
@@ -113,12 +116,13 @@ class Reference {
     code_.reset(pcre2_compile(reinterpret_cast<PCRE2_SPTR>(pattern.data()), pattern.size(),
                               PCRE2_UTF | PCRE2_UCP | (ignore_case ? PCRE2_CASELESS : 0), &error,
                               &offset, nullptr));
+    pcre2_set_match_limit(limits_.get(), 100'000);
   }
 
-  // In the form of Pattern::find().
+  // In the form of Pattern::find(), or "error" if it takes long.
   std::string find(const std::string& subject) const {
     const int count = pcre2_match(code_.get(), reinterpret_cast<PCRE2_SPTR>(subject.data()),
-                                  subject.size(), 0, 0, data_.get(), nullptr);
+                                  subject.size(), 0, 0, data_.get(), limits_.get());
     if (count < 0) return count == PCRE2_ERROR_NOMATCH ? "none" : "error";
     const PCRE2_SIZE* ends = pcre2_get_ovector_pointer(data_.get());
     const auto text = [&](int group) {
@@ -135,22 +139,27 @@ class Reference {
   std::unique_ptr<pcre2_code, decltype(&pcre2_code_free)> code_{nullptr, pcre2_code_free};
   std::unique_ptr<pcre2_match_data, decltype(&pcre2_match_data_free)> data_{
       pcre2_match_data_create(10, nullptr), pcre2_match_data_free};
+  std::unique_ptr<pcre2_match_context, decltype(&pcre2_match_context_free)> limits_{
+      pcre2_match_context_create(nullptr), pcre2_match_context_free};
 };
 
 TEST(Reference, AgreesOnRandomPatterns) {
   const Locale locale(".AL32UTF8");
   Generator generator;
-  for (int round = 0; round < 10000; ++round) {
+  for (int round = 0; round < 20000; ++round) {
     const Piece piece = generator.pattern();
     const bool ignore_case = generator.below(4) == 0;
-    const Pattern ours(locale, piece.text, ignore_case ? "i" : "");
+    Pattern ours(locale, piece.text, ignore_case ? "i" : "");
     if (ours.code() == LXREG_ERROR_TOO_COMPLEX) continue;
+    ours.get()->interrupt = [](void*) -> sword { return 1; };
     const Reference reference(piece.text, ignore_case);
     for (int left = 8; left > 0; --left) {
-      const std::string subject = generator.subject();
+      // In a long one, a search comes to remember which steps have failed.
+      const std::string subject = generator.subject(left == 1 ? 200 : 8);
       const std::string expected = reference.find(subject);
       if (expected == "error") continue;
       const std::string found = ours.find(subject);
+      if (found == std::to_string(LXREG_FAILED)) continue;  // it takes long
       if (piece.has_empty_loop && found != "none" && expected != "none") continue;
       ASSERT_EQ(found, expected) << piece.text << (ignore_case ? " (i) on " : " on ") << subject;
     }

@@ -3,7 +3,9 @@
 //
 // Every path ends, because none can go round without consuming: a group is opened and an interval
 // entered only once at one moment, a counter is passed only once at one position, and any other
-// circle is seen by Path::visit(). The number of paths may still be exponential in the subject.
+// circle is seen by Path::visit(). The number of paths may be exponential in the subject only where
+// a back-reference lies ahead. Otherwise a search that takes long gives up whatever leads where an
+// earlier path has failed: see dead_ends.h.
 #include "regex/match/matcher.h"
 #include "text/reader.h"
 
