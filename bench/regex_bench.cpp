@@ -127,6 +127,22 @@ void compare_settings(const Workload& workload, double like_target, double subst
                  [=](auto& value) { return engines->substring_length(value) != 0; });
 }
 
+// With an expression that is compiled for one text, which lacks what it needs.
+void compare_first_searches() {
+  const auto locale = std::make_shared<test::Locale>(".AL32UTF8");
+  const std::string text = test::real_text("en", 1000);
+  for (const char* pattern : {"(\\w+).*\\1;", "(\\w+ )+;"}) {
+    compare(
+        std::string("compile, and like ") + pattern, "PCRE2", 5.0,
+        [=] {
+          test::Pattern ours(*locale, pattern);
+          return lxkRegexpLike(ours.get(), text.data(), text.size(), locale->handle(),
+                               locale->glo());
+        },
+        [=] { return PeerPattern(pattern).finds(text); });
+  }
+}
+
 // Patterns that have a great many ways through a text, and no match in it.
 void compare_hostile_growths() {
   constexpr std::pair<const char*, const char*> kCases[] = {
@@ -178,6 +194,7 @@ void add_comparisons() {
     compare_settings({"ja", pattern, false, "JAPANESE_JAPAN.IBM930"}, 4, 4);
   }
   compare_settings({"ja", "矢印", false, "JAPANESE_JAPAN.IBM930"}, 4, 4);
+  compare_first_searches();
   compare_hostile_growths();
 }
 
