@@ -259,13 +259,25 @@ TEST(RepeatedSearch, HeedsDataThatIsLoadedAgain) {
   lxregfree(&regex);
 }
 
+std::string repeat(std::string_view text, size_t times) {
+  std::string repeated;
+  while (times-- > 0) repeated += text;
+  return repeated;
+}
+
 TEST(RepeatedSearch, IsSharedByThreads) {
   const Locale locale("GERMAN_GERMANY.AL32UTF8");
   Pattern pattern(locale, "[а-я]+ [[:alpha:]]+ö");
+  const std::string found = "12 где schön";
+  // Letters that are new to a plan replace it.
+  const std::string long_texts[] = {repeat("wo ", 800), repeat("é ", 800), repeat("ω ", 800)};
   in_threads(4, [&] {
     const Locale own("GERMAN_GERMANY.AL32UTF8");
     for (int count = 0; count < 1000; ++count) {
-      ASSERT_EQ(search(*pattern.get(), "12 где schön", own), Finding(LXREG_MATCH, 3, 15));
+      ASSERT_EQ(search(*pattern.get(), found, own), Finding(LXREG_MATCH, 3, 15));
+      const std::string& text = long_texts[count / 10 % 3];
+      ASSERT_EQ(search(*pattern.get(), text + found, own),
+                Finding(LXREG_MATCH, text.size() + 3, text.size() + 15));
     }
   });
 }
@@ -278,12 +290,22 @@ TEST(RepeatedSearch, KeepsWhatItHasWhenASearchIsCountedLate) {
   search_often(*pattern.get(), locale);
   regex::PlanKeeper::Entry& entry = regex::PlanKeeper::of(*pattern.get())->entries()[0];
   EXPECT_TRUE(entry.has_plan());
-  EXPECT_FALSE(entry.is_due(40));
+  EXPECT_FALSE(entry.is_due(39, 1));
 }
 
 size_t plans_of(const lxregex& regex) {
   return std::ranges::count_if(regex::PlanKeeper::of(regex)->entries(),
                                [](const auto& entry) { return entry.has_plan(); });
+}
+
+// It is made for each of them anyway. That of the first knows the letters of only one text.
+TEST(RepeatedSearch, KeepsThePlanOfTheSecondLongText) {
+  const Locale locale(".AL32UTF8");
+  Pattern pattern(locale, "[0-9]+");
+  for (const size_t plans : {0, 1, 1}) {
+    search(*pattern.get(), std::string(2001, 'a'), locale);
+    EXPECT_EQ(plans_of(*pattern.get()), plans);
+  }
 }
 
 // Sessions in different languages may share an expression.

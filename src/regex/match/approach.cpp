@@ -3,6 +3,14 @@
 namespace tessel::regex {
 namespace {
 
+// Whether a plan was made for texts in other letters than this long one. To tell that need not take
+// as long as the search; the beginning of a text may be a header that is in English anyway.
+bool is_for_other_letters(const Plan& plan, Subject& subject) {
+  constexpr size_t kGlance = 40;
+  return subject.lob() == nullptr &&
+         !plan.is_made_for(subject.at(kShortText - kGlance, 0).first(kGlance));
+}
+
 // Whether a sweep may be able to read such a set.
 bool can_sweep(text::EncodingKind kind) {
   return kind == text::EncodingKind::kUtf8 || kind == text::EncodingKind::kSingleByte;
@@ -10,10 +18,9 @@ bool can_sweep(text::EncodingKind kind) {
 
 }  // namespace
 
-Approach choose_approach(Wanted wanted, const lxregex& regex, const Subject& subject,
-                         const lxhnd& handle, lxcollid collation, const lxglo& glo) {
+Approach choose_approach(Wanted wanted, const lxregex& regex, Subject& subject, const lxhnd& handle,
+                         lxcollid collation, const lxglo& glo) {
   constexpr size_t kShortValue = 128;
-  constexpr size_t kShortText = 2000;
   if (wanted == Wanted::kWhether && subject.length() < kShortValue && collation == 0 &&
       can_sweep(text::encoding_kind(handle))) {
     return {Approach::kSweep};
@@ -23,11 +30,15 @@ Approach choose_approach(Wanted wanted, const lxregex& regex, const Subject& sub
   PlanKeeper* const keeper = PlanKeeper::of(regex);
   if (keeper == nullptr) return {without_entry};
   const Circumstances circumstances(regex, handle, collation, glo);
-  if (const Plan* plan = keeper->find(circumstances)) return {Approach::kKeptPlan, plan};
+  const Plan* const plan = keeper->find(circumstances);
+  const bool must_replace = plan != nullptr && is_long && is_for_other_letters(*plan, subject);
+  if (plan != nullptr && !must_replace) return {Approach::kKeptPlan, plan};
   PlanKeeper::Entry* const entry = keeper->entry_for(circumstances);
   if (entry == nullptr || subject.lob() != nullptr) return {without_entry};
-  // By then a thorough plan has paid for itself. It takes longer to make under a sort.
-  const bool is_due = entry->is_due(collation == 0 ? 7 : 40);
+  // By then a thorough plan has paid for itself. It takes longer to make under a sort. For a long
+  // text it is made anyway, and might as well be kept.
+  const ub4 searches_before = collation == 0 ? 6 : 39;
+  const bool is_due = must_replace || entry->is_due(searches_before, is_long ? 10 : 1);
   return {is_due ? Approach::kPlanToKeep : without_entry, nullptr, entry};
 }
 

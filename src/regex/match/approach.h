@@ -6,6 +6,9 @@
 
 namespace tessel::regex {
 
+// Any longer one is worth a thorough plan, for which so many bytes are looked at.
+inline constexpr size_t kShortText = 2000;
+
 struct Approach {
   enum Kind : uint8_t { kSweep, kKeptPlan, kPlanToKeep, kThoroughPlan, kQuickPlan };
 
@@ -30,6 +33,8 @@ enum class Wanted : bool { kWhether, kWhere };
 //   |---------|--------------------------------|------------------------|---------------|
 //   | whether | under 128 bytes, binary order, |                        |               |
 //   |         | a single-byte set or UTF-8     | any                    | kSweep        |
+//   | either  | over 2,000 bytes, in memory    | keeps a plan made for  | kPlanToKeep   |
+//   |         |                                | other letters          |               |
 //   | either  | any                            | keeps a plan           | kKeptPlan     |
 //   | either  | in memory                      | has now paid for one   | kPlanToKeep   |
 //   | either  | over 2,000 bytes               | seldom searched so far | kThoroughPlan |
@@ -37,7 +42,7 @@ enum class Wanted : bool { kWhether, kWhere };
 //
 // What a sweep cannot tell is asked again as a search for where the match is. Plans are kept, and
 // searches counted, for each process and its settings.
-Approach choose_approach(Wanted wanted, const lxregex& regex, const Subject& subject,
-                         const lxhnd& handle, lxcollid collation, const lxglo& glo);
+Approach choose_approach(Wanted wanted, const lxregex& regex, Subject& subject, const lxhnd& handle,
+                         lxcollid collation, const lxglo& glo);
 
 }  // namespace tessel::regex

@@ -100,6 +100,9 @@ template <typename Use>
   }
 }
 
+// Those that occur in a text, in the sets where they have a place.
+Groups groups_in(const text::AnyEncoding& encoding, ByteSpan text);
+
 class Comparer {
  public:
   Comparer(ub4 options, const lxhnd& handle, lxcollid collation, lxglo& glo);
@@ -165,9 +168,6 @@ class Comparer {
   void judge_literal(ByteSpan literal, Verdicts& verdicts);
   // Which characters may be in a collation element that another begins.
   void judge_seconds(Verdicts& verdicts) const;
-
-  // Those that occur in a text, in the sets where they have a place.
-  Groups groups_in(ByteSpan text) const;
 
   // What a list says of one or two characters, whatever comes after them, where that can be told.
   Verdict judge_list(ByteSpan entries, bool negated, ByteSpan characters);

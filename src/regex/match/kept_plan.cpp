@@ -32,16 +32,17 @@ uint64_t Circumstances::digest() const {
   return digest | 1;
 }
 
-KeptPlan* KeptPlan::create(const Planner& planner, const Circumstances& circumstances) {
+KeptPlan* KeptPlan::create(const Planner& planner, const Circumstances& circumstances,
+                           KeptPlan* older) {
   const Plan plan = planner.plan();
   const size_t size = sizeof(KeptPlan) + plan.steps.size_bytes() + plan.tables.size_bytes() +
                       planner.folded_literals().size();
   void* block = ssMemMalloc(size);
-  return block == nullptr ? nullptr : new (block) KeptPlan(planner, circumstances);
+  return block == nullptr ? nullptr : new (block) KeptPlan(planner, circumstances, older);
 }
 
-KeptPlan::KeptPlan(const Planner& planner, const Circumstances& circumstances)
-    : circumstances_(circumstances), plan_(planner.plan()) {
+KeptPlan::KeptPlan(const Planner& planner, const Circumstances& circumstances, KeptPlan* older)
+    : circumstances_(circumstances), older_(older), plan_(planner.plan()) {
   auto* next = reinterpret_cast<uint8_t*>(this + 1);
   const auto copy = [&]<typename T>(std::span<const T> values) {
     const std::span copied(reinterpret_cast<T*>(next), values.size());
@@ -65,6 +66,14 @@ KeptPlan::KeptPlan(const Planner& planner, const Circumstances& circumstances)
   plan_.recent = &recent_;
 }
 
+void PlanKeeper::Entry::keep(const Planner& planner, const Circumstances& circumstances) {
+  KeptPlan* latest = plan_.load(std::memory_order_acquire);
+  if (latest == nullptr) process_ = platform::process_mark();
+  KeptPlan* plan = KeptPlan::create(planner, circumstances, latest);
+  // Another thread may have been faster.
+  if (plan != nullptr && !plan_.compare_exchange_strong(latest, plan)) destroy(plan);
+}
+
 const Plan* PlanKeeper::find(const Circumstances& circumstances) const {
   for (const Entry& entry : entries_) {
     const KeptPlan* kept = entry.own_plan();
@@ -85,7 +94,9 @@ PlanKeeper::Entry* PlanKeeper::entry_for(const Circumstances& circumstances) {
 
 void PlanKeeper::clear() {
   for (Entry& entry : entries_) {
-    destroy(entry.own_plan());
+    for (KeptPlan* plan = entry.own_plan(); plan != nullptr;) {
+      destroy(std::exchange(plan, plan->older()));
+    }
     entry.plan_ = nullptr;
   }
   self_ = nullptr;

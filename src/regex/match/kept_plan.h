@@ -35,16 +35,20 @@ struct Circumstances {
 // A copy of a thorough plan, with what it points at behind it.
 class KeptPlan {
  public:
-  // Null when memory runs out.
-  static KeptPlan* create(const Planner& planner, const Circumstances& circumstances);
+  // Null when memory runs out. An older plan stays with the one that replaces it, as others may be
+  // reading it.
+  static KeptPlan* create(const Planner& planner, const Circumstances& circumstances,
+                          KeptPlan* older);
 
   const Circumstances& circumstances() const { return circumstances_; }
   const Plan& plan() const { return plan_; }
+  KeptPlan* older() const { return older_; }
 
  private:
-  KeptPlan(const Planner& planner, const Circumstances& circumstances);
+  KeptPlan(const Planner& planner, const Circumstances& circumstances, KeptPlan* older);
 
   const Circumstances circumstances_;
+  KeptPlan* const older_;
   Plan plan_;
   RecentVerdicts recent_;
 };
@@ -55,9 +59,11 @@ class PlanKeeper {
   // The searches of one user, and its plan once that is kept.
   class Entry {
    public:
-    // Counts a search. True once, for the search that has this number: a plan should then be kept.
-    bool is_due(ub4 number) {
-      return searches_.fetch_add(1, std::memory_order_relaxed) + 1 == number;
+    // Counts a search, or one that weighs as much as several. True once, for the first search that
+    // has so many before it: a plan should then be kept.
+    bool is_due(ub4 searches_before, ub4 weight) {
+      const ub4 before = searches_.fetch_add(weight, std::memory_order_relaxed);
+      return before >= searches_before && !was_due_.exchange(true, std::memory_order_relaxed);
     }
     // Whether one is kept, for this process or another.
     bool has_plan() const { return plan_.load(std::memory_order_relaxed) != nullptr; }
@@ -65,11 +71,8 @@ class PlanKeeper {
     Groups add(Groups groups) {
       return groups | groups_.fetch_or(groups, std::memory_order_relaxed);
     }
-    // To be called once, after is_due(). Without memory it keeps nothing.
-    void keep(const Planner& planner, const Circumstances& circumstances) {
-      process_ = platform::process_mark();
-      plan_.store(KeptPlan::create(planner, circumstances), std::memory_order_release);
-    }
+    // To be called after is_due(), or to replace a plan. Without memory nothing changes.
+    void keep(const Planner& planner, const Circumstances& circumstances);
 
    private:
     friend PlanKeeper;
@@ -85,6 +88,7 @@ class PlanKeeper {
     uint64_t process_ = 0;  // the one that has kept the plan
     std::atomic<ub4> searches_ = 0;
     std::atomic<Groups> groups_ = 0;
+    std::atomic<bool> was_due_ = false;
   };
 
   // The bytes to allocate for a program and its keeper.

@@ -297,9 +297,9 @@ bool Comparer::has_only_ascii(ByteSpan entries) const {
   return true;
 }
 
-Groups Comparer::groups_in(ByteSpan text) const {
-  if (charset_.kind() != text::EncodingKind::kUtf8 && !charset_.in_units()) return 0;
-  return with_places([&](auto places) {
+Groups groups_in(const text::AnyEncoding& encoding, ByteSpan text) {
+  if (encoding.kind() != text::EncodingKind::kUtf8 && !text::is_in_units(encoding.kind())) return 0;
+  return with_places(encoding, [&](auto places) {
     constexpr Groups kAscii = 3;
     Groups groups = 0;
     for (size_t at = 0; at + places.unit() <= text.size(); at += places.unit()) {

@@ -62,10 +62,9 @@ Matcher::Matcher(const lxregex& regex, Subject& subject, const lxhnd& handle, lx
 
 // A thorough plan takes longer to make than most values of a column take to search.
 Plan Matcher::make_plan(const Approach& approach) {
-  constexpr size_t kSample = 2000;
   Groups groups = 0;
   if (subject_.lob() == nullptr && (approach.entry != nullptr || is_thorough(approach))) {
-    groups = comparer_.groups_in(text::prefix(subject_.at(0, 0), kSample));
+    groups = groups_in(comparer_.encoding(), text::prefix(subject_.at(0, 0), kShortText));
   }
   if (approach.entry != nullptr) groups = approach.entry->add(groups);
   if (!is_thorough(approach) || !make_thorough_plan(groups)) {

@@ -122,6 +122,8 @@ struct Plan {
   }
   // Whether a text has no match because of how it begins.
   bool begins_otherwise(ByteSpan text) const;
+  // Whether the tables tell about the characters of a text.
+  bool is_made_for(ByteSpan text) const { return (groups_in(encoding, text) & ~groups) == 0; }
 
   // What a list with a table says of a text without shift bytes, as far as the recent verdicts
   // tell.
@@ -145,6 +147,7 @@ struct Plan {
   uint8_t opening_count = 0;
   std::array<TableIndex, 8> opening{};
   text::AnyEncoding encoding = {text::EncodingKind::kSingleByte, nullptr};
+  Groups groups = 0;  // those that were looked at for the tables
   RecentVerdicts* recent = nullptr;
 
  private:

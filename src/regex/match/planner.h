@@ -31,7 +31,8 @@ class Planner {
             .required_count = required_count_,
             .opening_count = opening_count_,
             .opening = opening_,
-            .encoding = encoding_};
+            .encoding = encoding_,
+            .groups = groups_};
   }
   // What the steps of folded literals point into.
   ByteSpan folded_literals() const { return {folded_literals_.data(), folded_literals_.size()}; }
