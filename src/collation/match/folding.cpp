@@ -1,5 +1,6 @@
 // Matching folded texts, in which one character may have become several or none.
 #include "collation/match/matchers.h"
+#include "text/case/letters.h"
 
 namespace tessel::collation {
 namespace {
@@ -40,8 +41,33 @@ class FoldedCharacters {
 }  // namespace
 
 FoldingTable::FoldingTable(const Collator& collator, const Folder& folder)
-    : folds_(folder.folds()), has_every_letter_(collator.charset.is_unicode()) {
-  if (folder.object() != nullptr) table_.emplace(folder.object());
+    : charset_(collator.charset),
+      folds_(folder.folds()),
+      has_every_letter_(collator.charset.is_unicode()) {
+  if (folder.object() != nullptr) {
+    table_.emplace(folder.object());
+  } else if (folds_ && !folder.lacks_data()) {
+    letters_ = collator.sort;
+  }
+}
+
+Initial FoldingTable::initial_in_set(uint32_t value) const {
+  const locale::Folded folded = table_->fold(value);
+  return text::has_letters(charset_, folded) ? folded[0] : value;
+}
+
+Initial FoldingTable::base_letter_of(uint32_t value) const {
+  // A sort has no letters for pairs.
+  if (letters_ == nullptr || is_packed_pair(value)) return kUnknownInitial;
+  const auto has = [&](std::span<const uint16_t> letters) {
+    return has_every_letter_ || text::has_letters(charset_, letters);
+  };
+  if (const lxspecial* row = lxligsbl(letters_, value, 0)) {
+    const std::span letters = locale::result_of(*row);
+    if (has(letters)) return letters.empty() ? kNoLetter : letters[0];
+  }
+  const uint16_t letter = lxligbl(letters_, value);
+  return letter == 0 || letter == value || has({&letter, 1}) ? letter : value;
 }
 
 Initial MonolingualMatcher::initial_by_rows(uint16_t unit, unsigned rows, Decoded next) const {

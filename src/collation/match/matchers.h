@@ -24,22 +24,28 @@
 
 namespace tessel::collation {
 
-// What the folding table tells of a character, without its being folded within the set.
+// What a character folds to, by the data of a folder alone: the character itself is not converted.
 class FoldingTable {
  public:
   FoldingTable(const Collator& collator, const Folder& folder);
 
-  // The first Unicode value that it folds to.
+  // The first Unicode value of it.
   Initial initial_of(uint32_t value) const {
-    if (!table_) return folds_ ? kUnknownInitial : value;
+    if (!table_) return folds_ ? base_letter_of(value) : value;
     const locale::Folded folded = table_->fold(value);
     if (folded.unchanged()) return value;
     if (folded.size() == 0) return kNoLetter;
-    return has_every_letter_ || value < 0x80 ? folded[0] : kUnknownInitial;
+    return has_every_letter_ || value < 0x80 ? folded[0] : initial_in_set(value);
   }
 
  private:
+  // A set that lacks a letter keeps the character as it is.
+  Initial initial_in_set(uint32_t value) const;
+  Initial base_letter_of(uint32_t value) const;
+
+  const text::Charset& charset_;
   std::optional<locale::FoldingView> table_;
+  const lxsortobj* letters_ = nullptr;  // the sort, if it brings its own base letters
   bool folds_;
   bool has_every_letter_;
 };
