@@ -88,13 +88,16 @@ TEST(Search, StartsOnlyOnCharacters) {
   }
 }
 
-// After a hyphen or a blank a mark has no weight, unless a match starts between the two.
+// After a hyphen, a blank or a note of music a mark has no weight, unless a match starts between.
 TEST(Search, StartsWhereMarksHaveTheWeightsOfThePattern) {
   const MatchCase cases[] = {{"UCA1400_ROOT_CI", "- \x01[\x01\u0E48]a", "\x01\u0E48"},
                              {"UCA1400_ROOT_CI", "- \u0301[a]", "-a"},
                              {"UCA1400_ROOT_CI", "-[ \u0301a]", " \u0301a"},
                              {"UCA1400_ROOT_CI", "x\u0338[\u0E38]", "-\u0338\u0E38"},
-                             {"UCA1400_ROOT_CI", "x[-\u0338\u0E38]", "-\u0338\u0E38"}};
+                             {"UCA1400_ROOT_CI", "x[-\u0338\u0E38]", "-\u0338\u0E38"},
+                             {"UCA1400_ROOT_CI", "\u0301\u0301[\u0300]", "\u0300"},
+                             {"UCA1500_DUCET_CI", "\U0001D15E[\u0301]", "\u0301"},
+                             {"UCA1500_DUCET_CI", "[a-]", "a\U0001D15E"}};
   for (const MatchCase& test : cases) expect_match(lxpLinMatch, test, "AL32UTF8");
 }
 

@@ -6,7 +6,7 @@
 //                              the length of the characters at its start that have no weight, and
 //                              without which the rest has the same; once those have `enough` bytes,
 //                              it need not look for more; left out if every character counts
-//   is_punctuation(character)  whether that is why it has no weight; left out likewise
+//   is_punctuation(text)       whether that is why its first character has none; left out likewise
 //   match(text, pattern)       the length of the whole characters at its start that have just the
 //                              pattern's weights, up to the last that has one; else 0
 #pragma once
@@ -106,8 +106,8 @@ class MultilingualMatcher {
   Initial initial(Decoded character, Decoded next) const;
   size_t ignorable_start(const Source& text, size_t enough) const;
   size_t match(const Source& text, const Source& pattern) const;
-  bool is_punctuation(Decoded character) const {
-    return multilingual::is_punctuation(multilingual::first_value(rules_.sort, character.value));
+  bool is_punctuation(const Source& text) const {
+    return multilingual::is_punctuation(multilingual::first_value(rules_.sort, text.peek().value));
   }
 
  private:
@@ -160,7 +160,7 @@ class UcaMatcher {
   size_t shadow_end(const Source& text, size_t start) const {
     return uca::shadow_end(rules_, text, start);
   }
-  bool is_punctuation(Decoded character) const;
+  bool is_punctuation(const Source& text) const;
 
  private:
   Initial initial_of(ub4 element) const {

@@ -154,7 +154,7 @@ class Search {
     const auto count_marks = [&](Source rest, size_t most) {
       size_t count = 0;
       for (Decoded next;
-           count < most && (next = rest.peek()).width != 0 && !matcher_.is_punctuation(next);
+           count < most && (next = rest.peek()).width != 0 && !matcher_.is_punctuation(rest);
            rest.advance(next)) {
         ++count;
       }

@@ -110,6 +110,12 @@ class CountedElements {
   bool last_is_accent_ = false;
 };
 
+Source first_character(const Source& text) {
+  Source after = text;
+  after.advance(text.peek());
+  return text.up_to(after.offset()).remainder();
+}
+
 // Whether the jamo after the first `end` bytes go on with the syllable before them.
 bool cuts_syllable(Source text, size_t end) {
   uint32_t last = 0;
@@ -134,13 +140,11 @@ Initial UcaMatcher::initial_of_several(ub4 entry, uint32_t character) const {
   return locale::is_uca_element(elements[0]) ? first : first | primary_of(elements[1]);
 }
 
-bool UcaMatcher::is_punctuation(Decoded character) const {
-  const uint32_t value = character.value;
-  const ub4 entry =
-      is_packed_pair(value) ? sort_.value_of_pair(value >> 16, value) : sort_.value_of(value);
-  ub4 elements[locale::kLongestUcaExpansion];
-  return elements_of(sort_, entry, value, elements) != 0 &&
-         variables_.contains(primary_of(elements[0]));
+// The sort's table has no weights for a character that decomposes, as many musical notes do.
+bool UcaMatcher::is_punctuation(const Source& text) const {
+  const Rules rules = rules_.with_punctuation();
+  return TextWalker(rules.sort, rules.parameters, first_character(text), rules.glo)
+             .next_weight(kPrimary) != 0;
 }
 
 bool UcaMatcher::starts_ignorable(const Source& text) const {
@@ -148,7 +152,7 @@ bool UcaMatcher::starts_ignorable(const Source& text) const {
   Source after = text;
   after.advance(first);
   return first.width != 0 && !has_weight(initial(first, after.peek())) &&
-         ignorable_runs(rules_, text.up_to(after.offset()).remainder(), first.width) != 0;
+         ignorable_runs(rules_, first_character(text), first.width) != 0;
 }
 
 size_t UcaMatcher::ignorable_start(const Source& text, size_t enough) const {
@@ -163,7 +167,7 @@ size_t UcaMatcher::ignorable_start(const Source& text, size_t enough) const {
   Source rest = text;
   if (!starts_ignorable(rest)) return 0;
   const size_t end = ignorable_runs(rules_, text, enough);
-  if (enough <= text.peek().width && !is_punctuation(text.peek())) {
+  if (enough <= text.peek().width && !is_punctuation(text)) {
     ignorable_ = {place, place + end};
   }
   while (rest.offset() < end) rest.advance(rest.peek());

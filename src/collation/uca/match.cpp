@@ -115,7 +115,9 @@ bool pass_weighty_run(Walker& walker, Level levels) {
 bool is_apart(const Rules& rules, const Walker& walker) {
   const Source& rest = walker.source();
   if (walker.state().after_variable == 0 || opens(UcaView(rules.sort), rest.peek())) return true;
-  TextWalker alone(rules.sort, rules.parameters, rest.remainder(), rules.glo);
+  // Another variable character sets its own marks aside.
+  const ub4 parameters = rules.with_punctuation().parameters;
+  TextWalker alone(rules.sort, parameters, rest.remainder(), rules.glo);
   return alone.fetch() && weight_of(alone.state(), kPrimary) != 0;
 }
 
