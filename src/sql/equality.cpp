@@ -178,33 +178,41 @@ CharacterFinder::CharacterFinder(const Units& units, const lxhnd& handle, lxcoll
       by_bytes_(units, handle, 0, glo),
       members_(members) {
   members.restore_order();
-  if (!members.are_many()) return;
-  for (Member& member : members) member.initial = by_weight_.initial_of(member.character);
+  for (Member& member : members) {
+    member.initial = by_weight_.initial_of(member.character);
+    if (member.initial != collation::kUnknownInitial || !by_weight_.is_weightless(member.character))
+      continue;
+    member.has_weight = false;
+    member.initial = by_bytes_.initial_of(member.character);
+  }
 }
 
 std::optional<CharacterFinder::Found> CharacterFinder::prefix(Slice text) const {
-  const bool weighs = members_.are_many();
-  return find(text, weighs ? by_weight_.initials_at_start(text) : collation::EdgeInitials(),
-              &Collator::prefix);
+  return find(text, &Collator::initials_at_start, &Collator::prefix);
 }
 
 std::optional<CharacterFinder::Found> CharacterFinder::suffix(Slice text) const {
-  const bool weighs = members_.are_many();
-  return find(text, weighs ? by_weight_.initials_at_end(text) : collation::EdgeInitials(),
-              &Collator::suffix);
+  return find(text, &Collator::initials_at_end, &Collator::suffix);
 }
 
-std::optional<CharacterFinder::Found> CharacterFinder::find(Slice text,
-                                                            const collation::EdgeInitials& initials,
+std::optional<CharacterFinder::Found> CharacterFinder::find(Slice text, Initials initials,
                                                             Edge edge) const {
+  std::optional<collation::EdgeInitials> by_weight;
+  std::optional<collation::EdgeInitials> by_bytes;
   for (const Member& member : members_) {
-    if (!initials.allow(member.initial)) continue;
-    const Slice character = member.character;
-    const Collator& collator = by_weight_.is_weightless(character) ? by_bytes_ : by_weight_;
-    if (const std::optional<Match> match = (collator.*edge)(text, character)) {
+    const Collator& collator = collator_for(member);
+    const bool is_first = &member == members_.begin();
+    if (!is_first || !in_row_of_first_) {
+      std::optional<collation::EdgeInitials>& known = member.has_weight ? by_weight : by_bytes;
+      if (!known) known = (collator.*initials)(text);
+      if (!known->allow(member.initial)) continue;
+    }
+    if (const std::optional<Match> match = (collator.*edge)(text, member.character)) {
+      in_row_of_first_ = is_first;
       return Found{member, *match};
     }
   }
+  in_row_of_first_ = false;
   return std::nullopt;
 }
 

@@ -181,13 +181,20 @@ class CharacterFinder {
   std::optional<Found> suffix(Slice text) const;
 
  private:
+  using Initials = collation::EdgeInitials (Collator::*)(Slice text) const;
   using Edge = std::optional<Match> (Collator::*)(Slice text, Slice run) const;
 
-  std::optional<Found> find(Slice text, const collation::EdgeInitials& initials, Edge edge) const;
+  const Collator& collator_for(const Member& member) const {
+    return member.has_weight ? by_weight_ : by_bytes_;
+  }
+  std::optional<Found> find(Slice text, Initials initials, Edge edge) const;
 
   Collator by_weight_;
   Collator by_bytes_;
   const Members& members_;
+  // Whether the last search found the first member. Another is then likely to follow, as in a row
+  // of blanks, and is worth a test at once.
+  mutable bool in_row_of_first_ = false;
 };
 
 // Equal under a collation as they stand or, failing that, once both are composed. It is given parts

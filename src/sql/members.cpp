@@ -30,6 +30,7 @@ void Members::run_short(lxglo& glo) { locale::fall_short(glo, LX_STATUS_OUT_OF_M
 void Members::sort() {
   std::sort(members_.begin(), members_.end(), come_in_order);
   members_.truncate(std::unique(members_.begin(), members_.end(), are_same) - members_.begin());
+  is_sorted_ = true;
 }
 
 const Member* Members::find_sorted(ByteSpan character) const {
@@ -41,6 +42,7 @@ const Member* Members::find_sorted(ByteSpan character) const {
 }
 
 void Members::restore_order() {
+  if (!std::exchange(is_sorted_, false)) return;
   std::sort(members_.begin(), members_.end(),
             [](const Member& a, const Member& b) { return std::less()(place_of(a), place_of(b)); });
 }

@@ -1,5 +1,6 @@
-// The characters of a set, as TRIM and TRANSLATE look for them at one place after another. There
-// may be thousands, many of them repeated: each is kept once, and most are ruled out at a glance.
+// The characters of a set, as TRIM and TRANSLATE look for them at one place after another. Most
+// sets are short, and kept as they are. But there may be thousands of characters, many of them
+// repeated: then each is kept once, in an order that finds it soon.
 #pragma once
 
 #include "base/owned_memory.h"
@@ -11,6 +12,8 @@ namespace tessel::sql {
 struct Member {
   Slice character;
   ByteSpan counterpart;  // empty if the other set is shorter
+  // Under a collation. What has no weight there is sought by its bytes, and has their initial.
+  bool has_weight = true;
   collation::Initial initial = collation::kUnknownInitial;
 };
 
@@ -19,43 +22,46 @@ class Members {
   // `counterparts` are in the order of `set`. Of a character that comes twice, the first counts.
   // Without enough memory some are missing, and that is a shortfall.
   [[gnu::always_inline]] Members(const Units& units, Slice set, Slice counterparts, lxglo& glo) {
-    for (size_t width; (width = units.width(set)) != 0; units.take(set)) {
-      const Member member{set.first(width), units.take(counterparts)};
-      if (!are_many() && find(member.character.bytes()) != nullptr) continue;
-      if (!members_.push_back(member)) {
+    size_t most = kFew;  // to collect before repeats are dropped
+    for (Slice character = set; !(character = character.first(units.take(set).size())).empty();
+         character = set) {
+      if (members_.size() == most) {
+        sort();
+        most = std::max(kFew, 2 * members_.size());
+      }
+      if (!members_.push_back({character, units.take(counterparts)})) {
         run_short(glo);
-        return;
+        break;
       }
     }
-    if (are_many()) sort();
+    if (is_sorted_) sort();
   }
 
   // The same character, or null.
   const Member* find(ByteSpan character) const {
-    if (are_many()) return find_sorted(character);
+    if (is_sorted_) return find_sorted(character);
     for (const Member& member : members_) {
       if (same_unit(member.character.bytes(), character)) return &member;
     }
     return nullptr;
   }
 
-  // For finding what is equal to one: in the order of the set. Then there is no find() any more.
+  // For finding what is equal to one: in the order of the set.
   void restore_order();
-  // Whether it is worth an effort to test fewer.
-  bool are_many() const { return members_.size() > kFew; }
   Member* begin() { return members_.begin(); }
   Member* end() { return members_.end(); }
   const Member* begin() const { return members_.begin(); }
   const Member* end() const { return members_.end(); }
 
  private:
-  static constexpr size_t kFew = 16;
+  static constexpr size_t kFew = 64;
 
   static void run_short(lxglo& glo);
   void sort();
   const Member* find_sorted(ByteSpan character) const;
 
   SmallVector<Member, kFew> members_;
+  bool is_sorted_ = false;
 };
 
 }  // namespace tessel::sql

@@ -294,6 +294,7 @@ TEST(Linguistic, TrimAndTranslateKeepAnAccentWithItsLetter) {
       Sql lax(set, (sort + "_AI").c_str());
       EXPECT_EQ(lax.translate("c\u0301c", "c", "1"), lax.bytes("11"));
       EXPECT_EQ(lax.trim("c\u0301ac", "c", LXK_TRIM_LEADING), lax.bytes("ac"));
+      EXPECT_EQ(lax.trim("cac\u0301", "c", LXK_TRIM_TRAILING), lax.bytes("ca"));
     }
   }
 }
@@ -353,18 +354,20 @@ TEST(Linguistic, TrimRemovesALongTrailingRun) {
       "MULTILINGUAL_CI");
 }
 
+// Of characters that come twice, the first counts.
 TEST(Linguistic, ALargeSetIsSearchedLikeASmallOne) {
   std::string ideographs;
   for (char last = '\x80'; last < '\xC0'; ++last) ideographs += std::string("\xE4\xB8") + last;
   const std::string replaced_by(ideographs.size() / 3, 'x');
   for (const char* sort : {"GERMAN_CI", "SPANISH", "MULTILINGUAL_CI", "MULTILINGUAL_AI",
-                           "UCA1400_ROOT_CI", "UCA1400_TSPANISH", "BINARY_AI"}) {
+                           "UCA1400_ROOT_CI", "UCA1400_TSPANISH", "BINARY_AI", "BINARY"}) {
     SCOPED_TRACE(sort);
     Sql sql("AL32UTF8", sort);
     for (const std::string text :
          {"chaÉ a\u0301bC", "\u0301ab", "Straße", "x\x01- ab", "lLama ch"}) {
       for (const std::string set : {"aé", "cb", "ßs", "\u0301", "\x01-xb", "Lh"}) {
-        EXPECT_EQ(sql.translate(text, set + ideographs, "12"), sql.translate(text, set, "12"));
+        EXPECT_EQ(sql.translate(text, set + ideographs + set, "12"),
+                  sql.translate(text, set, "12"));
         EXPECT_EQ(sql.translate(text, ideographs + set, replaced_by + "12"),
                   sql.translate(text, set, "12"));
         for (const ub4 side : {LXK_TRIM_LEADING, LXK_TRIM_TRAILING}) {

@@ -138,7 +138,11 @@ struct Lead {
 class UcaMatcher {
  public:
   UcaMatcher(const Collator& collator, ub4 flags)
-      : rules_(collator, flags), sort_(rules_.sort), variables_(sort_, rules_.parameters) {}
+      : rules_(collator, flags),
+        sort_(rules_.sort),
+        variables_(sort_, rules_.parameters),
+        keeps_variables_((rules_.parameters & (LX_COLL_VARIABLE_MASK | LX_COLL_STRENGTH_MASK)) ==
+                         (LX_COLL_VARIABLE_SHIFTED | LX_COLL_QUATERNARY)) {}
 
   Initial initial(Decoded character, Decoded next) const {
     uint32_t value = character.value;
@@ -165,7 +169,8 @@ class UcaMatcher {
  private:
   Initial initial_of(ub4 element) const {
     const uint16_t primary = uca::primary_of(element);
-    return variables_.contains(primary) ? kNoLetter : locale::tagged(primary, 0);
+    const bool counts = keeps_variables_ || !variables_.contains(primary);
+    return counts ? locale::tagged(primary, 0) : kNoLetter;
   }
   Initial initial_of_several(ub4 entry, uint32_t character) const;
   bool starts_ignorable(const Source& text) const;
@@ -174,6 +179,7 @@ class UcaMatcher {
   uca::Rules rules_;
   locale::UcaView sort_;
   uca::Variables variables_;
+  bool keeps_variables_;  // as weights of the fourth level
   // The search tests each mark of a shadow as a place too. So the first shadow of the last test is
   // kept, and need not be passed again; and a lead from which a test went on, but failed.
   mutable Shadow shadow_;

@@ -21,6 +21,7 @@ Initial MultilingualMatcher::initial(Decoded character, Decoded next) const {
   ub4 values[LXUC_MOST_VALUES];
   const size_t count = classify(rules_.sort, character.value, values).values;
   if (count == 0) return kUnknownInitial;
+  if (count == 1 && multilingual::is_punctuation(values[0])) return weight_of(values[0]);
   const uint16_t primary = primary_of(values[0]);
   if (count > 1 && primary == 0) return kUnknownInitial;
   const bool is_long = count > 1 && primary >= locale::kFirstSpecialPrimary;
