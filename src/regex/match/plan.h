@@ -53,6 +53,8 @@ struct Step {
   ByteSpan text;  // a literal, or the entries of a list
 
   bool takes_one_unit() const { return action == Action::kAny || action == Action::kList; }
+  // An error ends a search as a match does.
+  bool ends_path() const { return action == Action::kAccept || action == Action::kBadProgram; }
 };
 
 // All bits of a key tell in the highest ones of its product with this odd number, which is the

@@ -79,19 +79,26 @@ void Planner::study_beginning() {
   if (certain == Action::kBytes && !comparer_.has_switched_runs()) prefix_ = step->text;
 }
 
+// What every match takes lies on each path that ends well. So one path is followed, while all other
+// ways from its states are gone once: a step is needed if none of them has come back behind it.
 void Planner::find_required() {
-  StepSet shared;  // by the paths that have been found to end well
-  shared.set();
-  for (size_t index = 0; index < steps_.size(); ++index) {
+  const auto is_sought = [&](const Step& step) {
+    return (step.action == Action::kBytes || step.action == Action::kLiteral) &&
+           step.text.data() != prefix_.data();
+  };
+  if (std::none_of(steps_.begin(), steps_.end(), is_sought)) return;
+  Path path;
+  StepSet visited;
+  if (!find_path(0, visited, path)) return;
+  visited.reset();
+  size_t least_left = path.length;
+  size_t state = 0;
+  for (size_t left = path.length; left > 0; --left) {
+    const size_t index = path.steps[left];
     const Step& step = steps_[index];
-    const bool is_literal = step.action == Action::kBytes || step.action == Action::kLiteral;
-    if (!shared[index] || !is_literal || step.text.data() == prefix_.data()) continue;
-    StepSet visited;
-    StepSet path;
-    if (reaches_accept(0, index, visited, path)) {
-      shared &= path;
-      continue;
-    }
+    least_left = std::min(least_left, least_left_by_other_ways(state, index, path, visited));
+    state = step.target;
+    if (least_left < left || !is_sought(step)) continue;
     const ByteSpan needed = comparer_.needed_bytes(step.text);
     if (needed.empty()) continue;
     required_[required_count_++] = needed;
@@ -99,20 +106,39 @@ void Planner::find_required() {
   }
 }
 
-// Whether a path from this step or its alternatives may end well that does not take the `avoided`
-// one; and if so, the steps of such a path. It recurses at most once for each state.
-bool Planner::reaches_accept(size_t first, size_t avoided, StepSet& visited, StepSet& path) const {
+// Finds a path from this step or its alternatives. Both functions recurse at most once for each
+// state.
+bool Planner::find_path(size_t first, StepSet& visited, Path& path) const {
+  for (size_t index = first; !visited[index]; ++index) {
+    visited[index] = true;
+    if (steps_[index].ends_path() || find_path(steps_[index].target, visited, path)) {
+      path.steps[++path.length] = index;
+      path.left[first] = path.length;
+      return true;
+    }
+    if (!steps_[index].has_alternative) break;
+  }
+  return false;
+}
+
+// How much of the path is left, at the least, where ways that do not begin with `own` come back to
+// it.
+size_t Planner::least_left_by_other_ways(size_t first, size_t own, const Path& path,
+                                         StepSet& visited) const {
+  size_t least = SIZE_MAX;
   for (size_t index = first; !visited[index]; ++index) {
     visited[index] = true;
     const Step& step = steps_[index];
-    if (step.action == Action::kAccept || step.action == Action::kBadProgram) return true;
-    if (index != avoided && reaches_accept(step.target, avoided, visited, path)) {
-      path[index] = true;
-      return true;
+    if (index != own) {
+      if (step.ends_path()) return 0;
+      const size_t left = path.left[step.target];
+      const size_t found =
+          left != 0 ? left : least_left_by_other_ways(step.target, own, path, visited);
+      least = std::min(least, found);
     }
     if (!step.has_alternative) break;
   }
-  return false;
+  return least;
 }
 
 bool Planner::decode() {

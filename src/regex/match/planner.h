@@ -38,7 +38,15 @@ class Planner {
   ByteSpan folded_literals() const { return {folded_literals_.data(), folded_literals_.size()}; }
 
  private:
-  using StepSet = std::bitset<LXREG_MAX_PROGRAM_BYTES / sizeof(Arc)>;
+  static constexpr size_t kMostSteps = LXREG_MAX_PROGRAM_BYTES / sizeof(Arc);
+  using StepSet = std::bitset<kMostSteps>;
+
+  // One that ends well.
+  struct Path {
+    size_t length = 0;
+    std::array<uint16_t, LXREG_MAX_STATES + 1> steps;  // each by how many are left with it
+    std::array<uint16_t, kMostSteps> left{};  // by the first step of a state; 0 off the path
+  };
 
   bool decode();
   void decode_arc(const Arc& arc, size_t state, Step& step) const;
@@ -48,7 +56,9 @@ class Planner {
   void recognise_literals();
   void study_beginning();
   void find_required();
-  bool reaches_accept(size_t first, size_t avoided, StepSet& visited, StepSet& path) const;
+  bool find_path(size_t first, StepSet& visited, Path& path) const;
+  size_t least_left_by_other_ways(size_t first, size_t own, const Path& path,
+                                  StepSet& visited) const;
   void tabulate();
   void find_opening();
   void tabulate_members(size_t index);
