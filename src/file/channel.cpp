@@ -1,5 +1,6 @@
 #include "file/channel.h"
 
+#include <stdio_ext.h>
 #include <tesselcore/os_calls.h>
 
 #include <algorithm>
@@ -118,9 +119,11 @@ int64_t Channel::read_stream(const Step& step, MutableByteSpan buffer) {
     if (count < 0) return step.fail_system(kErrorStreamRead, "slfirdb");
     return count != 0 ? count : int64_t{LFI_END_OF_FILE};
   }
-  const size_t count = platform::read_stream(stream_, buffer);
+  const bool is_ready = write_out();
+  const size_t count = is_ready ? platform::read_stream(stream_, buffer) : 0;
   if (count != 0) return static_cast<int64_t>(count);
-  return std::feof(stream_) ? LFI_END_OF_FILE : fail_stream(step, kErrorStreamRead, "slfirdb");
+  const bool has_ended = is_ready && std::feof(stream_);
+  return has_ended ? LFI_END_OF_FILE : step.fail_system(kErrorStreamRead, "slfirdb");
 }
 
 int Channel::read_byte() {
@@ -131,17 +134,19 @@ int Channel::read_byte() {
 
 sword Channel::write_stream(const Step& step, ByteSpan bytes, const char* routine) {
   if (platform::write_stream(stream_, bytes) == bytes.size()) return 0;
-  return fail_stream(step, kErrorStreamWrite, routine);
+  note_lost_data();
+  return step.fail_system(kErrorStreamWrite, routine);
 }
 
 sword Channel::seek_stream(const Step& step, int origin, uint64_t distance, bool forward) {
   const auto offset = static_cast<int64_t>(forward ? distance : -distance);
   if (distance > INT64_MAX) {
     errno = EOVERFLOW;
-  } else if (position_ ? move_position(origin, offset) : fseeko(stream_, offset, origin) == 0) {
+  } else if (position_ ? move_position(origin, offset)
+                       : write_out() && fseeko(stream_, offset, origin) == 0) {
     return 0;
   }
-  return fail_stream(step, kErrorStreamSeek, "slfiskb");
+  return step.fail_system(kErrorStreamSeek, "slfiskb");
 }
 
 sword Channel::tell_stream(const Step& step, uint64_t& position) {
@@ -152,12 +157,14 @@ sword Channel::tell_stream(const Step& step, uint64_t& position) {
 }
 
 sword Channel::flush(const Step& step) {
-  return stream_ == nullptr || std::fflush(stream_) == 0 ? 0 : fail_stream(step, kErrorStreamFlush);
+  const bool is_flushed = stream_ == nullptr || (write_out() && std::fflush(stream_) == 0);
+  return is_flushed ? 0 : step.fail_system(kErrorStreamFlush);
 }
 
-sword Channel::fail_stream(const Step& step, uint32_t number, const char* routine) {
-  if (stream_ != nullptr && platform::has_dropped_bytes(stream_)) note_lost_data();
-  return step.fail_system(number, routine);
+bool Channel::write_out() {
+  if (__fwriting(stream_) == 0 || std::fflush(stream_) == 0) return true;
+  note_lost_data();
+  return false;
 }
 
 }  // namespace tessel::file

@@ -86,8 +86,8 @@ class Channel {
   sword prepare(const Step& step, const Options& options);
   int64_t read_through_window(MutableByteSpan buffer);
   bool move_position(int origin, int64_t offset);
-  // Any operation of a stream may have to write out what is buffered.
-  sword fail_stream(const Step& step, uint32_t number, const char* routine = nullptr);
+  // To be called before the C library would do so itself. What it cannot write, it drops.
+  bool write_out();
 
   int descriptor_ = -1;
   // Of a regular file that is read or has random access: one that a fork does not share.

@@ -34,28 +34,28 @@ bool adopt_language(lfisvst& state, const lpmctx& process) {
   return runtime::build_language(nullptr, state.own_language, state.data.area());
 }
 
-// Ends each object of a list, which takes it off the list; false at the first failure.
+// Ends each object of a list, which takes it off the list; false if one has failed.
 template <typename Object, sword (&kEnd)(lfictx*, Object*)>
 bool end_all(lfictx& context, ObjectList& list) {
+  bool all_ended = true;
   for (Link* object = list.next(nullptr); object != nullptr;) {
     Link* following = list.next(object);
-    if (kEnd(&context, reinterpret_cast<Object*>(object)) != 0) return false;
+    if (kEnd(&context, reinterpret_cast<Object*>(object)) != 0) all_ended = false;
     object = following;
   }
-  return true;
+  return all_ended;
 }
 
-// Also undoes a start that failed half-way.
+// Also undoes a start that failed half-way. A file that cannot be closed does not keep the others
+// from being saved.
 sword stop_service(lpmctx& process) {
   auto* service = reinterpret_cast<FileService*>(process.files);
   lfictx& context = service->root.context;
   lfisvst& state = service->state;
   state.stopping = true;
-  if (!end_all<lfifile, lficls>(context, state.files) ||
-      !end_all<lfiname, lfifno>(context, state.names) ||
-      !end_all<lfipath, lfifpo>(context, state.paths)) {
-    return -1;
-  }
+  const bool files_ended = end_all<lfifile, lficls>(context, state.files);
+  const bool names_ended = end_all<lfiname, lfifno>(context, state.names);
+  const bool paths_ended = end_all<lfipath, lfifpo>(context, state.paths);
   lfisvc& shared = service->shared;
   for (lfifile* stream : {shared.standard_input, shared.standard_output, shared.standard_error}) {
     destroy(stream);  // they hold no unwritten bytes, and stay open for the process
@@ -63,7 +63,7 @@ sword stop_service(lpmctx& process) {
   lwemfaf(process.error_environment, state.facility);
   destroy(service);
   process.files = nullptr;
-  return 0;
+  return files_ended && names_ended && paths_ended ? 0 : -1;
 }
 
 sword start_service(lpmctx& process) {

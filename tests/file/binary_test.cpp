@@ -1,4 +1,6 @@
 // Record mode and block mode.
+#include <sys/mman.h>
+
 #include <random>
 
 #include "files.h"
@@ -174,6 +176,22 @@ TEST_F(BlockTest, ACloseTellsOfBytesThatAFullDiskHasLost) {
     EXPECT_EQ(write(file, "kept"), 4);
     EXPECT_EQ(errors_of(lficls(context, file)), "LFI-116*");
   }
+}
+
+TEST_F(BlockTest, AReadThatFailsLosesNothing) {
+  constexpr size_t kPage = 4096;
+  auto* const memory = static_cast<char*>(
+      mmap(nullptr, 2 * kPage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+  munmap(memory + kPage, kPage);
+  lfifile* file = open(lfimknam(context, nullptr, "/proc/self/mem", 0, 0), kUpdate, LFIRF_BLOCK, 0,
+                       LFIOPTY_RANDOM);
+  lfiskb(context, file, LFI_FROM_START, reinterpret_cast<uintptr_t>(memory + kPage - 4),
+         LFI_FORWARD);
+  EXPECT_EQ(write(file, "kept"), 4);
+  EXPECT_EQ(read(file, 2 * kPage), "LFI-152 LFI-1510*");
+  EXPECT_EQ(lficls(context, file), 0);
+  EXPECT_EQ(std::string(memory + kPage - 4, 4), "kept");
+  munmap(memory, kPage);
 }
 
 TEST_F(BlockTest, InputIsTheSameInPiecesOfAnySize) {

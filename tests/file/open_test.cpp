@@ -346,7 +346,8 @@ TEST_F(OpenTest, TheEndOfTheRuntimeCommitsWhatIsLeftOpen) {
   context = runtime->files->context;
   folder.write("f", "old");
   write(open(name("f"), kProtect, LFILRF_WR_ASIS), "new");
-  EXPECT_EQ(lpmprterm(runtime), 0);
+  write(open(lfimknam(context, nullptr, "/dev/full", 0, 0), kReplace, LFIRF_BLOCK), "lost");
+  EXPECT_EQ(lpmprterm(runtime), -1);
   EXPECT_EQ(content("f"), "new\n");
 }
 

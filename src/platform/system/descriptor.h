@@ -138,12 +138,6 @@ inline size_t write_stream(FILE* stream, ByteSpan bytes) {
   return has_buffer || count == bytes.size() ? 0 : count;
 }
 
-// Whether the last failure of a stream was one to write, by which the C library drops all that the
-// stream had buffered.
-inline bool has_dropped_bytes(FILE* stream) {
-  return __fwriting(stream) != 0 && std::ferror(stream) != 0;
-}
-
 // Takes what it has written off `bytes`, also when it fails.
 inline bool write_rest(int descriptor, ByteSpan& bytes) {
   while (!bytes.empty()) {
