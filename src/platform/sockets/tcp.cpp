@@ -82,12 +82,14 @@ int slputcpsockaddr(const char* host, ub2 port, int family, int resolver_flags, 
 // Connections that are under way.
 using Attempts = SmallVector<pollfd, 8>;
 
-void begin_connecting(const addrinfo& address, Attempts& attempts) {
+bool begin_connecting(const addrinfo& address, Attempts& attempts) {
   const int socket = make_socket(address, SOCK_NONBLOCK);
-  if (socket < 0) return;
+  if (socket < 0) return false;
   const bool has_begun =
-      connect(socket, address.ai_addr, address.ai_addrlen) == 0 || errno == EINPROGRESS;
-  if (!has_begun || !attempts.push_back({.fd = socket, .events = POLLOUT})) abandon(socket);
+      (connect(socket, address.ai_addr, address.ai_addrlen) == 0 || errno == EINPROGRESS) &&
+      attempts.push_back({.fd = socket, .events = POLLOUT});
+  if (!has_begun) abandon(socket);
+  return has_begun;
 }
 
 // Takes out those that have ended. Returns one that has succeeded, or -1 with the errno of a
@@ -121,9 +123,9 @@ int connect_to_any(const addrinfo* next, const Deadline& deadline) {
   while (connected < 0 && (untried != 0 || (in_time && !attempts.empty()))) {
     const Deadline share = deadline.share(std::max<size_t>(untried, 1));
     if (untried != 0) {
-      begin_connecting(*next, attempts);
+      const bool has_begun = begin_connecting(*next, attempts);
       next = next->ai_next;
-      --untried;
+      if (--untried != 0 && !has_begun) continue;
     }
     if (attempts.empty()) continue;
     in_time = wait_for_any({attempts.data(), attempts.size()}, share);
