@@ -137,8 +137,8 @@ bool orders_by_bytes(const lxhnd& handle) {
   return compare_tabled(first, second, common, set);
 }
 
-// Of texts in UTF-8 that part at ASCII letters, when all that a binary comparison ignores is case
-// or accents; otherwise kUndecided.
+// Of texts in UTF-8 that are ASCII from where they part to where they soon differ or end, when all
+// that a binary comparison ignores is case or accents; otherwise kUndecided.
 sb4 order_in_lower_case(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
                         lxcollid collation, const lxglo& glo) {
   flags |= flags_of_strength(collation);
@@ -149,12 +149,20 @@ sb4 order_in_lower_case(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& 
   if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0 &&
       known_slot<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo) == 0)
     return kUndecided;
-  const size_t common = parting_of(text1, text2);
-  if (common == text1.size() || common == text2.size() || text2[common] >= 0x80 ||
-      !starts_ascii(text1, common))
-    return kUndecided;
-  const sb4 order = ascii::to_lower(text1[common]) - ascii::to_lower(text2[common]);
-  return order != 0 ? order : kUndecided;
+  size_t offset = parting_of(text1, text2);
+  if (offset == text1.size() && offset == text2.size()) return 0;
+  const ByteSpan longer = text1.size() > text2.size() ? text1 : text2;
+  const size_t shorter_length = std::min(text1.size(), text2.size());
+  if (shorter_length == 0 || !starts_ascii(longer, offset)) return kUndecided;
+  constexpr size_t kSoon = 32;
+  for (const size_t end = std::min(shorter_length, offset + kSoon); offset < end; ++offset) {
+    if ((text1[offset] | text2[offset]) >= 0x80) return kUndecided;
+    const sb4 order = ascii::to_lower(text1[offset]) - ascii::to_lower(text2[offset]);
+    if (order != 0) return order;
+  }
+  if (offset == longer.size()) return 0;
+  if (offset < shorter_length || longer[offset] >= 0x80) return kUndecided;
+  return text1.size() < text2.size() ? -1 : 1;
 }
 
 // Apart, so that it is no burden to comparisons under a sort.

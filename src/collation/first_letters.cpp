@@ -479,6 +479,7 @@ template <typename Form>
 [[gnu::flatten, gnu::noinline]] sb4 compare_folded_in(Form form, ByteSpan text1, ByteSpan text2,
                                                       ub4 flags, const lxsortobj* sort,
                                                       const lxglo& glo) {
+  if (same_bytes(text1, text2)) return 0;
   const MonolingualLetters letters(sort);
   if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0 && has_base_letters(sort)) {
     const FoldToBaseLetter fold{sort, rows_of<SortPage>(sort, kSortBaseLetterPagesItem)};
