@@ -193,7 +193,7 @@ class CharacterFinder {
   Collator by_bytes_;
   const Members& members_;
   // Whether the last search found the first member. Another is then likely to follow, as in a row
-  // of blanks, and is worth a test at once.
+  // of blanks, and is worth a test at once. So is the only one.
   mutable bool in_row_of_first_ = false;
 };
 

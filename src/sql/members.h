@@ -1,6 +1,7 @@
 // The characters of a set, as TRIM and TRANSLATE look for them at one place after another. Most
-// sets are short, and kept as they are. But there may be thousands of characters, many of them
-// repeated: then each is kept once, in an order that finds it soon.
+// sets are short, and kept as they are but for rows of one character, such as the blanks that fill
+// a column. There may be thousands, many of them repeated: then each is kept once, in an order that
+// finds it soon.
 #pragma once
 
 #include "base/owned_memory.h"
@@ -22,19 +23,23 @@ class Members {
   // `counterparts` are in the order of `set`. Of a character that comes twice, the first counts.
   // Without enough memory some are missing, and that is a shortfall.
   [[gnu::always_inline]] Members(const Units& units, Slice set, Slice counterparts, lxglo& glo) {
-    size_t most = kFew;  // to collect before repeats are dropped
+    size_t most = kMany;  // to collect before repeats are dropped
     for (Slice character = set; !(character = character.first(units.take(set).size())).empty();
          character = set) {
+      const ByteSpan counterpart = units.take(counterparts);
+      const bool is_repeated =
+          members_.size() != 0 && same_unit(members_.back().character.bytes(), character.bytes());
+      if (is_repeated) continue;
       if (members_.size() == most) {
         sort();
-        most = std::max(kFew, 2 * members_.size());
+        most = std::max(kMany, 2 * members_.size());
       }
-      if (!members_.push_back({character, units.take(counterparts)})) {
+      if (!members_.push_back({character, counterpart})) {
         run_short(glo);
         break;
       }
     }
-    if (is_sorted_) sort();
+    if (is_sorted_ || members_.size() > kFew) sort();
   }
 
   // The same character, or null.
@@ -48,6 +53,7 @@ class Members {
 
   // For finding what is equal to one: in the order of the set.
   void restore_order();
+  size_t size() const { return members_.size(); }
   Member* begin() { return members_.begin(); }
   Member* end() { return members_.end(); }
   const Member* begin() const { return members_.begin(); }
@@ -55,6 +61,7 @@ class Members {
 
  private:
   static constexpr size_t kFew = 64;
+  static constexpr size_t kMany = 4096;
 
   static void run_short(lxglo& glo);
   void sort();

@@ -41,9 +41,9 @@ class FoldedCharacters {
 }  // namespace
 
 FoldingTable::FoldingTable(const Collator& collator, const Folder& folder)
-    : charset_(collator.charset),
-      folds_(folder.folds()),
-      has_every_letter_(collator.charset.is_unicode()) {
+    : folds_(folder.folds()),
+      has_every_letter_(collator.charset.is_unicode()),
+      charset_(collator.charset) {
   if (folder.object() != nullptr) {
     table_.emplace(folder.object());
   } else if (folds_ && !folder.lacks_data()) {
@@ -52,11 +52,10 @@ FoldingTable::FoldingTable(const Collator& collator, const Folder& folder)
 }
 
 Initial FoldingTable::initial_in_set(uint32_t value) const {
-  const locale::Folded folded = table_->fold(value);
-  return text::has_letters(charset_, folded) ? folded[0] : value;
-}
-
-Initial FoldingTable::base_letter_of(uint32_t value) const {
+  if (table_) {
+    const locale::Folded folded = table_->fold(value);
+    return text::has_letters(charset_, folded) ? folded[0] : value;
+  }
   // A sort has no letters for pairs.
   if (letters_ == nullptr || is_packed_pair(value)) return kUnknownInitial;
   const auto has = [&](std::span<const uint16_t> letters) {

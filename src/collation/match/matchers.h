@@ -29,25 +29,24 @@ class FoldingTable {
  public:
   FoldingTable(const Collator& collator, const Folder& folder);
 
-  // The first Unicode value of it.
+  // The first Unicode value of it, as far as that can be told without a call.
   Initial initial_of(uint32_t value) const {
-    if (!table_) return folds_ ? base_letter_of(value) : value;
+    if (!table_) return folds_ ? kUnknownInitial : value;
     const locale::Folded folded = table_->fold(value);
     if (folded.unchanged()) return value;
     if (folded.size() == 0) return kNoLetter;
-    return has_every_letter_ || value < 0x80 ? folded[0] : initial_in_set(value);
+    return has_every_letter_ || value < 0x80 ? folded[0] : kUnknownInitial;
   }
+  // The same for what initial_of() cannot tell. A set that lacks a letter keeps the character as it
+  // is.
+  Initial initial_in_set(uint32_t value) const;
 
  private:
-  // A set that lacks a letter keeps the character as it is.
-  Initial initial_in_set(uint32_t value) const;
-  Initial base_letter_of(uint32_t value) const;
-
-  const text::Charset& charset_;
   std::optional<locale::FoldingView> table_;
-  const lxsortobj* letters_ = nullptr;  // the sort, if it brings its own base letters
   bool folds_;
   bool has_every_letter_;
+  const text::Charset& charset_;
+  const lxsortobj* letters_ = nullptr;  // the sort, if it brings its own base letters
 };
 
 // Byte for byte, once both are folded.
@@ -79,7 +78,8 @@ class MonolingualMatcher {
         table_(collator, folder_) {}
 
   Initial initial(Decoded character, Decoded next) const {
-    const Initial unit = table_.initial_of(character.value);
+    Initial unit = table_.initial_of(character.value);
+    if (unit == kUnknownInitial) unit = table_.initial_in_set(character.value);
     if (unit == kNoLetter || is_packed_pair(unit)) return kUnknownInitial;
     const unsigned rows = weights_.rows_of(unit);
     if (rows != 0) return initial_by_rows(unit, rows, next);
