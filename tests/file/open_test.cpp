@@ -346,9 +346,20 @@ TEST_F(OpenTest, TheEndOfTheRuntimeCommitsWhatIsLeftOpen) {
   context = runtime->files->context;
   folder.write("f", "old");
   write(open(name("f"), kProtect, LFILRF_WR_ASIS), "new");
-  write(open(lfimknam(context, nullptr, "/dev/full", 0, 0), kReplace, LFIRF_BLOCK), "lost");
-  EXPECT_EQ(lpmprterm(runtime), -1);
+  EXPECT_EQ(lpmprterm(runtime), 0);
   EXPECT_EQ(content("f"), "new\n");
+}
+
+TEST_F(OpenTest, TheEndOfTheServiceSavesOtherFilesThanTheOneThatFails) {
+  lpmctx process = *context->owner;
+  ASSERT_EQ(lfirist(&process, nullptr, LPM_SERVICE_START), 0);
+  context = process.files->context;
+  lfifile* first = open(name("first"), LFIOPTY_OUTPUT);
+  lfifile* full = open(lfimknam(context, nullptr, "/dev/full", 0, 0), kReplace, LFIRF_BLOCK);
+  lfifile* last = open(name("last"), LFIOPTY_OUTPUT);
+  for (lfifile* file : {first, full, last}) write(file, "text");
+  EXPECT_EQ(lfirist(&process, nullptr, LPM_SERVICE_STOP), -1);
+  EXPECT_EQ(content("first") + content("last"), "text\ntext\n");
 }
 
 TEST_F(OpenTest, CreatesEmptyFiles) {
