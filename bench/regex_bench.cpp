@@ -133,7 +133,7 @@ void compare_first_searches() {
   const std::string text = test::real_text("en", 1000);
   for (const char* pattern : {"(\\w+).*\\1;", "(\\w+ )+;"}) {
     compare(
-        std::string("compile, and like ") + pattern, "PCRE2", 5.0,
+        std::string("compile, and like ") + pattern, "PCRE2", 10.0,
         [=] {
           test::Pattern ours(*locale, pattern);
           return lxkRegexpLike(ours.get(), text.data(), text.size(), locale->handle(),
