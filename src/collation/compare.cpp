@@ -137,19 +137,9 @@ bool orders_by_bytes(const lxhnd& handle) {
   return compare_tabled(first, second, common, set);
 }
 
-// Of texts in UTF-8 that are ASCII from where they part to where they soon differ or end, when all
-// that a binary comparison ignores is case or accents; otherwise kUndecided.
-sb4 order_in_lower_case(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
-                        lxcollid collation, const lxglo& glo) {
-  flags |= flags_of_strength(collation);
-  if ((flags & kFlagsForEngines) != 0 || (flags & kFoldingFlags) == 0 ||
-      text::encoding_kind(handle) != text::EncodingKind::kUtf8)
-    return kUndecided;
-  // Without their data, characters stand for themselves.
-  if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0 &&
-      known_slot<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo) == 0)
-    return kUndecided;
-  size_t offset = parting_of(text1, text2);
+// Of texts in UTF-8 that have the same letters up to `offset`, and are ASCII from there to where
+// they soon differ or end; otherwise kUndecided.
+[[gnu::noinline]] sb4 order_of_ascii_in_lower_case(ByteSpan text1, ByteSpan text2, size_t offset) {
   if (offset == text1.size() && offset == text2.size()) return 0;
   const ByteSpan longer = text1.size() > text2.size() ? text1 : text2;
   const size_t shorter_length = std::min(text1.size(), text2.size());
@@ -163,6 +153,26 @@ sb4 order_in_lower_case(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& 
   if (offset == longer.size()) return 0;
   if (offset < shorter_length || longer[offset] >= 0x80) return kUndecided;
   return text1.size() < text2.size() ? -1 : 1;
+}
+
+// The same from the texts' start, when all that a binary comparison ignores is case or accents.
+sb4 order_in_lower_case(ByteSpan text1, ByteSpan text2, ub4 flags, const lxhnd& handle,
+                        lxcollid collation, const lxglo& glo) {
+  flags |= flags_of_strength(collation);
+  if ((flags & kFlagsForEngines) != 0 || (flags & kFoldingFlags) == 0 ||
+      text::encoding_kind(handle) != text::EncodingKind::kUtf8)
+    return kUndecided;
+  // Without their data, characters stand for themselves.
+  if ((flags & LX_COMPARE_IGNORE_ACCENTS) != 0 &&
+      known_slot<LX_OBJECT_NAMED>(LX_NAMED_BINARY_AI, glo) == 0)
+    return kUndecided;
+  const size_t common = parting_of(text1, text2);
+  if (common < text1.size() && common < text2.size()) {
+    if (text2[common] >= 0x80 || !starts_ascii(text1, common)) return kUndecided;
+    const sb4 order = ascii::to_lower(text1[common]) - ascii::to_lower(text2[common]);
+    if (order != 0) return order;
+  }
+  return order_of_ascii_in_lower_case(text1, text2, common);
 }
 
 // Apart, so that it is no burden to comparisons under a sort.
