@@ -202,7 +202,8 @@ std::optional<CharacterFinder::Found> CharacterFinder::find(Slice text, Initials
   for (const Member& member : members_) {
     const Collator& collator = collator_for(member);
     const bool is_first = &member == members_.begin();
-    if (!is_first || !(in_row_of_first_ || members_.size() == 1)) {
+    const bool is_worth_a_test = is_first && (in_row_of_first_ || members_.size() == 1);
+    if (!is_worth_a_test) {
       std::optional<collation::EdgeInitials>& known = member.has_weight ? by_weight : by_bytes;
       if (!known) known = (collator.*initials)(text);
       if (!known->allow(member.initial)) continue;

@@ -60,8 +60,8 @@ class Members {
   const Member* end() const { return members_.end(); }
 
  private:
-  static constexpr size_t kFew = 64;
-  static constexpr size_t kMany = 4096;
+  static constexpr size_t kFew = 64;     // to look through one by one
+  static constexpr size_t kMany = 4096;  // to keep with their repeats while the set is read
 
   static void run_short(lxglo& glo);
   void sort();

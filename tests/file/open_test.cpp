@@ -354,9 +354,9 @@ TEST_F(OpenTest, TheEndOfTheServiceSavesOtherFilesThanTheOneThatFails) {
   lpmctx process = *context->owner;
   ASSERT_EQ(lfirist(&process, nullptr, LPM_SERVICE_START), 0);
   context = process.files->context;
-  lfifile* first = open(name("first"), LFIOPTY_OUTPUT);
+  lfifile* first = open(name("first"), LFIOPTY_OUTPUT, LFILRF_WR_ASIS);
   lfifile* full = open(lfimknam(context, nullptr, "/dev/full", 0, 0), kReplace, LFIRF_BLOCK);
-  lfifile* last = open(name("last"), LFIOPTY_OUTPUT);
+  lfifile* last = open(name("last"), LFIOPTY_OUTPUT, LFILRF_WR_ASIS);
   for (lfifile* file : {first, full, last}) write(file, "text");
   EXPECT_EQ(lfirist(&process, nullptr, LPM_SERVICE_STOP), -1);
   EXPECT_EQ(content("first") + content("last"), "text\ntext\n");
